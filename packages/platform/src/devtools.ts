@@ -1,0 +1,202 @@
+import type { Readable, Writable } from "node:stream"
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js"
+import { Emitter } from "./emitter.ts"
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+export type CommandName = keyof Commands
+export type EventName = keyof Events
+export type ParamsOf<Name extends CommandName> = Commands[Name]["paramsType"][0]
+export type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
+
+/** How long a command may take unless its caller says otherwise: several commands never answer. */
+export const COMMAND_TIMEOUT_MS = 10_000
+
+/** Chromium drops the whole connection, and every page with it, over a message above 100 MiB. */
+const MAX_MESSAGE_BYTES = 96 * 1024 * 1024
+
+export type DevToolsFailure = "Refused" | "TimedOut" | "Closed" | "TooLarge"
+
+export class DevToolsError extends Error {
+  readonly method: string
+  readonly failure: DevToolsFailure
+
+  constructor(method: string, failure: DevToolsFailure, message: string) {
+    super(message)
+    this.name = "DevToolsError"
+    this.method = method
+    this.failure = failure
+  }
+}
+
+interface Waiting {
+  readonly session: DevToolsSession
+  readonly method: string
+  readonly resolve: (result: unknown) => void
+  readonly reject: (error: DevToolsError) => void
+  readonly timer: NodeJS.Timeout | undefined
+}
+
+interface Message {
+  readonly id?: number
+  readonly method?: string
+  readonly params?: unknown
+  readonly result?: unknown
+  readonly error?: { readonly message: string }
+  readonly sessionId?: string
+}
+
+export interface SendOptions {
+  /** Milliseconds; 0 waits as long as the session lives. */
+  readonly timeout?: number
+}
+
+/** One end of the protocol: the browser itself (`id` undefined), a target, or a target below another. */
+export class DevToolsSession {
+  readonly id: string | undefined
+  readonly #connection: DevTools
+  readonly #events = new Emitter<Record<string, unknown>>()
+  readonly #closed = Promise.withResolvers<void>()
+  isClosed = false
+
+  constructor(connection: DevTools, id: string | undefined) {
+    this.#connection = connection
+    this.id = id
+  }
+
+  send<Name extends CommandName>(method: Name, params?: ParamsOf<Name>, options?: SendOptions): Promise<ResultOf<Name>>
+  send<Result = unknown>(method: string, params?: object, options?: SendOptions): Promise<Result>
+  send(method: string, params?: object, options?: SendOptions): Promise<unknown> {
+    return this.#connection.request(this, method, params, options)
+  }
+
+  on<Name extends EventName>(method: Name, listener: (params: Events[Name][0]) => void): () => void
+  on<Params = unknown>(method: string, listener: (params: Params) => void): () => void
+  on(method: string, listener: (params: never) => void): () => void {
+    return this.#events.on(method, listener as (params: unknown) => void)
+  }
+
+  /** Every event of this session, for clients that speak the protocol themselves. */
+  onAny(listener: (event: { method: string; params: unknown }) => void): () => void {
+    return this.#events.on("*", listener as (params: unknown) => void)
+  }
+
+  /** Settles when the target or the connection is gone. */
+  get closed(): Promise<void> {
+    return this.#closed.promise
+  }
+
+  receive(method: string, params: unknown): void {
+    this.#events.emit(method, params)
+    if (this.#events.hasListeners("*")) this.#events.emit("*", { method, params })
+  }
+
+  close(): void {
+    if (this.isClosed) return
+    this.isClosed = true
+    this.#closed.resolve()
+    this.#events.clear()
+  }
+}
+
+/** The DevTools protocol over Chromium's pipe: one JSON text and a zero byte for each message. */
+export class DevTools {
+  readonly browser: DevToolsSession
+  readonly #output: Writable
+  readonly #sessions = new Map<string, DevToolsSession>()
+  readonly #waiting = new Map<number, Waiting>()
+  #lastId = 0
+  #partial: Array<Buffer> = []
+
+  constructor(input: Readable, output: Writable) {
+    this.browser = new DevToolsSession(this, undefined)
+    this.#output = output
+    input.on("data", (chunk: Buffer) => this.#read(chunk))
+    input.on("close", () => this.close())
+    input.on("error", () => this.close())
+    output.on("error", () => this.close())
+  }
+
+  async attach(targetId: string): Promise<DevToolsSession> {
+    const { sessionId } = await this.browser.send("Target.attachToTarget", { targetId, flatten: true })
+    return this.session(sessionId)
+  }
+
+  /** The session of an id that Chromium announced, e.g. in `Target.attachedToTarget`. */
+  session(id: string): DevToolsSession {
+    const known = this.#sessions.get(id)
+    if (known) return known
+    const session = new DevToolsSession(this, id)
+    if (this.browser.isClosed) session.close()
+    else this.#sessions.set(id, session)
+    return session
+  }
+
+  request(session: DevToolsSession, method: string, params: object = {}, options: SendOptions = {}): Promise<unknown> {
+    if (session.isClosed) return Promise.reject(new DevToolsError(method, "Closed", `${method}: the session is closed`))
+    const id = ++this.#lastId
+    const text = `${JSON.stringify({ id, method, params, sessionId: session.id })}\0`
+    if (text.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(text) > MAX_MESSAGE_BYTES)
+      return Promise.reject(new DevToolsError(method, "TooLarge", `${method}: the message is too large`))
+    const { timeout = COMMAND_TIMEOUT_MS } = options
+    return new Promise((resolve, reject) => {
+      const expire = () => this.#fail(id, "TimedOut", `${method}: no answer within ${timeout} ms`)
+      const timer = timeout > 0 ? setTimeout(expire, timeout) : undefined
+      this.#waiting.set(id, { session, method, resolve, reject, timer })
+      this.#output.write(text)
+    })
+  }
+
+  /** Answers everyone still waiting; nothing arrives afterwards. */
+  close(): void {
+    for (const session of [...this.#sessions.values(), this.browser]) this.#end(session)
+  }
+
+  #read(chunk: Buffer): void {
+    let start = 0
+    for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
+      const last = chunk.subarray(start, end)
+      const bytes = this.#partial.length === 0 ? last : Buffer.concat([...this.#partial, last])
+      this.#partial = []
+      start = end + 1
+      this.#receive(JSON.parse(bytes.toString("utf8")) as Message)
+    }
+    if (start < chunk.length) this.#partial.push(chunk.subarray(start))
+  }
+
+  #receive(message: Message): void {
+    if (message.id !== undefined) {
+      if (message.error) this.#fail(message.id, "Refused", message.error.message)
+      else this.#take(message.id)?.resolve(message.result)
+      return
+    }
+    if (message.method === undefined) return
+    if (message.method === "Target.detachedFromTarget") {
+      const { sessionId } = message.params as { sessionId: string }
+      const gone = this.#sessions.get(sessionId)
+      if (gone) this.#end(gone)
+    }
+    const session = message.sessionId === undefined ? this.browser : this.#sessions.get(message.sessionId)
+    session?.receive(message.method, message.params)
+  }
+
+  #end(session: DevToolsSession): void {
+    if (session.id !== undefined) this.#sessions.delete(session.id)
+    session.close()
+    for (const [id, waiting] of this.#waiting)
+      if (waiting.session === session) this.#fail(id, "Closed", `${waiting.method}: the session is closed`)
+  }
+
+  #take(id: number): Waiting | undefined {
+    const waiting = this.#waiting.get(id)
+    this.#waiting.delete(id)
+    clearTimeout(waiting?.timer)
+    return waiting
+  }
+
+  #fail(id: number, failure: DevToolsFailure, message: string): void {
+    const waiting = this.#take(id)
+    waiting?.reject(new DevToolsError(waiting.method, failure, message))
+  }
+}

@@ -1,0 +1,2 @@
+export * from "./devtools.ts"
+export * from "./emitter.ts"
