@@ -1,0 +1,38 @@
+import { Schema } from "effect"
+import { BoostId } from "./identifiers.ts"
+
+export const BoostFont = Schema.Literals(["Original", "Sans", "Serif", "Mono", "Rounded"])
+export type BoostFont = typeof BoostFont.Type
+export const BOOST_FONTS = BoostFont.literals
+
+export const BoostColors = Schema.Literals(["Original", "Dark", "Grayscale", "Sepia"])
+export type BoostColors = typeof BoostColors.Type
+export const BOOST_COLORS = BoostColors.literals
+
+export const BoostTint = Schema.Literals(["None", "Rose", "Amber", "Lime", "Sky", "Violet"])
+export type BoostTint = typeof BoostTint.Type
+export const BOOST_TINTS = BoostTint.literals
+
+export const Boost = Schema.Struct({
+  id: BoostId,
+  host: Schema.String,
+  enabled: Schema.Boolean,
+  css: Schema.String,
+  js: Schema.String,
+  zaps: Schema.Array(Schema.String),
+  font: BoostFont,
+  colors: BoostColors,
+  tint: BoostTint,
+})
+export type Boost = typeof Boost.Type
+
+export const BoostChange = Schema.Struct({
+  enabled: Schema.optionalKey(Schema.Boolean),
+  css: Schema.optionalKey(Schema.String),
+  js: Schema.optionalKey(Schema.String),
+  zaps: Schema.optionalKey(Schema.Array(Schema.String)),
+  font: Schema.optionalKey(BoostFont),
+  colors: Schema.optionalKey(BoostColors),
+  tint: Schema.optionalKey(BoostTint),
+})
+export type BoostChange = typeof BoostChange.Type

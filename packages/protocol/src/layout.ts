@@ -1,0 +1,14 @@
+import { Schema } from "effect"
+
+export const SIDEBAR_WIDTH = 260
+export const SIDEBAR_MIN_WIDTH = 200
+export const SIDEBAR_MAX_WIDTH = 440
+export const SIDEBAR_ANIMATION_MS = 260
+export const CONTENT_INSET = 8
+export const TOP_BAR_HEIGHT = 34
+export const UNIFIED_BAR_HEIGHT = CONTENT_INSET + TOP_BAR_HEIGHT
+export const MAX_SPLIT_TABS = 4
+export const SPLIT_GAP = CONTENT_INSET
+
+export const AddressBarPlace = Schema.Literals(["Sidebar", "TopBar", "Unified"])
+export type AddressBarPlace = typeof AddressBarPlace.Type
