@@ -1,0 +1,103 @@
+import { Schema } from "effect"
+import { AppIcon } from "./app-icon.ts"
+import { Archive } from "./archive.ts"
+import { Download } from "./download.ts"
+import { FolderId, ProfileId, TabId, ThemeId } from "./identifiers.ts"
+import { ArcImport, ChromiumImport } from "./import.ts"
+import { AddressBarPlace } from "./layout.ts"
+import { LiveFolder } from "./live-folder.ts"
+import { MemorySaver } from "./memory.ts"
+import { OpenMenu } from "./menu.ts"
+import { ModView } from "./mod-state.ts"
+import { Overlay } from "./overlay.ts"
+import { PermissionPrompt, SignInPrompt } from "./permission.ts"
+import { SearchEngine } from "./search-engines.ts"
+import {
+  AgentState,
+  Extension,
+  ExtensionInstall,
+  NowPlaying,
+  PinnedFolder,
+  Profile,
+  Split,
+  Tab,
+  TabGroup,
+} from "./sidebar.ts"
+import { Site } from "./site.ts"
+import { SyncStatus } from "./sync.ts"
+import { Scheme, Theme, WindowTranslucency } from "./theme.ts"
+import { Toast } from "./toast.ts"
+import { UpdateState } from "./update.ts"
+import { Peek, RazaziVav, SidePanel } from "./window.ts"
+import { WindowButtons } from "./window-buttons.ts"
+
+const PageEngine = Schema.Literals(["WebKit", "Chromium"])
+
+export const EngineTrial = Schema.Struct({
+  current: PageEngine,
+  sameWindow: Schema.Boolean,
+  origin: Schema.NullOr(Schema.String),
+  siteEngine: Schema.NullOr(PageEngine),
+})
+export type EngineTrial = typeof EngineTrial.Type
+
+/** Whether the browser can make itself the default, or the user has to choose it in the system's settings. */
+export const DefaultBrowserRoute = Schema.Literals(["Direct", "Settings"])
+export type DefaultBrowserRoute = typeof DefaultBrowserRoute.Type
+
+/** All that an interface document draws itself from. */
+export const BrowserState = Schema.Struct({
+  sync: Schema.optionalKey(SyncStatus),
+  workspaceId: Schema.optionalKey(Schema.String),
+  profiles: Schema.Array(Profile),
+  activeProfileId: ProfileId,
+  tabs: Schema.Array(Tab),
+  activeTabId: Schema.NullOr(TabId),
+  mods: Schema.Array(ModView),
+  extensions: Schema.Array(Extension),
+  extensionInstall: Schema.NullOr(ExtensionInstall),
+  sidebarVisible: Schema.Boolean,
+  sidebarWidth: Schema.Int,
+  addressBar: AddressBarPlace,
+  overlay: Schema.NullOr(Overlay),
+  site: Schema.NullOr(Site),
+  prompt: Schema.NullOr(PermissionPrompt),
+  signIn: Schema.NullOr(SignInPrompt),
+  supportsExtensions: Schema.Boolean,
+  engineTrial: Schema.optionalKey(EngineTrial),
+  themes: Schema.Array(Theme),
+  themeId: ThemeId,
+  appearance: Scheme,
+  arcImport: Schema.NullOr(ArcImport),
+  chromiumImport: Schema.NullOr(ChromiumImport),
+  downloads: Schema.Array(Download),
+  groups: Schema.Array(TabGroup),
+  liveFolders: Schema.Array(LiveFolder),
+  archive: Archive,
+  closedTabs: Schema.Int,
+  folders: Schema.Array(PinnedFolder),
+  renamingFolder: Schema.NullOr(FolderId),
+  renamingTab: Schema.NullOr(TabId),
+  splits: Schema.Array(Split),
+  agent: AgentState,
+  nowPlaying: Schema.Array(NowPlaying),
+  peek: Schema.NullOr(Peek),
+  sidePanel: Schema.NullOr(SidePanel),
+  menu: Schema.NullOr(OpenMenu),
+  razaziVavs: Schema.Array(RazaziVav),
+  defaultBrowser: Schema.Boolean,
+  defaultBrowserRoute: DefaultBrowserRoute,
+  update: UpdateState,
+  betaUpdates: Schema.Boolean,
+  usageSharing: Schema.Boolean,
+  usageAsked: Schema.Boolean,
+  toast: Schema.NullOr(Toast),
+  windowButtons: WindowButtons,
+  windowOpacity: Schema.Finite,
+  windowTranslucency: WindowTranslucency,
+  confirmQuit: Schema.Boolean,
+  memorySaver: MemorySaver,
+  searchEngine: SearchEngine,
+  appIcon: AppIcon,
+})
+export type BrowserState = typeof BrowserState.Type

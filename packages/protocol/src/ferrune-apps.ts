@@ -1,0 +1,51 @@
+import { Schema } from "effect"
+import {
+  catalogueUrl,
+  designUrl,
+  docsUrl,
+  manageOrigin,
+  outilsUrl,
+  posUrl,
+  shareUrl,
+  supportUrl,
+} from "./maker-addresses.ts"
+
+/** Saved with the home preferences and in desktop launchers, so they keep their spelling. */
+export const AppIconId = Schema.Literals([
+  "dashboard",
+  "maildesigner",
+  "design",
+  "catalogue",
+  "share",
+  "support",
+  "pos",
+  "outils",
+  "docs",
+])
+export type AppIconId = typeof AppIconId.Type
+
+export interface FerruneApp {
+  readonly icon: AppIconId
+  readonly title: string
+  readonly detail: string
+  readonly url: string
+}
+
+const managePage = (path: string) => (manageOrigin === "" ? "" : manageOrigin + path)
+
+export const apps: ReadonlyArray<FerruneApp> = [
+  { icon: "dashboard", title: "Manage", detail: "Sites et espaces", url: managePage("/manage/sites") },
+  {
+    icon: "maildesigner",
+    title: "Mail Designer",
+    detail: "E-mails et newsletters",
+    url: managePage("/manage/com/emails/campaigns"),
+  },
+  { icon: "design", title: "Design", detail: "Créations graphiques", url: designUrl },
+  { icon: "catalogue", title: "Catalogue", detail: "Modèles de sites", url: catalogueUrl },
+  { icon: "share", title: "Share", detail: "Partage de fichiers", url: shareUrl },
+  { icon: "support", title: "Support", detail: "Demandes clients", url: supportUrl },
+  { icon: "pos", title: "Caisse en ligne", detail: "Points de vente", url: posUrl },
+  { icon: "outils", title: "Outils", detail: "Utilitaires en ligne", url: outilsUrl },
+  { icon: "docs", title: "Docs", detail: "Guides et API", url: docsUrl },
+]
