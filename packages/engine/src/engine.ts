@@ -1,0 +1,70 @@
+import { Context, type Effect, type Scope, type Stream } from "effect"
+import type { Size } from "./geometry.ts"
+import type { Page } from "./page.ts"
+import type { Session, SessionHandlers, SessionOptions } from "./session.ts"
+import type { View } from "./view.ts"
+
+export interface EngineCapabilities {
+  readonly extensions: boolean
+  readonly isolatedWorlds: boolean
+  readonly pictureInPicture: boolean
+  readonly widevine: "Unsupported" | "Pending" | "Ready"
+}
+
+export interface ConsoleMessage {
+  readonly level: "debug" | "info" | "warning" | "error"
+  readonly message: string
+}
+
+export interface Automation {
+  /** A hidden page that renders at that size, never slowed down, refusing every new window. */
+  readonly createOffscreenPage: (session: Session, size: Size) => Effect.Effect<Page, never, Scope.Scope>
+  /** A hidden page without network or permissions whose scripts reach the host through `__vesk.call`. */
+  readonly createScriptHost: (
+    call: (tag: string, payload: unknown) => Effect.Effect<unknown>,
+    onConsole: (message: ConsoleMessage) => void,
+  ) => Effect.Effect<{ readonly page: Page }, never, Scope.Scope>
+}
+
+export interface UntrustedCertificate {
+  readonly url: string
+  readonly error: string
+  readonly fingerprint: string
+  readonly mainFrame: boolean
+}
+
+export interface ClientCertificate {
+  readonly subject: string
+  readonly issuer: string
+}
+
+export interface CertificateHandlers {
+  /** Nothing lets the engine refuse as usual; a question that answers true trusts the certificate for this load. */
+  readonly untrusted: (certificate: UntrustedCertificate) => Effect.Effect<boolean> | undefined
+  readonly chooseClient: (
+    url: string,
+    certificates: ReadonlyArray<ClientCertificate>,
+  ) => Effect.Effect<number | undefined>
+}
+
+export interface ProcessGone {
+  readonly process: string
+  readonly reason: string
+}
+
+export class Engine extends Context.Service<
+  Engine,
+  {
+    readonly runtimeVersions?: { readonly shellRuntime: string; readonly chromium: string }
+    readonly version: string
+    readonly processesGone: Stream.Stream<ProcessGone>
+    readonly capabilities: EngineCapabilities
+    readonly automation?: Automation
+    readonly createPageView: (session: Session) => View
+    readonly createSession: (
+      options: SessionOptions,
+      handlers: SessionHandlers,
+    ) => Effect.Effect<Session, never, Scope.Scope>
+    readonly handleCertificates: (handlers: CertificateHandlers) => Effect.Effect<void, never, Scope.Scope>
+  }
+>()("vesk/Engine") {}

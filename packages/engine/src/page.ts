@@ -1,0 +1,123 @@
+import type { Effect, Stream } from "effect"
+import type { CaptureFailed, DevToolsFailed, ScriptFailed } from "./errors.ts"
+import type { PageEvent } from "./page-event.ts"
+
+/** Identifies a page within the run: positive for Chromium pages, negative for WebKit pages. */
+export type PageId = number
+
+export interface HistoryEntry {
+  readonly url: string
+  readonly title: string
+  /** The engine's own page state (scroll position, form contents), opaque to everyone else. */
+  readonly state?: string | undefined
+}
+
+export interface PageHistory {
+  readonly entries: ReadonlyArray<HistoryEntry>
+  readonly index: number
+}
+
+export type Verdict = "Allow" | "Deny"
+export type Disposition = "NewWindow" | "ForegroundTab" | "BackgroundTab" | "Other"
+
+/** What a page asks its owner. The page waits for each answer. */
+export interface PageHandlers {
+  /** A navigation of the main frame that the page itself starts, and any redirect of the main frame. */
+  readonly navigate?: (url: string) => Verdict
+  readonly openWindow?: (url: string, disposition: Disposition) => Verdict
+  /** True swallows the key before the page sees it. Command+K or Control+K arrives as `FerruneCommand`. */
+  readonly keyDown?: (key: string) => boolean
+  /** The page objects to being left or closed; true leaves anyway. */
+  readonly beforeUnload?: () => boolean | Promise<boolean>
+}
+
+export const openWindowAnswer = (handlers: PageHandlers, url: string, disposition: Disposition): Verdict =>
+  handlers.openWindow?.(url, disposition) ?? "Allow"
+
+export interface Frame {
+  /** Empty when the frame is gone. */
+  readonly url: () => string
+  readonly isDestroyed: () => boolean
+  readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
+  readonly domReady: Effect.Effect<void>
+}
+
+export type DevToolsEvent =
+  | {
+      readonly _tag: "Message"
+      readonly method: string
+      readonly params: unknown
+      /** Absent for the page's own target. */
+      readonly sessionId?: string | undefined
+    }
+  | { readonly _tag: "Detached" }
+
+export interface DevToolsClient {
+  readonly isAttached: () => boolean
+  readonly attach: Effect.Effect<void, DevToolsFailed>
+  readonly detach: () => void
+  readonly send: (method: string, params?: object, sessionId?: string) => Effect.Effect<unknown, DevToolsFailed>
+  readonly events: Stream.Stream<DevToolsEvent>
+}
+
+/** Lets the memory saver stop a page that stays in memory. */
+export interface Freezing {
+  readonly isFrozen: () => boolean
+  readonly freeze: () => void
+  readonly resume: () => void
+}
+
+/** One page. Every operation may be called on a destroyed page: it then does nothing and gives a neutral answer. */
+export interface Page {
+  readonly agencyConsole?: (mode: string) => string
+  readonly id: PageId
+  readonly events: Stream.Stream<PageEvent>
+  readonly handle: (handlers: PageHandlers) => void
+  readonly isDestroyed: () => boolean
+  readonly url: () => string
+  readonly title: () => string
+  readonly isLoading: () => boolean
+  /** Media playing, being captured, unsaved input, or a frame in use: the page must not be put to sleep. */
+  readonly isInUse?: () => boolean
+  readonly processId?: () => number | undefined
+  readonly isAudible: () => boolean
+  readonly isMuted: () => boolean
+  readonly setMuted: (muted: boolean) => void
+  readonly zoom: () => number
+  readonly setZoom: (factor: number) => void
+  readonly load: (url: string) => void
+  readonly loadAndWait: (url: string) => Effect.Effect<void>
+  readonly restore: (history: PageHistory) => void
+  readonly history: () => PageHistory
+  readonly forgetHistory: () => void
+  readonly canGoBack: () => boolean
+  readonly canGoForward: () => boolean
+  readonly goBack: () => void
+  readonly goForward: () => void
+  readonly reload: () => void
+  readonly reloadIgnoringCache: () => void
+  readonly forceReload: () => void
+  readonly focus: () => void
+  readonly close: (askFirst?: boolean) => void
+  readonly setBackgroundThrottling: (throttled: boolean) => void
+  readonly send: (channel: string, payload: unknown) => void
+  /** The request's id, which its `FoundInPage` events carry; -1 when destroyed. */
+  readonly find: (text: string, forward: boolean, findNext: boolean) => number
+  readonly stopFinding: (selection: "Keep" | "Clear") => void
+  readonly print: () => void
+  readonly isDevToolsOpen: () => boolean
+  readonly openDevTools: (detached?: boolean) => void
+  readonly inspectElement: (x: number, y: number) => void
+  readonly copyImageAt: (x: number, y: number) => void
+  readonly replaceMisspelling: (word: string) => void
+  readonly learnSpelling: (word: string) => void
+  readonly startDrag: (path: string, icon?: Uint8Array) => void
+  readonly invalidate: () => void
+  readonly capture: Effect.Effect<Uint8Array | undefined, CaptureFailed>
+  readonly snapshot: (maxWidth: number) => Effect.Effect<Uint8Array | undefined, CaptureFailed>
+  readonly frames: () => ReadonlyArray<Frame>
+  readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
+  readonly runIsolated: (world: number, code: string) => Effect.Effect<unknown, ScriptFailed>
+  readonly devTools: DevToolsClient | undefined
+  readonly freezing?: Freezing
+}

@@ -1,0 +1,108 @@
+import type { ProfileId, SitePermission } from "@ferrune/protocol"
+import type { Effect } from "effect"
+import type { Cookie } from "./cookie.ts"
+import type { DownloadHandle } from "./download.ts"
+import type { SessionFailed } from "./errors.ts"
+import type { SessionExtensions } from "./extensions.ts"
+import type { Page } from "./page.ts"
+
+export interface SessionOptions {
+  readonly profile: ProfileId
+  /** `Memory` leaves nothing on the disk. */
+  readonly storage: "Memory" | "Persistent"
+  readonly extensionsPath?: string | undefined
+  /** Another profile's extensions, loaded without automatic updates. */
+  readonly borrowedExtensionsPath?: string | undefined
+  readonly preinstall: ReadonlyArray<string>
+}
+
+export interface PermissionRequest {
+  readonly page: Page
+  readonly requestingUrl: string
+  readonly mainFrame: boolean
+  readonly permissions: ReadonlyArray<SitePermission>
+  /** Set when a page asks to open an outside application. */
+  readonly link: { readonly scheme: string; readonly app: string | null } | null
+}
+
+export interface PermissionCheck {
+  readonly page?: Page | undefined
+  readonly requestingOrigin: string
+  readonly permissions: ReadonlyArray<SitePermission>
+}
+
+export interface Labelled {
+  readonly id: string
+  readonly label: string
+}
+
+export interface DisplayRequest {
+  readonly screens: ReadonlyArray<Labelled>
+  readonly windows: ReadonlyArray<Labelled>
+}
+
+export interface DeviceRequest {
+  readonly kind: "Hid" | "Usb" | "Serial" | "Bluetooth" | "Passkey"
+  /** The host of the asking page, or "This page". */
+  readonly asker: string
+  readonly devices: ReadonlyArray<Labelled>
+}
+
+export interface SignInRequest {
+  readonly page: Page
+  readonly host: string
+  readonly realm: string
+  readonly proxy: boolean
+}
+
+export interface Credentials {
+  readonly username: string
+  readonly password: string
+}
+
+export interface ExtensionApproval {
+  readonly id: string
+  readonly name: string
+  readonly manifest: unknown
+}
+
+/** The questions that a session asks its profile. One that fails is logged and gets the safe answer. */
+export interface SessionHandlers {
+  readonly requestPermission: (request: PermissionRequest) => Effect.Effect<boolean>
+  readonly checkPermission: (check: PermissionCheck) => boolean
+  readonly chooseDisplay: (request: DisplayRequest) => Effect.Effect<string | undefined>
+  readonly chooseDevice: (request: DeviceRequest) => Effect.Effect<string | undefined>
+  readonly confirmPairing: (pin?: string) => Effect.Effect<boolean>
+  readonly signIn: (request: SignInRequest) => Effect.Effect<Credentials | undefined>
+  readonly download: (download: DownloadHandle) => void
+  readonly extensions: {
+    readonly createTab: (url: string, active: boolean) => Page
+    readonly selectTab: (page: Page) => void
+    readonly removeTab: (page: Page) => void
+    readonly createWindow: (urls: ReadonlyArray<string>) => void
+    readonly approveInstall: (approval: ExtensionApproval) => Effect.Effect<boolean>
+  }
+}
+
+export interface Session {
+  readonly profile: ProfileId
+  readonly extensions: SessionExtensions
+  readonly ready: Effect.Effect<void>
+  readonly clearData: (origin?: string) => Effect.Effect<void, SessionFailed>
+  /** Clears cookies and site storage, but keeps the extensions' own storage. */
+  readonly clearSiteData: Effect.Effect<void, SessionFailed>
+  readonly clearCache: Effect.Effect<void, SessionFailed>
+  readonly setCookie: (cookie: Cookie) => Effect.Effect<void, SessionFailed>
+  readonly cookiesFor: (url: string) => Effect.Effect<ReadonlyArray<Cookie>, SessionFailed>
+  readonly download: (url: string) => void
+  readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<Response, SessionFailed>
+}
+
+export interface SessionFetchOptions {
+  readonly method?: "GET" | "POST"
+  readonly headers?: Readonly<Record<string, string>>
+  readonly body?: string | Uint8Array
+  /** "error" fails the request at a redirect. */
+  readonly redirect?: "follow" | "error"
+  readonly signal?: AbortSignal
+}
