@@ -1,0 +1,118 @@
+// Makes sure that everything a run needs is there. Runs on any Node.js from 18 on, so no packages and no TypeScript here.
+import { spawnSync } from "node:child_process"
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs"
+import { delimiter, dirname, join } from "node:path"
+import { fileURLToPath } from "node:url"
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+export const node = join(root, "node_modules", "node", "bin", process.platform === "win32" ? "node.exe" : "node")
+
+const OLDEST_CHROMIUM = 152
+
+const installed = join(root, "node_modules", ".installed-lock.json")
+
+const installPackages = () => {
+  const lock = readFileSync(join(root, "package-lock.json"), "utf8")
+  if (existsSync(node) && existsSync(installed) && readFileSync(installed, "utf8") === lock) return
+  console.log("Installing the packages of package-lock.json …")
+  const npm = process.platform === "win32" ? "npm.cmd" : "npm"
+  const { status } = spawnSync(npm, ["ci", "--no-fund", "--no-audit"], {
+    cwd: root,
+    stdio: ["ignore", "ignore", "inherit"],
+    shell: process.platform === "win32",
+  })
+  if (status !== 0) throw new Error("The packages could not be installed: “npm ci” in this folder says why.")
+  writeFileSync(installed, lock)
+}
+
+const isProgram = (path) => {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"]
+
+const usualPlaces = () => {
+  if (process.platform === "darwin")
+    return ["", process.env.HOME ?? ""].flatMap((home) => [
+      `${home}/Applications/Chromium.app/Contents/MacOS/Chromium`,
+      `${home}/Applications/Google Chrome.app/Contents/MacOS/Google Chrome`,
+    ])
+  if (process.platform === "win32")
+    return [process.env.LOCALAPPDATA, process.env.PROGRAMFILES, process.env["PROGRAMFILES(X86)"]]
+      .filter(Boolean)
+      .flatMap((folder) => [
+        join(folder, "Chromium", "Application", "chrome.exe"),
+        join(folder, "Google", "Chrome", "Application", "chrome.exe"),
+      ])
+  return ["/opt/google/chrome/chrome", "/snap/bin/chromium", "/var/lib/flatpak/exports/bin/org.chromium.Chromium"]
+}
+
+const onPath = () =>
+  (process.env.PATH ?? "")
+    .split(delimiter)
+    .filter(Boolean)
+    .flatMap((folder) => NAMES.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)))
+
+const versionOf = (program) => {
+  // Chrome on Windows opens a window instead of printing its version, which names a folder beside the program.
+  if (process.platform === "win32") return OLDEST_CHROMIUM
+  const { stdout } = spawnSync(program, ["--version"], { encoding: "utf8", timeout: 20_000 })
+  return Number(/(\d+)\.\d+\.\d+/.exec(stdout ?? "")?.[1] ?? 0)
+}
+
+const remembered = join(root, "node_modules", ".chromium")
+
+const findChromium = () => {
+  const chosen = process.env.FERRUNE_CHROMIUM
+  if (chosen) {
+    if (isProgram(chosen)) return chosen
+    throw new Error(`FERRUNE_CHROMIUM names ${chosen}, which is not a program.`)
+  }
+  const known = existsSync(remembered) ? readFileSync(remembered, "utf8") : ""
+  if (known && isProgram(known)) return known
+  const found = [...new Set([...onPath(), ...usualPlaces()])]
+    .filter(isProgram)
+    .find((program) => versionOf(program) >= OLDEST_CHROMIUM)
+  if (found) writeFileSync(remembered, found)
+  return found
+}
+
+const installChromium = () => {
+  if (process.platform !== "linux" || process.getuid?.() !== 0 || !isProgram("/usr/bin/apt-get")) return
+  console.log("Installing Chromium …")
+  const apt = (...args) =>
+    spawnSync("apt-get", args, {
+      stdio: ["ignore", "ignore", "inherit"],
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    })
+  apt("update", "-qq")
+  apt("install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation")
+}
+
+/** The path of Chromium, once everything is in place. */
+export const setUp = () => {
+  installPackages()
+  const found = findChromium()
+  if (found) return found
+  installChromium()
+  const fresh = findChromium()
+  if (fresh) return fresh
+  throw new Error(
+    `Ferrune Browser needs Chromium or Chrome ${OLDEST_CHROMIUM} or newer: install it, or name it in FERRUNE_CHROMIUM.`,
+  )
+}
+
+/** Runs a step and ends this process with its status when it fails. */
+export const orExplain = (step) => {
+  try {
+    return step()
+  } catch (error) {
+    console.error(error.message)
+    process.exit(1)
+  }
+}

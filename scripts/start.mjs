@@ -1,0 +1,15 @@
+import { spawn } from "node:child_process"
+import { join } from "node:path"
+import { node, orExplain, root, setUp } from "./setup.mjs"
+
+const chromium = orExplain(setUp)
+
+if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+  console.log("There is no display here, so the browser runs without a window.")
+
+const browser = spawn(node, [join(root, "apps", "shell", "src", "main.ts"), ...process.argv.slice(2)], {
+  stdio: "inherit",
+  env: { ...process.env, FERRUNE_CHROMIUM: chromium },
+})
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => browser.kill(signal))
+browser.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))
