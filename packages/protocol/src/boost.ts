@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { boostHostOf, coversHost } from "./boost-host.ts"
 import { BoostId } from "./identifiers.ts"
 
 export const BoostFont = Schema.Literals(["Original", "Sans", "Serif", "Mono", "Rounded"])
@@ -36,3 +37,34 @@ export const BoostChange = Schema.Struct({
   tint: Schema.optionalKey(BoostTint),
 })
 export type BoostChange = typeof BoostChange.Type
+
+export const emptyBoost = (id: BoostId, host: string): Boost => ({
+  id,
+  host,
+  enabled: true,
+  css: "",
+  js: "",
+  zaps: [],
+  font: "Original",
+  colors: "Original",
+  tint: "None",
+})
+
+export const changedBoost = (boost: Boost, change: BoostChange): Boost => ({
+  ...boost,
+  ...change,
+  id: boost.id,
+  host: boost.host,
+})
+
+/** The boost, enabled or not, of the narrowest site that covers an address. */
+export const boostFor = (boosts: ReadonlyArray<Boost>, address: string): Boost | undefined => {
+  const host = boostHostOf(address)
+  if (host === null) return undefined
+  return boosts
+    .filter((boost) => coversHost(boost.host, host))
+    .toSorted((a, b) => b.host.length - a.host.length)
+    .at(0)
+}
+
+export const boostJsOf = (boost: Boost | undefined): string => (boost?.enabled ? boost.js.trim() : "")

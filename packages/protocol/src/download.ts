@@ -16,3 +16,7 @@ export const Download = Schema.Struct({
 export type Download = typeof Download.Type
 
 export const THUMBNAIL_SCHEME = "vesk-file"
+
+/** Files that the browser added itself have no address to fetch again. */
+export const canRetry = (download: Download): boolean =>
+  (download.state === "Cancelled" || download.state === "Interrupted") && download.url !== ""

@@ -105,3 +105,5 @@ export const ChromiumSelection = Schema.Struct({
   history: Schema.Boolean,
 })
 export type ChromiumSelection = typeof ChromiumSelection.Type
+
+export const importFolderName = (browser: ChromiumBrowser): string => `Imported from ${browser}`

@@ -12,3 +12,31 @@ export const SPLIT_GAP = CONTENT_INSET
 
 export const AddressBarPlace = Schema.Literals(["Sidebar", "TopBar", "Unified"])
 export type AddressBarPlace = typeof AddressBarPlace.Type
+
+export const clampSidebarWidth = (width: number): number =>
+  Math.round(Math.min(SIDEBAR_MAX_WIDTH, Math.max(SIDEBAR_MIN_WIDTH, width)))
+
+export const normalizeAddressBar = (place: AddressBarPlace, unifiedAllowed: boolean): AddressBarPlace =>
+  place === "Unified" && !unifiedAllowed ? "Sidebar" : place
+
+export const nextAddressBar = (current: AddressBarPlace, unifiedAllowed: boolean): AddressBarPlace => {
+  switch (normalizeAddressBar(current, unifiedAllowed)) {
+    case "Sidebar":
+      return "TopBar"
+    case "TopBar":
+      return unifiedAllowed ? "Unified" : "Sidebar"
+    case "Unified":
+      return "Sidebar"
+  }
+}
+
+export const pageTopOf = (place: AddressBarPlace): number => {
+  switch (place) {
+    case "Sidebar":
+      return CONTENT_INSET
+    case "TopBar":
+      return CONTENT_INSET + TOP_BAR_HEIGHT
+    case "Unified":
+      return UNIFIED_BAR_HEIGHT
+  }
+}

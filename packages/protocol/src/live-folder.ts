@@ -31,3 +31,21 @@ export const LiveFolder = Schema.Struct({
   items: Schema.Array(LiveFolderItem),
 })
 export type LiveFolder = typeof LiveFolder.Type
+
+const NAMES: Record<LiveFolderSource, string> = { GitHubPullRequests: "Pull Requests" }
+
+export const liveFolderName = (source: LiveFolderSource): string => NAMES[source]
+
+const pageOf = (url: string): string => {
+  const page = url.split(/[?#]/, 1)[0] ?? ""
+  let end = page.length
+  while (page[end - 1] === "/") end--
+  return page.slice(0, end)
+}
+
+/** Whether a tab shows an item's page or one below it. */
+export const isItemTab = (itemUrl: string, tabUrl: string): boolean => {
+  const item = pageOf(itemUrl)
+  const tab = pageOf(tabUrl)
+  return tab === item || tab.startsWith(`${item}/`)
+}

@@ -35,3 +35,6 @@ export const PRIVATE_THEME: Theme = {
   origin: "Preset",
   look: { _tag: "Fixed", backdrop: backdrop("Dark", [["#25222b", "#131117"], 0.35]) },
 }
+
+export const nextProfileTheme = (taken: ReadonlyArray<ThemeId>): ThemeId =>
+  PRESET_THEMES.find((theme) => !taken.includes(theme.id))?.id ?? DEFAULT_THEME_ID

@@ -42,3 +42,6 @@ export const MIN_WINDOW_OPACITY = 0.3
 
 export const WindowTranslucency = Schema.Literals(["Live", "AfterRestart", "Unsupported"])
 export type WindowTranslucency = typeof WindowTranslucency.Type
+
+export const clampWindowOpacity = (opacity: number): number =>
+  Math.round(Math.min(1, Math.max(MIN_WINDOW_OPACITY, opacity)) * 100) / 100

@@ -12,3 +12,5 @@ export type UpdateStatus = typeof UpdateStatus.Type
 
 export const UpdateState = Schema.Struct({ version: Schema.String, status: UpdateStatus, manual: Schema.Boolean })
 export type UpdateState = typeof UpdateState.Type
+
+export const updateBusy = (status: UpdateStatus): boolean => status._tag === "Checking" || status._tag === "Downloading"

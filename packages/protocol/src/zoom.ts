@@ -6,3 +6,8 @@ export const ZOOM_MAX = 300
 
 export const ZoomDirection = Schema.Literals(["In", "Out", "Reset"])
 export type ZoomDirection = typeof ZoomDirection.Type
+
+export const zoomed = (zoom: number, direction: ZoomDirection): number => {
+  if (direction === "Reset") return 100
+  return Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, zoom + (direction === "In" ? ZOOM_STEP : -ZOOM_STEP)))
+}
