@@ -101,3 +101,15 @@ export const BrowserState = Schema.Struct({
   appIcon: AppIcon,
 })
 export type BrowserState = typeof BrowserState.Type
+
+export const hasOverlay = (state: BrowserState | undefined, tag: Overlay["_tag"]): boolean =>
+  state?.overlay?._tag === tag
+
+export const activeTabOf = (state: BrowserState): Tab | undefined =>
+  state.tabs.find((tab) => tab.id === state.activeTabId)
+
+export const splitTabsOf = (state: BrowserState, tab: Pick<Tab, "id">): ReadonlyArray<TabId> =>
+  state.splits.find((split) => split.tabs.includes(tab.id))?.tabs ?? []
+
+export const privateOnScreen = (state: BrowserState): boolean =>
+  state.profiles.some((profile) => profile.id === state.activeProfileId && profile.private)

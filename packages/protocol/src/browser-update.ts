@@ -19,3 +19,60 @@ export const BrowserUpdate = Schema.TaggedUnion({
   },
 })
 export type BrowserUpdate = typeof BrowserUpdate.Type
+
+export interface ReceivedState {
+  readonly revision: number
+  readonly state: BrowserState
+}
+
+const byId = (tabs: ReadonlyArray<Tab>) => new Map(tabs.map((tab) => [tab.id, tab]))
+
+const replaceRows = (tabs: ReadonlyArray<Tab>, changed: Map<TabId, Tab>): ReadonlyArray<Tab> | undefined => {
+  const unplaced = new Map(changed)
+  const rows = tabs.map((tab) => {
+    const row = unplaced.get(tab.id)
+    unplaced.delete(tab.id)
+    return row ?? tab
+  })
+  return unplaced.size === 0 ? rows : undefined
+}
+
+const orderRows = (
+  tabs: ReadonlyArray<Tab>,
+  changed: Map<TabId, Tab>,
+  order: ReadonlyArray<TabId>,
+): ReadonlyArray<Tab> | undefined => {
+  const candidates = new Map([...byId(tabs), ...changed])
+  const rows: Array<Tab> = []
+  for (const id of order) {
+    const row = candidates.get(id)
+    if (row === undefined) return undefined
+    candidates.delete(id)
+    rows.push(row)
+  }
+  return [...changed.keys()].some((id) => candidates.has(id)) ? undefined : rows
+}
+
+const tabsAfter = (
+  tabs: ReadonlyArray<Tab>,
+  update: Extract<BrowserUpdate, { _tag: "Changes" }>,
+): ReadonlyArray<Tab> | undefined => {
+  if (update.order === undefined && update.tabs.length === 0) return tabs
+  const changed = byId(update.tabs)
+  if (changed.size < update.tabs.length) return undefined
+  return update.order === undefined ? replaceRows(tabs, changed) : orderRows(tabs, changed, update.order)
+}
+
+/**
+ * The state after the update, or undefined for an update that doesn't fit the last accepted one:
+ * the document then has to ask for a fresh start.
+ */
+export const applyBrowserUpdate = (
+  last: ReceivedState | undefined,
+  update: BrowserUpdate,
+): ReceivedState | undefined => {
+  if (update._tag === "Snapshot") return { revision: update.revision, state: update.state }
+  if (last === undefined || update.revision !== last.revision + 1) return undefined
+  const tabs = tabsAfter(last.state.tabs, update)
+  return tabs && { revision: update.revision, state: { ...last.state, ...update.fields, tabs } }
+}

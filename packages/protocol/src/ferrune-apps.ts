@@ -1,14 +1,5 @@
 import { Schema } from "effect"
-import {
-  catalogueUrl,
-  designUrl,
-  docsUrl,
-  manageOrigin,
-  outilsUrl,
-  posUrl,
-  shareUrl,
-  supportUrl,
-} from "./maker-addresses.ts"
+import { makerAddresses } from "./maker-addresses.ts"
 
 /** Saved with the home preferences and in desktop launchers, so they keep their spelling. */
 export const AppIconId = Schema.Literals([
@@ -31,6 +22,7 @@ export interface FerruneApp {
   readonly url: string
 }
 
+const { manageOrigin, ...starts } = makerAddresses
 const managePage = (path: string) => (manageOrigin === "" ? "" : manageOrigin + path)
 
 export const apps: ReadonlyArray<FerruneApp> = [
@@ -41,11 +33,11 @@ export const apps: ReadonlyArray<FerruneApp> = [
     detail: "E-mails et newsletters",
     url: managePage("/manage/com/emails/campaigns"),
   },
-  { icon: "design", title: "Design", detail: "Créations graphiques", url: designUrl },
-  { icon: "catalogue", title: "Catalogue", detail: "Modèles de sites", url: catalogueUrl },
-  { icon: "share", title: "Share", detail: "Partage de fichiers", url: shareUrl },
-  { icon: "support", title: "Support", detail: "Demandes clients", url: supportUrl },
-  { icon: "pos", title: "Caisse en ligne", detail: "Points de vente", url: posUrl },
-  { icon: "outils", title: "Outils", detail: "Utilitaires en ligne", url: outilsUrl },
-  { icon: "docs", title: "Docs", detail: "Guides et API", url: docsUrl },
+  { icon: "design", title: "Design", detail: "Créations graphiques", url: starts.design },
+  { icon: "catalogue", title: "Catalogue", detail: "Modèles de sites", url: starts.catalogue },
+  { icon: "share", title: "Share", detail: "Partage de fichiers", url: starts.share },
+  { icon: "support", title: "Support", detail: "Demandes clients", url: starts.support },
+  { icon: "pos", title: "Caisse en ligne", detail: "Points de vente", url: starts.pos },
+  { icon: "outils", title: "Outils", detail: "Utilitaires en ligne", url: starts.outils },
+  { icon: "docs", title: "Docs", detail: "Guides et API", url: starts.docs },
 ]

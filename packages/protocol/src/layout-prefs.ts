@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { AppIcon } from "./app-icon.ts"
 import { AddressBarPlace } from "./layout.ts"
 import { MemorySaver } from "./memory.ts"
-import { SearchEngine } from "./search-engines.ts"
+import { SearchEngine, sameSearchEngine } from "./search-engines.ts"
 
 export const LayoutPrefs = Schema.Struct({
   sidebarWidth: Schema.Int,
@@ -17,3 +17,13 @@ export const LayoutPrefs = Schema.Struct({
   appIcon: AppIcon,
 })
 export type LayoutPrefs = typeof LayoutPrefs.Type
+
+/** The preferences with the patch over them, or undefined when that changes nothing. */
+export const changedLayout = (preferences: LayoutPrefs, patch: Partial<LayoutPrefs>): LayoutPrefs | undefined => {
+  const next = { ...preferences, ...patch }
+  const { searchEngine, ...others } = LayoutPrefs.fields
+  const same =
+    sameSearchEngine(preferences.searchEngine, next.searchEngine) &&
+    (Object.keys(others) as Array<keyof typeof others>).every((name) => preferences[name] === next[name])
+  return same ? undefined : next
+}

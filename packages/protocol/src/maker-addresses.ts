@@ -1,16 +1,17 @@
 /**
- * Where the maker's own web apps live. A build without them leaves every address empty: nothing
- * then counts as a management page, and the apps without an address are not offered.
+ * Where the maker's own web apps live. A build without them leaves every address empty: then no page
+ * counts as one of the maker's. The origin has no final slash, the start addresses have one.
  */
+export const makerAddresses = {
+  manageOrigin: "",
+  support: "",
+  design: "",
+  catalogue: "",
+  share: "",
+  pos: "",
+  outils: "",
+  docs: "",
+}
+export type MakerAddresses = typeof makerAddresses
 
-/** An HTTPS origin without a final slash. */
-export const manageOrigin: string = ""
-
-/** Start addresses with their final slash. */
-export const supportUrl: string = ""
-export const designUrl: string = ""
-export const catalogueUrl: string = ""
-export const shareUrl: string = ""
-export const posUrl: string = ""
-export const outilsUrl: string = ""
-export const docsUrl: string = ""
+export const { manageOrigin, support: supportUrl } = makerAddresses

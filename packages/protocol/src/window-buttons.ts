@@ -6,3 +6,6 @@ export type WindowButtons = typeof WindowButtons.Type
 
 export const WindowButton = Schema.Literals(["Close", "Minimize", "Zoom"])
 export type WindowButton = typeof WindowButton.Type
+
+/** The window draws its own buttons, so shortcuts are written with Ctrl, Alt and Shift as well. */
+export const noTrafficLights = (buttons: WindowButtons): boolean => buttons === "Windows" || buttons === "Hidden"
