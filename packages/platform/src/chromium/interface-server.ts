@@ -1,0 +1,115 @@
+import { readFile } from "node:fs/promises"
+import {
+  createSecureServer,
+  type Http2SecureServer,
+  type IncomingHttpHeaders,
+  type ServerHttp2Stream,
+} from "node:http2"
+import { stripTypeScriptTypes } from "node:module"
+import type { AddressInfo } from "node:net"
+import { extname, join, normalize } from "node:path"
+import type { Certificate } from "./certificate.ts"
+import { ICON, MANIFEST } from "./manifest.ts"
+
+const HOST_DOCUMENT = join(import.meta.dirname, "../host/document")
+
+const TYPES: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".ts": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".webp": "image/webp",
+  ".jpg": "image/jpeg",
+  ".gif": "image/gif",
+  ".ico": "image/x-icon",
+  ".woff2": "font/woff2",
+  ".wasm": "application/wasm",
+  ".mp3": "audio/mpeg",
+  ".ogg": "audio/ogg",
+  ".wav": "audio/wav",
+  ".txt": "text/plain; charset=utf-8",
+}
+
+interface Answer {
+  readonly type: string
+  readonly body: Buffer | string
+}
+
+const BUILT_IN: Record<string, Answer> = {
+  "/.well-known/manifest.webmanifest": { type: "application/manifest+json", body: JSON.stringify(MANIFEST) },
+  "/icon.svg": { type: "image/svg+xml", body: ICON },
+}
+
+/**
+ * Serves the shipped interface files to our own Chromium. It holds nothing private: whatever is travels through the pipe.
+ * Files below `/host/` are the host document's.
+ */
+export class InterfaceServer {
+  readonly #host: string
+  readonly #files: string
+  readonly #server: Http2SecureServer
+  readonly #gates = new Map<string, Promise<void>>()
+
+  private constructor(host: string, files: string, server: Http2SecureServer) {
+    this.#host = host
+    this.#files = files
+    this.#server = server
+    server.on("stream", (stream, headers) => void this.#respond(stream, headers))
+    server.on("sessionError", () => {})
+  }
+
+  static async start(host: string, files: string, { key, cert }: Certificate): Promise<InterfaceServer> {
+    const server = createSecureServer({ key, cert })
+    await new Promise<void>((resolve, reject) => {
+      server.once("error", reject)
+      server.listen(0, "127.0.0.1", resolve)
+    })
+    return new InterfaceServer(host, files, server)
+  }
+
+  get port(): number {
+    return (this.#server.address() as AddressInfo).port
+  }
+
+  /** Holds back the document at this path until `open`, so that everything is in place before its first script. */
+  hold(path: string, open: Promise<void>): void {
+    this.#gates.set(path, open)
+    void open.finally(() => this.#gates.delete(path))
+  }
+
+  stop(): void {
+    this.#server.close()
+  }
+
+  async #respond(stream: ServerHttp2Stream, headers: IncomingHttpHeaders): Promise<void> {
+    stream.on("error", () => {})
+    const path = headers[":path"] ?? ""
+    const answer = headers[":authority"] === this.#host ? await this.#find(path) : undefined
+    await this.#gates.get(path)
+    if (stream.destroyed) return
+    stream.respond({
+      ":status": answer ? 200 : 404,
+      "content-type": answer?.type ?? "text/plain",
+      "cache-control": "no-store",
+    })
+    stream.end(answer?.body)
+  }
+
+  async #find(path: string): Promise<Answer | undefined> {
+    const name = normalize(decodeURIComponent(new URL(path, "https://interface").pathname))
+    const known = BUILT_IN[name]
+    if (known) return known
+    const type = TYPES[extname(name)]
+    if (type === undefined) return undefined
+    const isHost = name.startsWith("/host/")
+    try {
+      const body = await readFile(isHost ? join(HOST_DOCUMENT, name.slice(5)) : join(this.#files, name))
+      return { type, body: name.endsWith(".ts") ? stripTypeScriptTypes(body.toString("utf8")) : body }
+    } catch {
+      return undefined
+    }
+  }
+}

@@ -1,0 +1,103 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs"
+import { homedir } from "node:os"
+import { join } from "node:path"
+import type { Readable, Writable } from "node:stream"
+import { DevTools } from "../devtools.ts"
+
+export interface LaunchOptions {
+  readonly executable: string
+  readonly profileFolder: string
+  readonly headless: boolean
+  /** The screen that a Chromium without display pretends to have. */
+  readonly screen: { readonly width: number; readonly height: number }
+  readonly host: string
+  readonly port: number
+  readonly pin: string
+  readonly flags: ReadonlyArray<string>
+}
+
+export interface ChromiumProcess {
+  readonly devtools: DevTools
+  readonly process: ChildProcess
+  readonly exited: Promise<void>
+}
+
+/** What Chromium finds through these folders and people expect to keep: fonts, certificates, folder names, openers. */
+const SHARED_CONFIG = ["fontconfig", "user-dirs.dirs", "user-dirs.locale", "mimeapps.list", "ibus", "fcitx5"]
+const SHARED_DATA = ["fonts", "pki", "themes"]
+
+const share = (from: string, to: string, names: ReadonlyArray<string>): void => {
+  for (const name of names) {
+    if (!existsSync(join(from, name)) || existsSync(join(to, name))) continue
+    try {
+      symlinkSync(join(from, name), join(to, name))
+    } catch (cause) {
+      console.error(`${name} could not be shared with Chromium`, cause)
+    }
+  }
+}
+
+/** Window buttons are GTK's to draw; the user's other GTK settings stay. */
+const writeGtkSettings = (from: string, to: string): void => {
+  for (const version of ["gtk-3.0", "gtk-4.0"]) {
+    const own = join(from, version, "settings.ini")
+    const kept = existsSync(own) ? readFileSync(own, "utf8").replace(/^gtk-decoration-layout.*$/gm, "") : "[Settings]\n"
+    mkdirSync(join(to, version), { recursive: true })
+    writeFileSync(
+      join(to, version, "settings.ini"),
+      kept.replace(/^\[Settings\]\s*$/m, "[Settings]\ngtk-decoration-layout=:"),
+    )
+  }
+}
+
+/** Installing the interface's app would otherwise leave a menu entry that starts Chromium without us. */
+const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
+  const config = join(profileFolder, "xdg-config")
+  const data = join(profileFolder, "xdg-data")
+  mkdirSync(config, { recursive: true, mode: 0o700 })
+  mkdirSync(data, { recursive: true, mode: 0o700 })
+  const home = homedir()
+  share(process.env.XDG_CONFIG_HOME || join(home, ".config"), config, SHARED_CONFIG)
+  share(process.env.XDG_DATA_HOME || join(home, ".local/share"), data, SHARED_DATA)
+  writeGtkSettings(process.env.XDG_CONFIG_HOME || join(home, ".config"), config)
+  return { ...process.env, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
+}
+
+const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: LaunchOptions): Array<string> => [
+  "--remote-debugging-pipe",
+  "--no-startup-window",
+  `--user-data-dir=${profileFolder}`,
+  "--class=ferrune-browser",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-breakpad",
+  "--disable-blink-features=AutomationControlled",
+  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame",
+  "--enable-unsafe-extension-debugging",
+  `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
+  `--ignore-certificate-errors-spki-list=${pin}`,
+  ...(headless ? ["--headless=new", `--screen-info={${screen.width}x${screen.height}}`] : []),
+  // Chromium refuses to run as root with its sandbox.
+  ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+  ...flags,
+]
+
+export const launchChromium = (options: LaunchOptions): ChromiumProcess => {
+  const child = spawn(options.executable, flagsFor(options), {
+    stdio: ["ignore", "ignore", process.env.CHROMIUM_LOG ? "inherit" : "ignore", "pipe", "pipe"],
+    env: prepareFolders(options.profileFolder),
+  })
+  const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
+  const exited = new Promise<void>((resolve) => {
+    child.once("exit", () => resolve())
+    child.once("error", (cause) => {
+      console.error("Chromium could not be started", cause)
+      resolve()
+    })
+  })
+  return { devtools: new DevTools(input, output), process: child, exited }
+}

@@ -1,0 +1,67 @@
+import { register } from "./registry.ts"
+
+/** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
+export interface Placement {
+  readonly id: string
+  readonly bounds?: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+  readonly visible?: boolean
+  /** Higher lies above lower. */
+  readonly order?: number
+  readonly borderRadius?: number
+  readonly background?: string
+}
+
+const placements = new Map<string, Placement>()
+const elements = new Map<string, HTMLElement>()
+
+const apply = (element: HTMLElement, { bounds, visible, order, borderRadius, background }: Placement): void => {
+  const { style } = element
+  if (bounds) {
+    style.left = `${bounds.x}px`
+    style.top = `${bounds.y}px`
+    style.width = `${bounds.width}px`
+    style.height = `${bounds.height}px`
+  }
+  if (visible !== undefined) style.visibility = visible ? "visible" : "hidden"
+  if (order !== undefined) style.zIndex = String(order)
+  if (borderRadius !== undefined) style.borderRadius = `${borderRadius}px`
+  if (background !== undefined) style.background = background
+}
+
+export const placeView = (change: Placement): void => {
+  const placement = { ...placements.get(change.id), ...change }
+  placements.set(change.id, placement)
+  const element = elements.get(change.id)
+  if (element) apply(element, change)
+}
+
+/** Puts the element of a view into the window, where it was last placed. An element that moves reloads: it never does. */
+export const addView = (id: string, element: HTMLElement): void => {
+  element.classList.add("view")
+  apply(element, placements.get(id) ?? { id })
+  elements.get(id)?.remove()
+  elements.set(id, element)
+  document.body.append(element)
+}
+
+export const viewElement = (id: string): HTMLElement | undefined => elements.get(id)
+
+export const removeView = (id: string): void => {
+  elements.get(id)?.remove()
+  elements.delete(id)
+  placements.delete(id)
+}
+
+const createFrame = ({ id, url }: { id: string; url: string }): void => {
+  const frame = document.createElement("iframe")
+  frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
+  frame.name = id
+  frame.src = url
+  addView(id, frame)
+}
+
+register({
+  "views.place": (changes: ReadonlyArray<Placement>) => changes.forEach(placeView),
+  "views.remove": ({ id }: { id: string }) => removeView(id),
+  "frames.create": createFrame,
+})

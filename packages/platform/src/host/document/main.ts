@@ -1,0 +1,4 @@
+import "./frames.ts"
+import { openDocument } from "./registry.ts"
+
+openDocument()

@@ -1,0 +1,30 @@
+type Call = (args: never) => unknown
+
+declare global {
+  var ferruneSend: ((text: string) => void) | undefined
+  var ferruneCall: ((name: string, args: unknown) => unknown) | undefined
+}
+
+const functions = new Map<string, Call>()
+
+// Taken out of the document before any frame exists, so that nothing else in this window can speak for it.
+const send = globalThis.ferruneSend
+delete globalThis.ferruneSend
+
+/** Offers functions to the main process, which calls them by name with one argument. */
+export const register = (added: Record<string, Call>): void => {
+  for (const [name, run] of Object.entries(added)) functions.set(name, run)
+}
+
+/** Tells the main process; events arrive in order. */
+export const emit = (name: string, payload?: unknown): void => send?.(JSON.stringify([name, payload]))
+
+/** The main process fetches `ferruneCall` once and removes it. */
+export const openDocument = (): void => {
+  globalThis.ferruneCall = (name, args) => {
+    const run = functions.get(name)
+    if (run === undefined) throw new Error(`The host document has no function "${name}"`)
+    return run(args as never)
+  }
+  emit("open")
+}

@@ -1,0 +1,103 @@
+import type { Protocol } from "devtools-protocol"
+import type { Chromium } from "../chromium/chromium.ts"
+import type { DevToolsSession, SendOptions } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+
+export interface WindowPlace {
+  readonly width: number
+  readonly height: number
+  readonly left?: number
+  readonly top?: number
+}
+
+const BINDING = "ferruneSend"
+let lastDocument = 0
+
+/** The main process's side of the document that fills one window and stacks its views. */
+export class HostDocument {
+  readonly session: DevToolsSession
+  readonly targetId: string
+  readonly #events = new Emitter<Record<string, unknown>>()
+  readonly #dispatcher: string
+
+  private constructor(session: DevToolsSession, targetId: string, contextId: number, dispatcher: string) {
+    this.session = session
+    this.targetId = targetId
+    this.#dispatcher = dispatcher
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name !== BINDING || executionContextId !== contextId) return
+      const [event, value] = JSON.parse(payload) as [string, unknown]
+      this.#events.emit(event, value)
+    })
+  }
+
+  static async open({ devtools, origin, server }: Chromium, place: WindowPlace): Promise<HostDocument> {
+    const path = `/host/index.html?window=${++lastDocument}`
+    const prepared = Promise.withResolvers<void>()
+    server.hold(path, prepared.promise)
+    try {
+      const { targetId } = await devtools.browser.send("Target.createTarget", {
+        url: `${origin}${path}`,
+        newWindow: true,
+        ...place,
+      })
+      const session = await devtools.attach(targetId)
+      const opened = HostDocument.#whenOpen(session)
+      opened.catch(() => {})
+      await Promise.all([
+        session.send("Page.enable"),
+        session.send("Runtime.enable"),
+        session.send("Runtime.addBinding", { name: BINDING }),
+      ])
+      prepared.resolve()
+      const contextId = await opened
+      return new HostDocument(session, targetId, contextId, await HostDocument.#takeDispatcher(session, contextId))
+    } finally {
+      prepared.resolve()
+    }
+  }
+
+  /** Runs a function that the host document registered and gives its result. */
+  async call<Result = void>(name: string, args?: unknown, options?: SendOptions): Promise<Result> {
+    const { result, exceptionDetails } = await this.session.send(
+      "Runtime.callFunctionOn",
+      {
+        objectId: this.#dispatcher,
+        functionDeclaration: "function (name, args) { return this(name, args) }",
+        arguments: [{ value: name }, { value: args }],
+        awaitPromise: true,
+        returnByValue: true,
+        userGesture: true,
+      },
+      options,
+    )
+    if (exceptionDetails) throw new Error(describe(exceptionDetails))
+    return result.value as Result
+  }
+
+  on<Payload = unknown>(name: string, listener: (payload: Payload) => void): () => void {
+    return this.#events.on(name, listener as (payload: unknown) => void)
+  }
+
+  static #whenOpen(session: DevToolsSession): Promise<number> {
+    return new Promise((resolve, reject) => {
+      const stop = session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+        if (name !== BINDING || payload !== '["open",null]') return
+        stop()
+        resolve(executionContextId)
+      })
+      void session.closed.then(() => reject(new Error("The window closed while it opened")))
+    })
+  }
+
+  static async #takeDispatcher(session: DevToolsSession, contextId: number): Promise<string> {
+    const { result } = await session.send("Runtime.evaluate", {
+      expression: "(() => { const call = globalThis.ferruneCall; delete globalThis.ferruneCall; return call })()",
+      contextId,
+    })
+    if (result.objectId === undefined) throw new Error("The host document did not open")
+    return result.objectId
+  }
+}
+
+const describe = ({ exception, text }: Protocol.Runtime.ExceptionDetails): string => exception?.description ?? text
