@@ -1,0 +1,112 @@
+import type * as fs from "node:fs"
+import { basename, dirname, join } from "node:path"
+import { Clock, Effect } from "effect"
+import { isMissing } from "./disk.ts"
+import type { Readable } from "./readability.ts"
+import { backupOf, isSetAside, isTempOf, setAsideOf } from "./recovery.ts"
+
+interface Recovering {
+  readonly disk: typeof fs
+  readonly write: (file: string, data: Uint8Array) => Effect.Effect<boolean>
+  readonly exclusively: <A>(work: Effect.Effect<A>) => Effect.Effect<A>
+}
+
+type Original =
+  | { readonly _tag: "Missing" }
+  | { readonly _tag: "Refused"; readonly cause: unknown }
+  | { readonly _tag: "Read"; readonly bytes: Buffer }
+
+/** Reads a saved file; what is damaged is kept aside, and the backup steps in. */
+export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
+  const list = (folder: string) => Effect.promise(() => disk.promises.readdir(folder).catch((): Array<string> => []))
+
+  const readBytes = (file: string) =>
+    Effect.promise(() => disk.promises.readFile(file).catch((): undefined => undefined))
+
+  const sweep = Effect.fnUntraced(function* (file: string) {
+    const folder = dirname(file)
+    for (const entry of yield* list(folder)) {
+      if (!isTempOf(file, entry)) continue
+      yield* Effect.promise(() => disk.promises.rm(join(folder, entry), { force: true }).catch(() => {}))
+    }
+  })
+
+  const readOriginal = (file: string): Effect.Effect<Original> =>
+    Effect.promise(() =>
+      disk.promises.readFile(file).then(
+        (bytes): Original => ({ _tag: "Read", bytes }),
+        (cause): Original => (isMissing(cause) ? { _tag: "Missing" } : { _tag: "Refused", cause }),
+      ),
+    )
+
+  /** Gives the file another name, beside its own or in place of it. Neither needs space on the disk. */
+  const name = (file: string, by: "link" | "rename", other: string) =>
+    Effect.promise(() =>
+      disk.promises[by](file, other).then(
+        () => basename(other),
+        (): undefined => undefined,
+      ),
+    )
+
+  const nameAside = Effect.fnUntraced(function* (file: string, by: "link" | "rename") {
+    return yield* name(file, by, setAsideOf(file, yield* Clock.currentTimeMillis))
+  })
+
+  const copyAside = Effect.fnUntraced(function* (file: string, bytes: Buffer) {
+    const folder = dirname(file)
+    for (const entry of yield* list(folder)) {
+      if (isSetAside(file, entry) && (yield* readBytes(join(folder, entry)))?.equals(bytes)) return entry
+    }
+    const copy = setAsideOf(file, yield* Clock.currentTimeMillis)
+    return (yield* write(copy, bytes)) ? basename(copy) : undefined
+  })
+
+  const fromBackup = Effect.fnUntraced(function* (file: string, damaged: string, kept: boolean, readable: Readable) {
+    const backup = yield* readBytes(backupOf(file))
+    const text = backup?.toString()
+    if (backup === undefined || text === undefined || readable(text) === "Unreadable") {
+      yield* Effect.logWarning(`${basename(file)} could not be read, nor its backup; it starts over`)
+      return damaged
+    }
+    if (kept && !(yield* write(file, backup))) yield* name(backupOf(file), "link", file)
+    yield* Effect.logWarning(`${basename(file)} could not be read; its backup is used instead`)
+    return text
+  })
+
+  const fromUnreadable = Effect.fnUntraced(function* (file: string, bytes: Buffer, readable: Readable) {
+    if (bytes.length === 0) return yield* fromBackup(file, "", true, readable)
+    // A full disk refuses the copy, not the rename. When both fail, this is the only original: nothing is written over it.
+    const kept = (yield* copyAside(file, bytes)) ?? (yield* nameAside(file, "rename"))
+    if (kept !== undefined) yield* Effect.logWarning(`${basename(file)} is kept as ${kept}`)
+    return yield* fromBackup(file, bytes.toString(), kept !== undefined, readable)
+  })
+
+  const fromPartial = Effect.fnUntraced(function* (file: string, bytes: Buffer) {
+    const kept = (yield* copyAside(file, bytes)) ?? (yield* nameAside(file, "link"))
+    const left = `Some of ${basename(file)} could not be read and is left out`
+    yield* Effect.logWarning(kept === undefined ? left : `${left}; it is kept as ${kept}`)
+    return bytes.toString()
+  })
+
+  const load = Effect.fn("Storage.load")(function* (file: string, readable: Readable) {
+    yield* exclusively(sweep(file))
+    const original = yield* readOriginal(file)
+    if (original._tag === "Missing") return undefined
+    if (original._tag === "Refused") {
+      yield* Effect.logWarning(`${basename(file)} could not be read; it is moved aside`, original.cause)
+      const kept = yield* nameAside(file, "rename")
+      return yield* fromBackup(file, "", kept !== undefined, readable)
+    }
+    const text = original.bytes.toString()
+    switch (readable(text)) {
+      case "Whole":
+        return text
+      case "Partial":
+        return yield* fromPartial(file, original.bytes)
+      case "Unreadable":
+        return yield* fromUnreadable(file, original.bytes, readable)
+    }
+  })
+
+  return { list, readBytes, load }
+}

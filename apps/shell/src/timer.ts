@@ -1,0 +1,47 @@
+import { type Duration, Effect, type Fiber } from "effect"
+
+export interface Timer {
+  /** Runs the action after the delay, in place of what was waiting. */
+  readonly restart: (delay: Duration.Input, action: Effect.Effect<void>) => void
+  /** Does nothing while another action waits. */
+  readonly startIfIdle: (delay: Duration.Input, action: Effect.Effect<void>) => void
+  readonly cancel: () => void
+}
+
+/** A one-shot timer that ends with its scope. An action that has begun runs to its end. */
+export const makeTimer = Effect.gen(function* () {
+  const runFork = Effect.runForkWith(yield* Effect.context())
+  let waiting: Fiber.Fiber<void> | undefined
+  let pending = false
+  let turn = 0
+
+  const cancel = () => {
+    turn++
+    pending = false
+    waiting?.interruptUnsafe()
+    waiting = undefined
+  }
+
+  const restart: Timer["restart"] = (delay, action) => {
+    cancel()
+    pending = true
+    const mine = turn
+    const wait = runFork(
+      Effect.suspend(() => {
+        if (mine !== turn) return Effect.void
+        pending = false
+        waiting = undefined
+        return action
+      }).pipe(Effect.delay(delay)),
+    )
+    // A wait without a delay may be over by now, its action running.
+    if (mine === turn && pending) waiting = wait
+  }
+
+  const startIfIdle: Timer["startIfIdle"] = (delay, action) => {
+    if (!pending) restart(delay, action)
+  }
+
+  yield* Effect.addFinalizer(() => Effect.sync(cancel))
+  return { restart, startIfIdle, cancel } satisfies Timer
+})
