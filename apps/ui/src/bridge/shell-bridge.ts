@@ -1,0 +1,34 @@
+import { type BrowserState, History, ShellCommand, type SyncRequest } from "@ferrune/protocol"
+import { Option, Schema } from "effect"
+import { BrowserStates } from "./browser-states.ts"
+import type { Vesk } from "./vesk.ts"
+
+const encodeCommand = Schema.encodeSync(ShellCommand)
+const decodeHistory = Schema.decodeUnknownOption(History)
+
+// A document opened outside an interface view keeps its first, empty drawing.
+const inert: Vesk = {
+  onState: () => () => {},
+  onHistory: () => () => {},
+  ready: () => {},
+  send: () => {},
+  sync: () => {},
+}
+
+export const makeShellBridge = (vesk: Vesk = inert) => {
+  const states = new BrowserStates(vesk)
+  return {
+    /** Tells the latest state at once, then every new one; answers what ends it. */
+    followStates: (tell: (state: BrowserState) => void): (() => void) => states.follow(tell),
+    followHistories: (tell: (history: History) => void): (() => void) =>
+      vesk.onHistory((payload) => {
+        const history = Option.getOrUndefined(decodeHistory(payload))
+        if (history !== undefined) tell(history)
+      }),
+    sendNow: (command: ShellCommand): void => vesk.send(encodeCommand(command)),
+    sync: (request: SyncRequest): void => vesk.sync(request),
+  }
+}
+
+/** The only road from a component to the main process. */
+export const ShellBridge = makeShellBridge(globalThis.vesk)
