@@ -1,0 +1,23 @@
+import type { Page, PageHistory } from "@ferrune/engine"
+import type { TabZone } from "@ferrune/protocol"
+import type { TabRecord } from "./records.ts"
+
+export const live = (tab: TabRecord): Page | undefined =>
+  tab.contents && !tab.contents.isDestroyed() ? tab.contents : undefined
+
+export const urlOf = (tab: TabRecord): string => live(tab)?.url() || tab.url
+
+export const titleOf = (tab: TabRecord): string => {
+  const page = live(tab)
+  return page?.url() ? page.title() : tab.title
+}
+
+export const nameOf = (tab: TabRecord, zone: TabZone): string | null => (zone === "Today" ? null : tab.name)
+
+export const historyOf = (tab: TabRecord): PageHistory | null => {
+  const page = live(tab)
+  if (!page) return tab.history ?? tab.committed
+  if (!page.url()) return tab.committed
+  const history = page.history()
+  return history.entries.length > 0 ? history : null
+}

@@ -1,0 +1,337 @@
+import type {
+  ContextMenuRequest,
+  DeviceRequest,
+  DisplayRequest,
+  MenuItem,
+  Page,
+  PermissionRequest,
+  SidePanelRequest,
+  UntrustedCertificate,
+  View,
+} from "@ferrune/engine"
+import type {
+  ActionId,
+  AddressBarPlace,
+  ArchiveAfter,
+  ArchiveReason,
+  BrowserState,
+  FolderId,
+  GroupColor,
+  GroupId,
+  History,
+  LayoutPrefs,
+  MediaAction,
+  MenuId,
+  Overlay,
+  PaletteMode,
+  PermissionSetting,
+  PinnedNode,
+  ProfileIcon,
+  ProfileId,
+  PromptAnswer,
+  PromptId,
+  RazaziVav,
+  RazaziVavId,
+  RazaziVavNavigation,
+  Rect,
+  ShellCommand,
+  SitePermission,
+  SplitId,
+  SplitSide,
+  Tab,
+  TabGroup,
+  TabId,
+  TabZone,
+  ToastKind,
+  ZoomDirection,
+} from "@ferrune/protocol"
+import type { Effect } from "effect"
+import type { ProfileRecord, RazaziVavRecord, SitePermissionDecision, TabRecord } from "./records.ts"
+
+/** Where an action came from, for usage events. */
+export type ActionSource = "Menu" | "Ui"
+
+export interface PublishingOperations {
+  /** Asks for a push of the state, at most one every 16 ms. */
+  readonly publish: () => void
+  readonly sendState: () => void
+  readonly state: () => BrowserState
+  readonly tabsOf: (profile: ProfileRecord) => ReadonlyArray<Tab>
+  readonly iconUrl: (favicon: string | null, profile: ProfileRecord) => string | null
+  readonly changeLayout: (patch: Partial<LayoutPrefs>) => boolean
+  readonly saveLayout: () => void
+  /** A save that nobody waits for; its failure is only logged. */
+  readonly write: (path: string, text: string) => void
+}
+
+export interface TabOperations {
+  readonly addTab: (
+    owner: ProfileRecord,
+    zone: TabZone,
+    page: { url: string; title?: string; favicon?: string | null; name?: string | null },
+    index?: number,
+  ) => TabRecord
+  readonly openTab: (owner: ProfileRecord, url: string, activate: boolean, zone: TabZone) => TabRecord
+  readonly addSleepingTab: (
+    owner: ProfileRecord,
+    zone: TabZone,
+    page: { url: string; title?: string; favicon?: string | null; name?: string | null },
+  ) => TabId
+  readonly reopenClosedTab: () => void
+  readonly select: (id: TabId) => void
+  readonly focusPane: (id: TabId) => void
+  readonly shownTab: () => TabRecord | undefined
+  readonly tabIdOf: (page: Page) => TabId | undefined
+  readonly wake: (tab: TabRecord) => View
+  readonly woke: (tab: TabRecord, view: View) => void
+  readonly closePage: (tab: TabRecord) => void
+  readonly showHook: (id: TabId) => void
+  readonly hide: (id: TabId) => void
+  readonly takeSnapshot: (tab: TabRecord) => Effect.Effect<void>
+  readonly sampleEdge: (tab: TabRecord) => Effect.Effect<void>
+  readonly sampleEdgeSoon: (tab: TabRecord) => void
+  readonly floatShownVideos: () => void
+  readonly landShownVideos: () => void
+  readonly enterPageFullScreen: (tab: TabRecord, view: View) => void
+  readonly leavePageFullScreen: (id: TabId) => void
+  readonly remember: (tab: TabRecord, url: string, title: string, inPage: boolean) => void
+  readonly changeHistory: (owner: ProfileRecord, history: History) => void
+  readonly describePage: (owner: ProfileRecord, page: { url: string; title: string; favicon: string | null }) => void
+  readonly attach: (tab: TabRecord, view: View) => void
+  readonly isDriven: (id: TabId) => boolean
+  readonly setAgent: (agent: { clients: number; driving: ReadonlyArray<TabId> }) => void
+  readonly toggleAgentControl: () => void
+  readonly stopAgents: () => void
+  readonly drivenOrOpenedByDriven: (page: Page) => boolean
+}
+
+export interface ClosingOperations {
+  readonly keepsPlace: (id: TabId) => boolean
+  readonly closeAsking: (id: TabId, reopenable: boolean) => void
+  readonly finishClosing: (id: TabId) => void
+  readonly isUnloading: (id: TabId) => boolean
+  readonly stayed: (id: TabId) => void
+  readonly askToLeave: () => Promise<boolean>
+  readonly rest: (tab: TabRecord) => void
+  readonly close: (id: TabId, reopenable: boolean) => void
+  readonly askAboutHang: (tab: TabRecord, page: Page) => void
+  readonly stopAskingAboutHang: (id: TabId) => void
+}
+
+export interface LifecycleOperations {
+  readonly manageTabs: () => void
+  readonly sleep: (tab: TabRecord) => void
+  readonly archiveIdleTabs: () => void
+  readonly archive: (
+    owner: ProfileRecord,
+    ids: ReadonlyArray<TabId>,
+    reason: ArchiveReason,
+    reopenable: boolean,
+  ) => void
+  readonly setArchiveAfter: (after: ArchiveAfter) => void
+}
+
+export interface FindOperations {
+  readonly openFind: () => void
+  readonly findInPage: (text: string, forward: boolean) => void
+  readonly findAgain: (forward: boolean) => void
+  readonly foundInPage: (id: TabId, found: { requestId: number; matches: number; active: number }) => void
+  readonly stopFinding: () => void
+  /** Closes the find bar unless it searches this tab. */
+  readonly closeFindUnless: (id: TabId) => void
+  readonly runPageAction: (page: Page, action: PageAction, close: () => void, owner?: ProfileRecord) => void
+  readonly clearCache: (owner: ProfileRecord, reload?: Page) => void
+}
+
+export type PageAction = Extract<
+  ActionId,
+  | "CloseTab"
+  | "CopyUrl"
+  | "CopyMarkdownUrl"
+  | "Reload"
+  | "ReloadWithoutCache"
+  | "ClearCacheAndReload"
+  | "GoBack"
+  | "GoForward"
+  | "ZoomIn"
+  | "ZoomOut"
+  | "ActualSize"
+  | "Print"
+  | "OpenDevTools"
+>
+
+export interface SidebarOperations {
+  readonly folderOwner: (folder: FolderId) => ProfileRecord | undefined
+  readonly groupOf: (tab: TabId) => TabGroup | undefined
+  readonly groupsShown: () => ReadonlyArray<TabGroup>
+  readonly folderPath: (tree: ReadonlyArray<PinnedNode>, folder: FolderId) => string
+  readonly move: (tab: TabId, zone: TabZone, index: number) => void
+  readonly movePinnedTab: (tab: TabId, folder: FolderId | null, index: number) => void
+  readonly moveFolder: (folder: FolderId, parent: FolderId | null, index: number) => void
+  readonly renameFolderLater: (folder: FolderId | null) => void
+  readonly renameTabLater: (tab: TabId) => void
+  readonly renameTab: (tab: TabId, name: string) => void
+  readonly splitWithTab: (tab: TabId, side: SplitSide) => void
+  readonly splitWithNewTab: (input: string) => void
+  readonly separateSplit: (profile: ProfileRecord, split: SplitId) => void
+  readonly resizeSplit: (split: SplitId, sizes: ReadonlyArray<number>) => void
+  readonly beginTabDrag: (tab: TabId) => void
+  readonly endTabDrag: () => void
+  readonly createFolder: (
+    profile: ProfileRecord,
+    parent: FolderId | null,
+    index: number,
+    tabs: ReadonlyArray<TabId>,
+  ) => void
+  readonly createFolderAt: (target: TabId, dropped: TabId) => void
+  readonly newFolder: () => void
+  readonly renameFolder: (folder: FolderId, name: string) => void
+  readonly toggleFolderCollapsed: (folder: FolderId) => void
+  readonly removeFolder: (folder: FolderId, closeTabs: boolean) => void
+  readonly addToGroup: (group: GroupId, tabs: ReadonlyArray<TabId>) => void
+  readonly createGroup: (name: string, color: GroupColor, tabs: ReadonlyArray<TabId>) => GroupId
+  readonly ungroup: (tabs: ReadonlyArray<TabId>) => void
+  /** A tab that closes leaves its group; a group without tabs goes. */
+  readonly leaveGroup: (tab: TabId) => void
+  readonly toggleGroupCollapsed: (group: GroupId) => void
+  readonly closeGroup: (group: GroupId, reopenable: boolean) => void
+}
+
+export interface OverlayOperations {
+  readonly openOverlay: (next: Overlay, focus?: boolean) => void
+  readonly closeOverlay: () => void
+  readonly finishOverlayExit: () => void
+  readonly toggleOverlay: (next: Overlay) => void
+  readonly closeIfShowing: (...tags: ReadonlyArray<Overlay["_tag"]>) => void
+  readonly openPalette: (mode: PaletteMode) => void
+  readonly openSiteControls: (anchor: Rect) => void
+  readonly openDownloads: (anchor: Rect | null, expanded: boolean) => void
+  readonly openArcImport: () => void
+  readonly openChromiumImport: () => void
+  readonly playIntro: (onboarding: boolean) => void
+  readonly showToast: (kind: ToastKind) => void
+  readonly showZoom: (percent: number) => void
+  readonly showMenu: (label: string, items: ReadonlyArray<MenuItem>, x: number, y: number) => void
+  readonly closeMenu: () => void
+  readonly chooseMenuItem: (menu: MenuId, item: number) => void
+  readonly dismissMenu: (menu: MenuId) => void
+}
+
+export interface PromptOperations {
+  readonly requestPermission: (profile: ProfileRecord, request: PermissionRequest) => Effect.Effect<boolean>
+  readonly answerPrompt: (id: PromptId, answer: PromptAnswer) => void
+  readonly settlePrompts: () => void
+  readonly syncPrompt: () => void
+  readonly dropLeftFrames: (tab: TabId) => void
+  readonly savePermissions: (decisions: ReadonlyArray<SitePermissionDecision>, profile?: ProfileRecord) => void
+  readonly untrusted: (certificate: UntrustedCertificate) => Effect.Effect<boolean> | undefined
+  readonly chooseClient: (
+    url: string,
+    certificates: ReadonlyArray<{ subject: string; issuer: string }>,
+  ) => Effect.Effect<number | undefined>
+  readonly chooseDevice: (request: DeviceRequest) => Effect.Effect<string | undefined>
+  readonly chooseDisplay: (request: DisplayRequest) => Effect.Effect<string | undefined>
+  readonly confirmPairing: (pin?: string) => Effect.Effect<boolean>
+}
+
+export interface SecondaryWindowOperations {
+  readonly openPeek: (profile: ProfileRecord, url: string, opener: TabId) => void
+  readonly dropPeek: () => void
+  readonly peekToTab: () => TabRecord | undefined
+  readonly openSidePanel: (profile: ProfileRecord, extension: string, url: string) => void
+  readonly closeSidePanel: (profile: ProfileRecord) => void
+  readonly answerSidePanel: (profile: ProfileRecord, request: SidePanelRequest) => void
+  readonly openRazaziVav: (url: string) => void
+  readonly openRazaziVavInWindow: (id: RazaziVavId) => void
+  readonly moveRazaziVavIntoWindow: (little: RazaziVavRecord) => void
+  readonly showRazaziVavToast: (little: RazaziVavRecord, kind: ToastKind) => void
+  readonly copyRazaziVavUrl: (little: RazaziVavRecord, kind: "CopiedUrl" | "CopiedMarkdownUrl") => void
+  readonly navigateRazaziVav: (id: RazaziVavId, navigation: RazaziVavNavigation) => void
+  readonly focusedRazaziVav: () => RazaziVavRecord | undefined
+  readonly razaziVavOf: (little: RazaziVavRecord) => RazaziVav
+}
+
+export interface LayoutOperations {
+  readonly layout: () => void
+  readonly slide: () => void
+  readonly showTabs: () => void
+  /** Keeps a view in the window while it is pictured; the answer releases it. */
+  readonly capture: (view: View) => () => void
+  readonly detach: (view: View) => void
+  readonly peekFrame: () => Rect
+  readonly sidePanelFrame: () => Rect
+  readonly toggleSidebar: () => void
+  readonly beginResize: () => void
+  readonly resize: (width: number) => void
+  readonly endResize: () => void
+  readonly setAddressBar: (place: AddressBarPlace) => void
+  readonly switchAddressBar: () => void
+  readonly stopAnimation: () => void
+  readonly animateTabLeft: (target: number) => void
+}
+
+export interface SiteOperations {
+  readonly setSitePermission: (permission: SitePermission, setting: PermissionSetting, page?: Page) => void
+  readonly zoomSite: (direction: ZoomDirection, page?: Page) => void
+  readonly zoomShown: (direction: ZoomDirection) => void
+  readonly setSiteMuted: (page: Page, muted: boolean) => void
+  readonly toggleSiteMuted: () => void
+  readonly toggleTabMuted: (id: TabId) => void
+  readonly controlMedia: (id: TabId, action: MediaAction) => void
+  readonly dismissMedia: (id: TabId) => void
+  readonly clearSiteData: (page: Page) => Effect.Effect<void>
+  readonly shareSite: (x: number, y: number) => void
+  /** What became of a picture of the shown page. */
+  readonly captureSite: Effect.Effect<{ readonly copied: boolean; readonly saved: boolean }>
+  readonly setExtensionPinned: (id: string, pin: boolean) => void
+  readonly toggleExtensionPinned: (id: string) => void
+  readonly installExtensionFromSettings: (id: string) => void
+  readonly approveExtensionInstall: (approval: { name: string; manifest: unknown }) => Effect.Effect<boolean>
+  readonly contentsOf: (id: TabId) => Page | undefined
+  readonly ownerOf: (page: Page) => ProfileRecord
+}
+
+export interface ProfileOperations {
+  readonly newProfile: () => void
+  readonly privateProfile: () => ProfileRecord | undefined
+  readonly closePrivateProfile: Effect.Effect<void>
+  readonly deleteProfile: (profile: ProfileRecord) => Effect.Effect<void>
+  readonly editProfile: (id: ProfileId, x: number, y: number) => void
+  readonly renameProfile: (id: ProfileId, name: string) => void
+  readonly setProfileIcon: (id: ProfileId, icon: ProfileIcon) => void
+  readonly profileOf: (id: ProfileId) => ProfileRecord | undefined
+  readonly stepProfile: (step: 1 | -1) => void
+  readonly selectProfile: (profile: ProfileRecord) => void
+  readonly showProfile: (profile: ProfileRecord) => void
+  readonly publicProfile: () => ProfileRecord
+  readonly saveProfiles: () => void
+  readonly showAppIcon: () => void
+}
+
+export interface CommandOperations {
+  readonly run: (command: ShellCommand) => void
+  readonly runUserAction: (id: ActionId, from: ActionSource, reopenable?: boolean) => void
+  readonly runAction: (id: ActionId, reopenable: boolean) => void
+  readonly contextMenu: (page: Page, request: ContextMenuRequest, owner?: ProfileRecord) => void
+  readonly tabMenu: (id: TabId, x: number, y: number) => void
+  readonly siteMenu: (x: number, y: number) => void
+  readonly folderMenu: (id: FolderId, x: number, y: number) => void
+  readonly requestQuit: Effect.Effect<void>
+  readonly afterAskingAboutDownloads: (then: () => void) => void
+  readonly showWindow: () => void
+  readonly startedIntro: () => void
+}
+
+export type Operations = PublishingOperations &
+  TabOperations &
+  ClosingOperations &
+  LifecycleOperations &
+  FindOperations &
+  SidebarOperations &
+  OverlayOperations &
+  PromptOperations &
+  SecondaryWindowOperations &
+  LayoutOperations &
+  SiteOperations &
+  ProfileOperations &
+  CommandOperations

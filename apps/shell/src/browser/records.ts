@@ -1,0 +1,106 @@
+import type { BrowserStoreState, StoreAction } from "@ferrune/browser-state"
+import type { HostWindow, Page, PageHistory, Session, View } from "@ferrune/engine"
+import type {
+  Boost,
+  ExtensionInstall,
+  History,
+  LiveFolder,
+  MediaReport,
+  PageProblem,
+  ProfileIcon,
+  ProfileId,
+  RazaziVavId,
+  SitePermission,
+  TabId,
+  ThemeColor,
+  ThemeId,
+  Toast,
+} from "@ferrune/protocol"
+import type { Fiber, Scope } from "effect"
+
+/** The main process's record of one open tab, changed in place. */
+export interface TabRecord {
+  readonly id: TabId
+  profile: ProfileRecord
+  /** Null while the tab sleeps, like `contents` and `watcher`. */
+  view: View | null
+  contents: Page | null
+  watcher: Fiber.Fiber<unknown, unknown> | null
+  url: string
+  title: string
+  favicon: string | null
+  /** The user's name for a favourite or pinned tab. */
+  name: string | null
+  /** Restored when the tab next wakes. */
+  history: PageHistory | null
+  /** The last committed history, for a tab whose page has no address yet or is asleep. */
+  committed: PageHistory | null
+  /** The address of the last recorded visit, which an in-page rewrite replaces. */
+  visited: string | null
+  lastShown: number
+  heardAt: number | null
+  media: MediaReport | null
+  problem: PageProblem | null
+  /** From the moment a sleeping tab gets a page until that page is ready. */
+  waking: { readonly snapshot: string | null } | null
+  /** Sampled from the page's top edge. */
+  color: ThemeColor | null
+  /** An agent opened it, or one of the tabs that led to it. */
+  openedByAgent: boolean
+}
+
+/** The user's answer for one site. "Ask" is never stored. */
+export interface SitePermissionDecision {
+  readonly origin: string
+  readonly permission: SitePermission
+  readonly setting: "Allow" | "Block"
+}
+
+export interface ProfileRecord extends Readonly<BrowserStoreState> {
+  readonly dispatch: (action: StoreAction) => boolean
+  readonly id: ProfileId
+  readonly private: boolean
+  name: string
+  themeId: ThemeId
+  icon: ProfileIcon
+  readonly dir: string
+  readonly session: Session
+  extensionInstall: ExtensionInstall | null
+  readonly scope: Scope.Closeable
+  liveFolders: ReadonlyArray<LiveFolder>
+  history: History
+  pinned: ReadonlySet<string>
+  decisions: ReadonlyArray<SitePermissionDecision>
+  boosts: ReadonlyArray<Boost>
+  /** The tab being announced to the session's extensions, whose echo is ignored. */
+  adding: TabId | null
+}
+
+/** A small window of its own for a link handed over by the system. */
+export interface RazaziVavRecord {
+  readonly id: RazaziVavId
+  readonly owner: ProfileRecord
+  readonly window: HostWindow
+  readonly toolbar: View
+  readonly view: View
+  favicon: string | null
+  toast: Toast | null
+  toastWait: Fiber.Fiber<unknown, unknown> | null
+  growth: Fiber.Fiber<unknown, unknown> | null
+  watcher: Fiber.Fiber<unknown, unknown> | null
+}
+
+export interface PeekRecord {
+  readonly owner: ProfileRecord
+  readonly view: View
+  readonly opener: TabId
+  readonly watcher: Fiber.Fiber<unknown, unknown>
+}
+
+export interface SidePanelRecord {
+  readonly extension: string
+  readonly name: string
+  readonly icon: string
+  readonly view: View
+  readonly watcher: Fiber.Fiber<unknown, unknown>
+}
