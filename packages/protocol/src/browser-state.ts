@@ -24,6 +24,7 @@ import {
   TabGroup,
 } from "./sidebar.ts"
 import { Site } from "./site.ts"
+import { splitOf } from "./split-of.ts"
 import { SyncStatus } from "./sync.ts"
 import { Scheme, Theme, WindowTranslucency } from "./theme.ts"
 import { Toast } from "./toast.ts"
@@ -109,7 +110,7 @@ export const activeTabOf = (state: BrowserState): Tab | undefined =>
   state.tabs.find((tab) => tab.id === state.activeTabId)
 
 export const splitTabsOf = (state: BrowserState, tab: Pick<Tab, "id">): ReadonlyArray<TabId> =>
-  state.splits.find((split) => split.tabs.includes(tab.id))?.tabs ?? []
+  splitOf(state.splits, tab.id)?.tabs ?? []
 
 export const privateOnScreen = (state: BrowserState): boolean =>
   state.profiles.some((profile) => profile.id === state.activeProfileId && profile.private)
