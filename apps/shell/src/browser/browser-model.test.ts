@@ -1,6 +1,7 @@
 import type { Page, PageHistory } from "@ferrune/engine"
 import { expect, it } from "vitest"
-import { historyOf, nameOf, titleOf, urlOf } from "./tab-readings.ts"
+import { historyOf, nameOf, titleOf, urlOf } from "./browser-model.ts"
+import type { TabRecord } from "./records.ts"
 
 const historyAt = (...urls: ReadonlyArray<string>): PageHistory => ({
   entries: urls.map((url) => ({ url, title: "" })),
@@ -21,7 +22,7 @@ it.each([
   ["awake", page("https://live/", shown), "https://live/", "Live", shown],
   ["awake, without history", page("https://live/", historyAt()), "https://live/", "Live", null],
 ])("reads a tab %s", (_, contents, url, title, history) => {
-  const tab = { contents, url: "https://kept/", title: "Kept", name: "Mail", history: saved, committed }
+  const tab = { contents, url: "https://kept/", title: "Kept", name: "Mail", history: saved, committed } as TabRecord
   expect([urlOf(tab), titleOf(tab), historyOf(tab)]).toEqual([url, title, history])
   expect([nameOf(tab, "Pinned"), nameOf(tab, "Today")]).toEqual(["Mail", null])
 })
