@@ -2,6 +2,7 @@ import type { Protocol } from "devtools-protocol"
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
+import type { Placement } from "./document/frames.ts"
 
 export interface WindowPlace {
   readonly width: number
@@ -19,6 +20,7 @@ export class HostDocument {
   readonly targetId: string
   readonly #events = new Emitter<Record<string, unknown>>()
   readonly #dispatcher: string
+  readonly #placements = new Map<number, Placement>()
 
   private constructor(session: DevToolsSession, targetId: string, contextId: number, dispatcher: string) {
     this.session = session
@@ -75,8 +77,31 @@ export class HostDocument {
     return result.value as Result
   }
 
+  /** Like `call` for what has no answer; a window that closes meanwhile is no failure. */
+  tell(name: string, args?: unknown): void {
+    this.call(name, args).catch((cause: unknown) => {
+      if (!this.isClosed) console.error(`${name} failed in the host document`, cause)
+    })
+  }
+
+  /** Changes how views lie; what changes in one go is sent together. */
+  place(change: Placement): void {
+    if (this.#placements.size === 0) queueMicrotask(() => this.#flushPlacements())
+    this.#placements.set(change.id, { ...this.#placements.get(change.id), ...change })
+  }
+
+  get isClosed(): boolean {
+    return this.session.isClosed
+  }
+
   on<Payload = unknown>(name: string, listener: (payload: Payload) => void): () => void {
     return this.#events.on(name, listener as (payload: unknown) => void)
+  }
+
+  #flushPlacements(): void {
+    const changes = [...this.#placements.values()]
+    this.#placements.clear()
+    this.tell("views.place", changes)
   }
 
   static #whenOpen(session: DevToolsSession): Promise<number> {

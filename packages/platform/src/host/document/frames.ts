@@ -2,7 +2,7 @@ import { register } from "./registry.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
 export interface Placement {
-  readonly id: string
+  readonly id: number
   readonly bounds?: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
   readonly visible?: boolean
   /** Higher lies above lower. */
@@ -11,8 +11,8 @@ export interface Placement {
   readonly background?: string
 }
 
-const placements = new Map<string, Placement>()
-const elements = new Map<string, HTMLElement>()
+const placements = new Map<number, Placement>()
+const elements = new Map<number, HTMLElement>()
 
 const apply = (element: HTMLElement, { bounds, visible, order, borderRadius, background }: Placement): void => {
   const { style } = element
@@ -36,7 +36,7 @@ export const placeView = (change: Placement): void => {
 }
 
 /** Puts the element of a view into the window, where it was last placed. An element that moves reloads: it never does. */
-export const addView = (id: string, element: HTMLElement): void => {
+export const addView = (id: number, element: HTMLElement): void => {
   element.classList.add("view")
   apply(element, placements.get(id) ?? { id })
   elements.get(id)?.remove()
@@ -44,24 +44,32 @@ export const addView = (id: string, element: HTMLElement): void => {
   document.body.append(element)
 }
 
-export const viewElement = (id: string): HTMLElement | undefined => elements.get(id)
+export const viewElement = (id: number): HTMLElement | undefined => elements.get(id)
 
-export const removeView = (id: string): void => {
+export const removeView = (id: number): void => {
   elements.get(id)?.remove()
   elements.delete(id)
   placements.delete(id)
 }
 
-const createFrame = ({ id, url }: { id: string; url: string }): void => {
+const createFrame = ({ id, url }: { id: number; url: string }): void => {
   const frame = document.createElement("iframe")
   frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
-  frame.name = id
+  frame.name = String(id)
   frame.src = url
   addView(id, frame)
 }
 
+/** Gives a view the keyboard, at the element that had it last. */
+const focusView = ({ id }: { id: number }): void => {
+  const element = elements.get(id)
+  if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
+  else element?.focus()
+}
+
 register({
+  "views.focus": focusView,
   "views.place": (changes: ReadonlyArray<Placement>) => changes.forEach(placeView),
-  "views.remove": ({ id }: { id: string }) => removeView(id),
+  "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,
 })

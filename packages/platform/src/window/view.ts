@@ -1,0 +1,102 @@
+import { Emitter } from "../emitter.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { NativeWindow } from "./window.ts"
+
+export interface Rectangle {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
+interface ViewEvents {
+  /** The view's element has to be made in this document: at first, after a move and after a crash of everything. */
+  readonly hosted: HostDocument
+  /** The document that held it is gone, though nobody closed its window. */
+  readonly lost: undefined
+  /** The view is closed for good. */
+  readonly destroyed: undefined
+}
+
+let lastId = 0
+
+/**
+ * A place for one interface document or page in a window. Its element lives in a window's host document from the start:
+ * before the view has a window, and after it left one, it lies hidden where it was made.
+ */
+export class NativeView extends Emitter<ViewEvents> {
+  readonly id = ++lastId
+  bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
+  isVisible = true
+  isDestroyed = false
+  /** The window that shows the view. */
+  window: NativeWindow | undefined
+  host: HostDocument | undefined
+  #order = 0
+  #borderRadius = 0
+  #background = "transparent"
+
+  setBounds(bounds: Rectangle): void {
+    this.bounds = bounds
+    this.host?.place({ id: this.id, bounds })
+  }
+
+  setVisible(visible: boolean): void {
+    this.isVisible = visible
+    this.host?.place({ id: this.id, visible: visible && this.window !== undefined })
+  }
+
+  setBorderRadius(pixels: number): void {
+    this.#borderRadius = pixels
+    this.host?.place({ id: this.id, borderRadius: pixels })
+  }
+
+  setBackgroundColor(color: string): void {
+    this.#background = color
+    this.host?.place({ id: this.id, background: color })
+  }
+
+  focus(): void {
+    this.host?.tell("views.focus", { id: this.id })
+  }
+
+  /** For windows: the view's place in their stack. */
+  setStacking(window: NativeWindow | undefined, order: number): void {
+    if (this.window === window && this.#order === order) return
+    this.window = window
+    this.#order = order
+    this.host?.place({ id: this.id, order, visible: this.isVisible && window !== undefined })
+  }
+
+  /** For windows: the document that holds the view's element from now on; none once it is gone. */
+  setHost(host: HostDocument | undefined): void {
+    if (this.host === host || this.isDestroyed) return
+    const previous = this.host
+    this.host = host
+    if (previous && !previous.isClosed) previous.tell("views.remove", { id: this.id })
+    if (host) this.#appearIn(host)
+    else this.emit("lost", undefined)
+  }
+
+  destroy(): void {
+    if (this.isDestroyed) return
+    this.window?.removeView(this)
+    this.host?.tell("views.remove", { id: this.id })
+    this.isDestroyed = true
+    this.host = undefined
+    this.emit("destroyed", undefined)
+    this.clear()
+  }
+
+  #appearIn(host: HostDocument): void {
+    host.place({
+      id: this.id,
+      bounds: this.bounds,
+      order: this.#order,
+      visible: this.isVisible && this.window !== undefined,
+      borderRadius: this.#borderRadius,
+      background: this.#background,
+    })
+    this.emit("hosted", host)
+  }
+}
