@@ -1,0 +1,83 @@
+// biome-ignore-all lint/style/noRestrictedImports: this builds the interface; it is no part of it
+import { cp, glob, mkdir, rm } from "node:fs/promises"
+import { dirname, join, relative } from "node:path"
+import { fileURLToPath } from "node:url"
+import { type BuildOptions, build, context, type Plugin } from "esbuild"
+
+const root = dirname(fileURLToPath(import.meta.url))
+const source = join(root, "src")
+
+export type BuildInterfaceOptions = {
+  readonly outDir?: string
+  /** Keeps building after each change, until the answered function is called. */
+  readonly watch?: boolean
+}
+
+/** One style sheet: the look, then what the components' own folders add, then what must come last. */
+const styles: Plugin = {
+  name: "styles",
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /^styles$/ }, () => ({ path: "styles", namespace: "styles" }))
+    onLoad({ filter: /.*/, namespace: "styles" }, async () => {
+      const own = await Array.fromAsync(glob("**/*.css", { cwd: source, exclude: (path) => path.startsWith("look") }))
+      const sheets = ["look/index.css", ...own.sort(), "look/motion.css"]
+      return {
+        contents: sheets.map((sheet) => `@import "./${sheet}";`).join("\n"),
+        loader: "css",
+        resolveDir: source,
+        watchDirs: [source, ...new Set(own.map((sheet) => join(source, dirname(sheet))))],
+      }
+    })
+  },
+}
+
+const files = (outDir: string): Plugin => ({
+  name: "files",
+  setup({ onEnd }) {
+    onEnd(async () => {
+      await mkdir(outDir, { recursive: true })
+      await Promise.all([
+        cp(join(source, "index.html"), join(outDir, "index.html")),
+        cp(join(source, "look/ferrune"), join(outDir, "ferrune"), { recursive: true }),
+      ])
+    })
+  },
+})
+
+const options = (outDir: string): BuildOptions => ({
+  entryPoints: { entry: join(source, "entry.tsx"), styles: "styles" },
+  outdir: outDir,
+  bundle: true,
+  splitting: true,
+  format: "esm",
+  target: "chrome152",
+  minify: true,
+  sourcemap: false,
+  chunkNames: "parts/[name]-[hash]",
+  assetNames: "fonts/[name]",
+  loader: { ".woff2": "file" },
+  plugins: [styles, files(outDir)],
+  logLevel: "warning",
+})
+
+/** Builds the interface documents; answers what ends the watching. */
+export const buildInterface = async ({
+  outDir = join(root, "dist"),
+  watch = false,
+}: BuildInterfaceOptions = {}): Promise<() => Promise<void>> => {
+  await rm(join(outDir, "parts"), { recursive: true, force: true })
+  if (!watch) {
+    await build(options(outDir))
+    return async () => {}
+  }
+  const building = await context(options(outDir))
+  await building.rebuild()
+  await building.watch()
+  return () => building.dispose()
+}
+
+if (import.meta.main) {
+  const start = performance.now()
+  await buildInterface()
+  console.log(`Built ${relative(process.cwd(), join(root, "dist"))} in ${Math.round(performance.now() - start)} ms`)
+}

@@ -1,0 +1,33 @@
+import { RazaziVavId } from "@ferrune/protocol"
+import { render, type VNode } from "preact"
+
+type Root = (parameters: URLSearchParams) => Promise<VNode>
+
+// Each root is a bundle of its own; a document loads the one that it shows.
+const main: Root = async () => {
+  const { App } = await import("./app/index.ts")
+  return <App />
+}
+
+const roots: Readonly<Partial<Record<string, Root>>> = {
+  overlay: async () => {
+    const { Overlay } = await import("./overlay/index.ts")
+    return <Overlay />
+  },
+  mod: async (parameters) => {
+    const { ModWindow } = await import("./mod-window/index.ts")
+    return <ModWindow id={parameters.get("id") ?? ""} command={parameters.get("command") ?? ""} />
+  },
+  little: async (parameters) => {
+    const { RazaziVav } = await import("./razazi-vav/index.ts")
+    return <RazaziVav id={RazaziVavId.make(parameters.get("id") ?? "")} />
+  },
+}
+
+const parameters = new URLSearchParams(location.search)
+const view = parameters.get("view") ?? ""
+const element = document.getElementById("app")
+if (element !== null) {
+  document.documentElement.dataset.view = view in roots ? view : "main"
+  render(await (roots[view] ?? main)(parameters), element)
+}

@@ -1,0 +1,1 @@
+export { ModWindow } from "./mod-window.tsx"

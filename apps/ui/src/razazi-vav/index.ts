@@ -1,0 +1,1 @@
+export { RazaziVav } from "./razazi-vav.tsx"
