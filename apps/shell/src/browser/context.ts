@@ -1,4 +1,5 @@
-import type { Desktop, Engine, HostWindow, Page, UiHost, View, WindowHost } from "@ferrune/engine"
+import type { StoreChange } from "@ferrune/browser-state"
+import type { Desktop, Engine, HostWindow, Page, PageId, UiHost, View, WindowHost } from "@ferrune/engine"
 import type {
   AgentState,
   FolderId,
@@ -9,11 +10,15 @@ import type {
   RazaziVavId,
   TabGroup,
   TabId,
+  TabZone,
   Theme,
   ThemeId,
   Toast,
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope } from "effect"
+import type { makePrompts } from "../pages/prompts.ts"
+import type { makeSignIns } from "../pages/sign-ins.ts"
+import type { makeSnapshots } from "../pages/snapshots.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Operations } from "./operations.ts"
@@ -47,8 +52,10 @@ export interface Variables {
   peek: PeekRecord | null
   readonly sidePanels: Map<ProfileId, SidePanelRecord>
   readonly razaziVavs: Map<RazaziVavId, RazaziVavRecord>
-  readonly openers: Map<TabId, TabId>
-  readonly windowOpeners: Map<number, TabId>
+  /** Popup windows that an agent's page opened, or that one of them opened. */
+  readonly agentPopups: Set<PageId>
+  /** Where a tab stood before it was moved into the other zone by the active-zone toggle. */
+  readonly leftPlaces: Map<TabId, LeftPlace>
   menu: { readonly id: MenuId; readonly label: string } | null
   defaultBrowser: boolean
   renamingFolder: FolderId | null
@@ -58,6 +65,26 @@ export interface Variables {
   windowShown: boolean
 }
 
+export interface LeftPlace {
+  readonly zone: TabZone
+  readonly index: number
+  readonly folder: FolderId | null
+  /** Among the folder's children. */
+  readonly child: number
+}
+
+/** Keeps the tabs, closed tabs and visits of each public profile on the disk. */
+export interface TabPersistence {
+  /** Without a change of the store: a tab's address, name, group, kept history or last showing changed. */
+  readonly changed: (profile: ProfileRecord, change?: StoreChange) => void
+  /** Only a title or an icon changed. */
+  readonly cosmetic: (profile: ProfileRecord) => void
+  readonly historyChanged: (profile: ProfileRecord) => void
+  readonly save: (profile: ProfileRecord) => void
+  readonly checkpoint: Effect.Effect<boolean>
+  readonly flush: () => void
+}
+
 export interface Surroundings {
   readonly engine: Engine["Service"]
   readonly windows: WindowHost["Service"]
@@ -65,6 +92,10 @@ export interface Surroundings {
   readonly desktop: Desktop["Service"]
   readonly storage: Storage["Service"]
   readonly archives: ArchiveStore["Service"]
+  readonly persistence: TabPersistence
+  readonly snapshots: ReturnType<typeof makeSnapshots>
+  readonly prompts: ReturnType<typeof makePrompts>
+  readonly signIns: ReturnType<typeof makeSignIns>
   readonly userData: string
   readonly window: HostWindow
   /** The main interface document and the overlay document. */

@@ -2,11 +2,13 @@ import type {
   ContextMenuRequest,
   DeviceRequest,
   DisplayRequest,
+  Disposition,
   MenuItem,
   Page,
   PermissionRequest,
   SidePanelRequest,
   UntrustedCertificate,
+  Verdict,
   View,
 } from "@ferrune/engine"
 import type {
@@ -102,7 +104,15 @@ export interface TabOperations {
   readonly setAgent: (agent: { clients: number; driving: ReadonlyArray<TabId> }) => void
   readonly toggleAgentControl: () => void
   readonly stopAgents: () => void
+  /** A page that an agent drives, or that a driven page led to. */
   readonly drivenOrOpenedByDriven: (page: Page) => boolean
+  /**
+   * Answers a page that wants another window: popups may open, anything else becomes a Today tab of the profile.
+   * `byAgent` is `drivenOrOpenedByDriven` of the asking page.
+   */
+  readonly openWindowFrom: (owner: ProfileRecord, url: string, disposition: Disposition, byAgent: boolean) => Verdict
+  /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. */
+  readonly followPopup: (owner: ProfileRecord, popup: Page, byAgent: boolean) => void
 }
 
 export interface ClosingOperations {
