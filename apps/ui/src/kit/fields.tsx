@@ -1,0 +1,60 @@
+import { named } from "../runtime/index.ts"
+
+type TextFieldProps = {
+  readonly label: string
+  readonly value: string
+  readonly typed: (value: string) => void
+  /** Called for a key unless it belongs to text being composed; true when the field acted on it. */
+  readonly pressed?: (key: string) => boolean
+  readonly left?: () => void
+  readonly secret?: boolean
+  readonly placeholder?: string
+  readonly maxLength?: number
+  readonly disabled?: boolean
+  readonly class?: string
+  /** The name by which commands find the field. */
+  readonly name?: string
+}
+
+/** One line of text. A key that it acts on reaches nobody else, so one Escape takes one step. */
+export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => (
+  <input
+    {...rest}
+    {...(name === undefined ? {} : named(name))}
+    type={secret === true ? "password" : "text"}
+    class={own ?? "input cut"}
+    autocomplete="off"
+    spellcheck={false}
+    aria-label={label}
+    onInput={(event) => typed(event.currentTarget.value)}
+    onBlur={left}
+    onKeyDown={(event) => {
+      if (event.isComposing || pressed?.(event.key) !== true) return
+      event.preventDefault()
+      event.stopPropagation()
+    }}
+  />
+)
+
+type SliderProps = {
+  readonly label: string
+  /** From 0 to 1. */
+  readonly value: number
+  readonly text: string
+  readonly moved: (value: number) => void
+}
+
+export const Slider = ({ label, value, text, moved }: SliderProps) => (
+  <input
+    type="range"
+    class="slider"
+    style={{ "--at": `${value * 100}%` }}
+    min="0"
+    max="1"
+    step="0.01"
+    value={value}
+    aria-label={label}
+    aria-valuetext={text}
+    onInput={(event) => moved(event.currentTarget.valueAsNumber)}
+  />
+)

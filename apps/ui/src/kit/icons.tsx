@@ -1,0 +1,29 @@
+import type { Profile, ProfileIcon } from "@ferrune/protocol"
+import { ownAddress } from "../bridge/own-address.ts"
+import type { Glyph } from "./glyphs.ts"
+import { type Entry, initialOf } from "./labels.ts"
+
+export const glyphIcon = (name: Glyph) => <span class={`icon icon-${name}`} aria-hidden="true" />
+
+export const profileIcon = (icon: ProfileIcon) =>
+  icon._tag === "Glyph" ? (
+    <span class={`icon profile-glyph glyph-${icon.name}`} aria-hidden="true" />
+  ) : (
+    <span class="profile-emoji" aria-hidden="true">
+      {icon.emoji}
+    </span>
+  )
+
+export const profileGlyph = (profile: Pick<Profile, "private" | "icon">) =>
+  profile.private ? <span class="icon profile-glyph glyph-private" aria-hidden="true" /> : profileIcon(profile.icon)
+
+export const markIcon = () => <span class="mark" aria-hidden="true" />
+
+export const faviconIcon = (entry: Entry) =>
+  entry.favicon === null ? (
+    <span class="favicon placeholder" aria-hidden="true">
+      {initialOf(entry)}
+    </span>
+  ) : (
+    <img class="favicon" src={ownAddress(entry.favicon)} alt="" loading="lazy" draggable={false} />
+  )

@@ -1,0 +1,47 @@
+import type { BrowserState, Tab } from "@ferrune/protocol"
+
+/** A tab, an archived tab or a visit: whatever has a title, an address and an icon. */
+export type Entry = {
+  readonly title: string
+  readonly url: string
+  readonly favicon: string | null
+  readonly name?: string | null
+}
+
+export const activeTab = (state: BrowserState | null): Tab | null =>
+  state?.tabs.find(({ id }) => id === state.activeTabId) ?? null
+
+const HOST_LABEL_CACHE_LIMIT = 4096
+const hostLabels = new Map<string, string>()
+
+const computeHostLabel = (address: string): string => {
+  const url = URL.parse(address)
+  if (url === null) return address
+  if (url.protocol !== "http:" && url.protocol !== "https:") return address === "about:blank" ? "" : address
+  return url.host.replace(/^www\./, "")
+}
+
+/** What names a site in a list. Kept, since every row asks on every drawing and parsing is slow. */
+export const hostLabel = (address: string): string => {
+  const known = hostLabels.get(address)
+  if (known !== undefined) return known
+  if (hostLabels.size >= HOST_LABEL_CACHE_LIMIT) hostLabels.clear()
+  const label = computeHostLabel(address)
+  hostLabels.set(address, label)
+  return label
+}
+
+export const tabLabel = ({ name, title, url }: Pick<Entry, "name" | "title" | "url">): string =>
+  name ?? (title || hostLabel(url) || "New Tab")
+
+const characters = new Intl.Segmenter()
+
+/** What stands for an entry without an icon: its first whole character, however many code units that takes. */
+export const initialOf = (entry: Entry): string => {
+  const [first] = characters.segment(tabLabel(entry).trim())
+  return first?.segment.toUpperCase() ?? ""
+}
+
+/** Whether the system draws the window's buttons; shortcuts are then written the system's way too. */
+export const systemWindowButtons = (state: BrowserState | null): boolean =>
+  state === null || state.windowButtons === "System" || state.windowButtons === "FullScreen"

@@ -1,0 +1,32 @@
+const MODIFIERS = ["Ctrl", "Alt", "Shift"]
+
+const KEY_SYMBOLS: Readonly<Partial<Record<string, string>>> = {
+  "⌘": "Ctrl",
+  "⌃": "Ctrl",
+  "⌥": "Alt",
+  "⇧": "Shift",
+  "⌫": "Backspace",
+  "⇥": "Tab",
+}
+
+/** The key caps of a shortcut that is written with the symbols of macOS. */
+export const shortcutKeys = (characters: ReadonlyArray<string>, mac: boolean): ReadonlyArray<string> => {
+  if (mac) return characters
+  if (characters.join("") === "⌃⌘F") return ["F11"]
+  const keys = characters.map((character) => KEY_SYMBOLS[character] ?? character)
+  return [...MODIFIERS.filter((key) => keys.includes(key)), ...keys.filter((key) => !MODIFIERS.includes(key))]
+}
+
+export const shortcutCaps = (shortcut: string, mac: boolean): ReadonlyArray<string> => shortcutKeys([...shortcut], mac)
+
+export const shortcutText = (shortcut: string, mac: boolean): string =>
+  mac ? shortcut : shortcutCaps(shortcut, mac).join("+")
+
+/** The shortcut as key caps, read out as one phrase. */
+export const shortcutKeyCaps = (shortcut: string, mac: boolean) => (
+  <span class="keys" role="img" aria-label={shortcutText(shortcut, mac)}>
+    {shortcutCaps(shortcut, mac).map((cap) => (
+      <kbd key={cap}>{cap}</kbd>
+    ))}
+  </span>
+)
