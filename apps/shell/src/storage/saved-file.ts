@@ -1,0 +1,37 @@
+import { Option, Schema } from "effect"
+import { type Readable, wholly } from "./readability.ts"
+
+/** One settings or session file: the folder is the caller's. */
+export interface SavedFile<Read, Written = Read> {
+  readonly name: string
+  /** Never fails; what is missing or doesn't read gives the defaults. */
+  readonly read: (text: string | undefined) => Read
+  readonly readable: Readable
+  readonly write: (record: Written) => string
+}
+
+export const decodeJson = <Value, Encoded>(
+  schema: Schema.Codec<Value, Encoded>,
+): ((text: string | undefined) => Option.Option<Value>) => Schema.decodeUnknownOption(Schema.fromJsonString(schema))
+
+interface RecordFile<Json, Encoded, Value> {
+  readonly schema: Schema.Codec<Json, Encoded>
+  readonly missing: Value
+  readonly unreadable?: Value
+  readonly read: (json: Json) => Value
+}
+
+/** A file that reads as one record or not at all. */
+export const recordFile = <Json, Encoded, Value>(
+  name: string,
+  { schema, missing, unreadable = missing, read }: RecordFile<Json, Encoded, Value>,
+): SavedFile<Value> => {
+  const decode = decodeJson(schema)
+  return {
+    name,
+    read: (text) =>
+      text === undefined ? missing : Option.match(decode(text), { onNone: () => unreadable, onSome: read }),
+    readable: wholly(decode),
+    write: (record) => JSON.stringify(record),
+  }
+}
