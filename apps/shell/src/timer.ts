@@ -8,9 +8,8 @@ export interface Timer {
   readonly cancel: () => void
 }
 
-/** A one-shot timer that ends with its scope. An action that has begun runs to its end. */
-export const makeTimer = Effect.gen(function* () {
-  const runFork = Effect.runForkWith(yield* Effect.context())
+/** A one-shot timer whose waits end with whatever runs them. An action that has begun runs to its end. */
+export const timerOn = (runFork: (wait: Effect.Effect<void>) => Fiber.Fiber<void>): Timer => {
   let waiting: Fiber.Fiber<void> | undefined
   let pending = false
   let turn = 0
@@ -42,6 +41,12 @@ export const makeTimer = Effect.gen(function* () {
     if (!pending) restart(delay, action)
   }
 
-  yield* Effect.addFinalizer(() => Effect.sync(cancel))
-  return { restart, startIfIdle, cancel } satisfies Timer
+  return { restart, startIfIdle, cancel }
+}
+
+/** A one-shot timer that ends with its scope. */
+export const makeTimer = Effect.gen(function* () {
+  const timer = timerOn(Effect.runForkWith(yield* Effect.context()))
+  yield* Effect.addFinalizer(() => Effect.sync(timer.cancel))
+  return timer
 })

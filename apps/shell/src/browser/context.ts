@@ -4,7 +4,7 @@ import type {
   AgentState,
   FolderId,
   LayoutPrefs,
-  MenuId,
+  OpenMenu,
   Overlay,
   ProfileId,
   RazaziVavId,
@@ -37,12 +37,17 @@ export interface Variables {
   themes: { readonly custom: ReadonlyArray<Theme>; readonly active: ThemeId }
   overlay: Overlay | null
   overlayExiting: boolean
-  overlayFits: "Window" | "Page" | "Find" | "Toast" | "ZoomToast"
+  /** The shape that the overlay view takes. */
+  overlayFits: OverlayFit
   toast: Toast | null
   toastInCorner: boolean
   finding: { readonly tab: TabId; readonly text: string; readonly request: number | null } | null
   /** The left edge of the pages. */
   tabLeft: number
+  /** Tabs whose page is shown narrower, as on a phone or a tablet. */
+  readonly previewWidths: WeakMap<TabRecord, number>
+  /** The tab whose capture is being edited in the interface. */
+  editingCapture: TabId | null
   fullScreenTab: TabId | null
   fullScreenForPage: boolean
   readonly autoPictured: Set<TabId>
@@ -56,7 +61,8 @@ export interface Variables {
   readonly agentPopups: Set<PageId>
   /** Where a tab stood before it was moved into the other zone by the active-zone toggle. */
   readonly leftPlaces: Map<TabId, LeftPlace>
-  menu: { readonly id: MenuId; readonly label: string } | null
+  /** The popup menu that the interface draws. */
+  menu: OpenMenu | null
   defaultBrowser: boolean
   renamingFolder: FolderId | null
   renamingTab: TabId | null
@@ -64,6 +70,8 @@ export interface Variables {
   windowClosing: boolean
   windowShown: boolean
 }
+
+export type OverlayFit = "Window" | "FindBar" | "Toast"
 
 export interface LeftPlace {
   readonly zone: TabZone
@@ -85,6 +93,13 @@ export interface TabPersistence {
   readonly flush: () => void
 }
 
+/** What an overlay asks of the sheet that imports from another browser. */
+export interface ImportSheet {
+  readonly rescan: () => void
+  /** Drops what a scan found, unless an import runs. */
+  readonly forget: () => void
+}
+
 export interface Surroundings {
   readonly engine: Engine["Service"]
   readonly windows: WindowHost["Service"]
@@ -96,8 +111,12 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
+  readonly arcSheet: ImportSheet
+  readonly chromiumSheet: ImportSheet
   readonly userData: string
   readonly window: HostWindow
+  /** The interface draws the window's buttons, which allows the unified address bar. */
+  readonly drawnButtons: boolean
   /** The main interface document and the overlay document. */
   readonly ui: View
   readonly overlayView: View
