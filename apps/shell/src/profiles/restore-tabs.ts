@@ -1,0 +1,124 @@
+import { join } from "node:path"
+import type { ClosedTab } from "@ferrune/browser-state"
+import {
+  isSavedTab,
+  MAX_SPLIT_TABS,
+  normalSizes,
+  type RestoredTab,
+  type SavedFolder,
+  type SavedTab,
+  type SavedTabs,
+  type Split,
+  type SplitId,
+  type TabGroup,
+  type TabId,
+  treeOfSaved,
+  trimHistory,
+} from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { TabOperations } from "../browser/operations.ts"
+import type { ProfileRecord } from "../browser/records.ts"
+import type { Readability } from "../storage/readability.ts"
+import { savedClosedTabs, savedTabs } from "../storage/saved-tabs.ts"
+import type { Storage } from "../storage/storage.ts"
+
+export interface RestoredPlaces {
+  readonly addTab: TabOperations["addTab"]
+  readonly groups: () => ReadonlyArray<TabGroup>
+  readonly setGroups: (groups: ReadonlyArray<TabGroup>) => void
+}
+
+/** The saved sidebar, and whether its file was whole. */
+export const loadSidebar = Effect.fnUntraced(function* (storage: Pick<Storage["Service"], "load">, dir: string) {
+  // The backup is judged by the same test, after the file itself.
+  let verdict: Readability | undefined
+  const text = yield* storage.load(join(dir, savedTabs.name), (candidate) => {
+    const found = savedTabs.readable(candidate)
+    verdict ??= found
+    return found
+  })
+  return { entries: savedTabs.read(text), whole: verdict === "Whole" }
+})
+
+const gatherSplits = (tabs: ReadonlyArray<readonly [TabId, SavedTab]>): ReadonlyArray<Split> => {
+  const gathered = new Map<SplitId, Array<{ readonly tab: TabId; readonly size: number }>>()
+  for (const [tab, { split, zone, group }] of tabs) {
+    if (split === undefined || zone === "Favorite" || group !== undefined) continue
+    const panes = gathered.get(split.id) ?? []
+    gathered.set(split.id, panes)
+    if (panes.length < MAX_SPLIT_TABS) panes.push({ tab, size: split.size })
+  }
+  return [...gathered]
+    .filter(([, panes]) => panes.length > 1)
+    .map(([id, panes]) => ({
+      id,
+      tabs: panes.map(({ tab }) => tab),
+      sizes: normalSizes(
+        panes.map(({ size }) => size),
+        panes.length,
+      ),
+    }))
+}
+
+/** A group may hold tabs of several profiles. */
+const withRestoredGroups = (
+  groups: ReadonlyArray<TabGroup>,
+  tabs: ReadonlyArray<readonly [TabId, SavedTab]>,
+): ReadonlyArray<TabGroup> => {
+  const all = new Map(groups.map((group) => [group.id, group]))
+  for (const [tab, { zone, group }] of tabs) {
+    if (zone !== "Today" || group === undefined) continue
+    const { id, name, color, collapsed } = group
+    const known = all.get(id) ?? { id, name, color, collapsed, tabs: [] }
+    all.set(id, { ...known, tabs: [...known.tabs, tab] })
+  }
+  return [...all.values()]
+}
+
+/** Brings the saved tabs back, asleep. */
+export const restoreTabs = (
+  profile: ProfileRecord,
+  entries: SavedTabs,
+  closed: ReadonlyArray<ClosedTab>,
+  { addTab, groups, setGroups }: RestoredPlaces,
+): void => {
+  const tabs: Array<readonly [TabId, SavedTab]> = []
+  const nodes: Array<SavedFolder | RestoredTab> = []
+  for (const entry of entries) {
+    if (!isSavedTab(entry)) {
+      nodes.push(entry)
+      continue
+    }
+    const tab = addTab(profile, entry.zone, entry, Number.POSITIVE_INFINITY)
+    tab.syncId = entry.syncId
+    tab.lastShown = entry.lastShown ?? tab.lastShown
+    tab.history = (entry.history && trimHistory(entry.history)) ?? null
+    tabs.push([tab.id, entry])
+    nodes.push({ kind: "Tab", id: tab.id, zone: entry.zone, folder: entry.folder })
+  }
+  setGroups(withRestoredGroups(groups(), tabs))
+  const active = tabs.find(([, entry]) => entry.active) ?? tabs[0]
+  profile.dispatch({
+    _tag: "Restore",
+    state: {
+      pinnedTree: treeOfSaved(nodes),
+      splits: gatherSplits(tabs),
+      closed,
+      activeTabId: profile.activeTabId ?? active?.[0] ?? null,
+    },
+  })
+}
+
+export const loadClosedTabs = Effect.fnUntraced(function* (storage: Pick<Storage["Service"], "load">, dir: string) {
+  const text = yield* storage.load(join(dir, savedClosedTabs.name), savedClosedTabs.readable)
+  return savedClosedTabs.read(text).map(
+    ({ url, zone, index, title = "", favicon = null, history }): ClosedTab => ({
+      url,
+      zone,
+      index,
+      title,
+      favicon,
+      history: history ?? null,
+    }),
+  )
+})
