@@ -1,5 +1,7 @@
 import { named } from "../runtime/index.ts"
 
+type TypedEvent = { readonly currentTarget: HTMLInputElement }
+
 type TextFieldProps = {
   readonly label: string
   readonly value: string
@@ -17,24 +19,24 @@ type TextFieldProps = {
 }
 
 /** One line of text. A key that it acts on reaches nobody else, so one Escape takes one step. */
-export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => (
-  <input
-    {...rest}
-    {...(name === undefined ? {} : named(name))}
-    type={secret === true ? "password" : "text"}
-    class={own ?? "input cut"}
-    autocomplete="off"
-    spellcheck={false}
-    aria-label={label}
-    onInput={(event) => typed(event.currentTarget.value)}
-    onBlur={left}
-    onKeyDown={(event) => {
+export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => {
+  const attributes = {
+    ...rest,
+    ...(name === undefined ? {} : named(name)),
+    class: own ?? "input cut",
+    autocomplete: "off",
+    spellcheck: false,
+    "aria-label": label,
+    onInput: (event: TypedEvent) => typed(event.currentTarget.value),
+    onBlur: left,
+    onKeyDown: (event: KeyboardEvent) => {
       if (event.isComposing || pressed?.(event.key) !== true) return
       event.preventDefault()
       event.stopPropagation()
-    }}
-  />
-)
+    },
+  }
+  return secret === true ? <input {...attributes} type="password" /> : <input {...attributes} type="text" />
+}
 
 type SliderProps = {
   readonly label: string

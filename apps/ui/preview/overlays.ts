@@ -1,0 +1,91 @@
+import { type BrowserState, MenuId, ProfileId, PromptId, SignInId, TabId } from "@ferrune/protocol"
+import { downloads } from "./states.ts"
+
+type Change = Partial<BrowserState>
+
+const anchor = { x: 448, y: 6, width: 26, height: 30 }
+
+const site: NonNullable<BrowserState["site"]> = {
+  origin: "https://www.hautes-terres.example",
+  permissions: { Camera: "Ask", Microphone: "Block", Location: "Allow", Notifications: "Ask", Apps: "Ask" },
+  muted: false,
+  zoom: 100,
+  boostHost: "hautes-terres.example",
+  boost: null,
+}
+
+const menu: NonNullable<BrowserState["menu"]> = {
+  id: MenuId.make(1),
+  label: "Tab",
+  x: 120,
+  y: 420,
+  viewport: { width: 1440, height: 900 },
+  items: [
+    { _tag: "Header", label: "Radio Brume" },
+    { _tag: "Action", id: 1, label: "Pin Tab", enabled: true, checked: null },
+    { _tag: "Action", id: 2, label: "Duplicate Tab", enabled: false, checked: null },
+    { _tag: "Separator" },
+    {
+      _tag: "Submenu",
+      label: "Move to Profile",
+      enabled: true,
+      items: [
+        { _tag: "Action", id: 3, label: "Atelier", enabled: true, checked: true },
+        { _tag: "Action", id: 4, label: "Maison", enabled: true, checked: false },
+      ],
+    },
+    { _tag: "Action", id: 5, label: "Close Tab", enabled: true, checked: null },
+  ],
+}
+
+/** What `?overlay=` may name: the fields that the main process sets to open it. */
+export const overlays: Readonly<Record<string, Change>> = {
+  Palette: { overlay: { _tag: "Palette", mode: "NewTab" } },
+  SiteControls: { overlay: { _tag: "SiteControls", anchor }, site },
+  ThemeEditor: { overlay: { _tag: "ThemeEditor" } },
+  EditProfile: {
+    overlay: { _tag: "EditProfile", id: ProfileId.make("default"), anchor: { x: 16, y: 260, width: 90, height: 32 } },
+  },
+  NewMenu: { overlay: { _tag: "NewMenu", anchor: { x: 224, y: 864, width: 28, height: 28 } } },
+  Menu: { overlay: { _tag: "Menu" }, menu },
+  Downloads: {
+    overlay: { _tag: "Downloads", anchor: { x: 8, y: 864, width: 28, height: 28 }, expanded: false },
+    downloads,
+  },
+  AllDownloads: {
+    overlay: { _tag: "Downloads", anchor: { x: 8, y: 864, width: 28, height: 28 }, expanded: true },
+    downloads,
+  },
+  Archive: { overlay: { _tag: "Archive" } },
+  Shortcuts: { overlay: { _tag: "Shortcuts" } },
+  Feedback: { overlay: { _tag: "Feedback", sending: false, failed: false } },
+  Settings: { overlay: { _tag: "Settings", section: null } },
+  Appearance: { overlay: { _tag: "Settings", section: "Appearance" } },
+  Find: { overlay: { _tag: "Find", request: 1, searched: true, matches: 12, active: 3 } },
+  Peek: {
+    overlay: { _tag: "Peek" },
+    peek: {
+      url: "https://atlas.example/",
+      title: "Atlas",
+      loading: false,
+      frame: { x: 380, y: 120, width: 940, height: 680 },
+    },
+  },
+  PermissionPrompt: {
+    overlay: { _tag: "PermissionPrompt" },
+    prompt: {
+      id: PromptId.make("1"),
+      origin: "https://www.hautes-terres.example",
+      embedder: null,
+      permissions: ["Camera", "Microphone"],
+      link: null,
+    },
+  },
+  SignIn: {
+    overlay: { _tag: "SignIn" },
+    signIn: { id: SignInId.make("1"), host: "refuge.example", realm: "Gardiens", proxy: false },
+  },
+  SplitDrop: { overlay: { _tag: "SplitDrop", tab: TabId.make("radio") } },
+  Toast: { toast: { id: 1, kind: "CopiedUrl" } },
+  Zoomed: { toast: { id: 1, kind: "Zoomed", zoom: 110 } },
+}

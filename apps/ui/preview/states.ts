@@ -1,0 +1,86 @@
+import { type BrowserState, DownloadId, ProfileId, TabId, ThemeId } from "@ferrune/protocol"
+import { someProfile, someState, someTab } from "../../../packages/protocol/src/testing.ts"
+import { day, site } from "./sample-day.ts"
+
+const withTab = (id: string, over: Parameters<typeof someTab>[1]): BrowserState => ({
+  ...day,
+  tabs: day.tabs.map((tab) => (tab.id === id ? { ...tab, ...over } : tab)),
+  activeTabId: TabId.make(id),
+})
+
+const now = Date.now()
+
+export const downloads: BrowserState["downloads"] = [
+  { name: "refuges-2026.pdf", state: "Progressing", receivedBytes: 3_400_000, totalBytes: 8_100_000 },
+  { name: "traces.gpx", state: "Completed", receivedBytes: 48_200, totalBytes: 48_200 },
+  { name: "panorama.jpeg", state: "Completed", receivedBytes: 12_600_000, totalBytes: 12_600_000 },
+  { name: "atlas.zip", state: "Interrupted", receivedBytes: 91_000_000, totalBytes: 240_000_000 },
+  { name: "carte.tiff", state: "Paused", receivedBytes: 20_000_000, totalBytes: 64_000_000 },
+].map((download, at) => ({
+  ...download,
+  state: download.state as BrowserState["downloads"][number]["state"],
+  id: DownloadId.make(`download-${at}`),
+  url: `https://atlas.example/${download.name}`,
+  startedAt: now - at * 3_700_000,
+}))
+
+/** What `?state=` may name. */
+export const states: Readonly<Record<string, BrowserState>> = {
+  day,
+  empty: someState({ addressBar: "Unified" }),
+  /** No active tab: the new-tab page. */
+  "new-tab": { ...day, activeTabId: null },
+  many: someState({
+    ...day,
+    folders: [],
+    groups: [],
+    splits: [],
+    tabs: Array.from({ length: 1000 }, (_, at) =>
+      someTab(`tab-${at}`, { title: `Page ${at}`, zone: at < 40 ? "Pinned" : "Today" }),
+    ),
+    activeTabId: TabId.make("tab-50"),
+  }),
+  split: { ...day, activeTabId: TabId.make("meteo") },
+  problem: withTab("terres", { problem: { _tag: "LoadFailed", code: -105, description: "ERR_NAME_NOT_RESOLVED" } }),
+  crashed: withTab("terres", { problem: { _tag: "Crashed" } }),
+  waking: withTab("musee", { asleep: false, waking: true, snapshot: "/preview/sample/ridges.svg" }),
+  private: {
+    ...day,
+    profiles: [...day.profiles, someProfile({ id: ProfileId.make("private"), name: "Private", private: true })],
+    activeProfileId: ProfileId.make("private"),
+    tabs: [site("lexique", "Lexique")],
+    activeTabId: TabId.make("lexique"),
+    folders: [],
+    groups: [],
+    splits: [],
+    themeId: ThemeId.make("private"),
+  },
+  /** Every status row of the sidebar at once. */
+  busy: {
+    ...day,
+    downloads,
+    agent: { enabled: true, clients: 1, driving: [TabId.make("terres")] },
+    update: { version: "1.0.0", status: { _tag: "Ready", version: "1.1.0" }, manual: false },
+    nowPlaying: ["radio", "fil"].map((id) => ({
+      tabId: TabId.make(id),
+      title: id === "radio" ? "Nuit blanche sur les crêtes" : "Le journal de midi",
+      artist: "Radio Brume",
+      site: `${id}.example`,
+      artwork: "/preview/sample/ridges.svg",
+      favicon: null,
+      playing: id === "radio",
+      muted: false,
+      canPrevious: false,
+      canNext: true,
+    })),
+  },
+  "side-panel": {
+    ...day,
+    sidePanel: {
+      extension: "lexique",
+      name: "Lexique",
+      icon: "/preview/sample/sites.svg#lexique",
+      frame: { x: 1072, y: 78, width: 360, height: 814 },
+    },
+  },
+}
