@@ -76,7 +76,7 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--disable-sync",
   "--disable-breakpad",
   "--disable-blink-features=AutomationControlled",
-  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame",
+  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls",
   "--enable-unsafe-extension-debugging",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,

@@ -33,7 +33,12 @@ export class HostDocument {
     })
   }
 
-  static async open({ devtools, origin, server }: Chromium, place: WindowPlace): Promise<HostDocument> {
+  /** `prepare` runs before the document's first script. */
+  static async open(
+    { devtools, origin, server }: Chromium,
+    place: WindowPlace,
+    prepare?: (session: DevToolsSession, targetId: string) => Promise<unknown>,
+  ): Promise<HostDocument> {
     const path = `/host/index.html?window=${++lastDocument}`
     const prepared = Promise.withResolvers<void>()
     server.hold(path, prepared.promise)
@@ -50,6 +55,7 @@ export class HostDocument {
         session.send("Page.enable"),
         session.send("Runtime.enable"),
         session.send("Runtime.addBinding", { name: BINDING }),
+        prepare?.(session, targetId),
       ])
       prepared.resolve()
       const contextId = await opened
@@ -90,6 +96,11 @@ export class HostDocument {
     this.#placements.set(change.id, { ...this.#placements.get(change.id), ...change })
   }
 
+  removeView(id: number): void {
+    this.#placements.delete(id)
+    if (!this.isClosed) this.tell("views.remove", { id })
+  }
+
   get isClosed(): boolean {
     return this.session.isClosed
   }
@@ -101,7 +112,7 @@ export class HostDocument {
   #flushPlacements(): void {
     const changes = [...this.#placements.values()]
     this.#placements.clear()
-    this.tell("views.place", changes)
+    if (changes.length > 0) this.tell("views.place", changes)
   }
 
   static #whenOpen(session: DevToolsSession): Promise<number> {

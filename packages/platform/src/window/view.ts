@@ -29,6 +29,7 @@ export class NativeView extends Emitter<ViewEvents> {
   bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
   isVisible = true
   isDestroyed = false
+  isFocused = false
   /** The window that shows the view. */
   window: NativeWindow | undefined
   host: HostDocument | undefined
@@ -60,6 +61,12 @@ export class NativeView extends Emitter<ViewEvents> {
     this.host?.tell("views.focus", { id: this.id })
   }
 
+  /** For pages, whose focus no other document can see. */
+  setFocused(focused: boolean): void {
+    this.isFocused = focused
+    this.window?.checkFocus()
+  }
+
   /** For windows: the view's place in their stack. */
   setStacking(window: NativeWindow | undefined, order: number): void {
     if (this.window === window && this.#order === order) return
@@ -73,7 +80,7 @@ export class NativeView extends Emitter<ViewEvents> {
     if (this.host === host || this.isDestroyed) return
     const previous = this.host
     this.host = host
-    if (previous && !previous.isClosed) previous.tell("views.remove", { id: this.id })
+    previous?.removeView(this.id)
     if (host) this.#appearIn(host)
     else this.emit("lost", undefined)
   }
@@ -81,7 +88,7 @@ export class NativeView extends Emitter<ViewEvents> {
   destroy(): void {
     if (this.isDestroyed) return
     this.window?.removeView(this)
-    this.host?.tell("views.remove", { id: this.id })
+    this.host?.removeView(this.id)
     this.isDestroyed = true
     this.host = undefined
     this.emit("destroyed", undefined)

@@ -1,25 +1,56 @@
 import { Emitter } from "../emitter.ts"
-import { HostDocument } from "../host/host-document.ts"
-import type { NativeView } from "./view.ts"
+import type { DisplayState, WindowReading } from "../host/document/window.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { NativeView, Rectangle } from "./view.ts"
+import { FRAME, WindowFrame } from "./window-frame.ts"
 import type { Windows } from "./windows.ts"
 
 export interface NativeWindowOptions {
+  /** Of the content, without the edge that Chromium draws. */
   readonly width: number
   readonly height: number
+  readonly minimumWidth?: number
+  readonly minimumHeight?: number
+  readonly fullScreenable?: boolean
 }
 
 interface NativeWindowEvents {
   /** The window's document is open, for the first time or again. */
   readonly opened: HostDocument
+  readonly resized: undefined
+  readonly focused: undefined
+  readonly blurred: undefined
+  readonly maximized: undefined
+  readonly minimized: undefined
+  readonly enteredFullScreen: undefined
+  readonly leftFullScreen: undefined
+  /** Always the last one. */
   readonly closed: undefined
 }
 
+/** Focus that goes from one view to another leaves the first before it reaches the second. */
+const FOCUS_SETTLES_MS = 50
+
+/** A window that is hidden until it is shown, and that outlives the Chromium which draws it. */
 export class NativeWindow extends Emitter<NativeWindowEvents> {
-  host: HostDocument | undefined
   isDestroyed = false
+  isVisible = false
+  hasFocus = false
   readonly #windows: Windows
   readonly #options: NativeWindowOptions
+  readonly #guards: Array<() => boolean> = []
+  readonly #beforeClose: Array<() => void> = []
   #views: ReadonlyArray<NativeView> = []
+  #frame: WindowFrame | undefined
+  #bounds: Rectangle | undefined
+  /** Where the window lies when it is neither maximised nor full screen. */
+  #restored: Rectangle | undefined
+  #edge = FRAME
+  #state: DisplayState = "normal"
+  #isAppearing = false
+  #isDocumentFocused = false
+  #focusTimer: NodeJS.Timeout | undefined
+  #isClosing = false
 
   constructor(windows: Windows, options: NativeWindowOptions) {
     super()
@@ -27,9 +58,38 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#options = options
   }
 
+  /** The document in which the window's views lie; none while it opens. */
+  get host(): HostDocument | undefined {
+    return this.#frame?.host
+  }
+
   /** Bottom to top. */
   get views(): ReadonlyArray<NativeView> {
     return this.#views
+  }
+
+  /** Where the content lies on the screen. */
+  get contentBounds(): Rectangle {
+    return this.#bounds ?? { x: 0, y: 0, width: this.#options.width, height: this.#options.height }
+  }
+
+  get isMinimized(): boolean {
+    return this.isVisible && this.#state === "minimized"
+  }
+
+  get isMaximized(): boolean {
+    return this.#state === "maximized"
+  }
+
+  get isFullScreen(): boolean {
+    return this.#state === "fullscreen"
+  }
+
+  setContentBounds(bounds: Rectangle): void {
+    this.#bounds = bounds
+    this.#restored = bounds
+    if (this.#state === "maximized" || this.#state === "fullscreen") this.#frame?.setState("normal")
+    this.#frame?.setBounds(bounds, this.#state === "normal" ? this.#edge : FRAME)
   }
 
   /** Puts the view at that place counted from the bottom, or on top; a view already in the window moves there. */
@@ -50,12 +110,133 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#stack()
   }
 
+  /** The window closes only when every guard agrees; the first that doesn't ends the asking. */
+  guardClose(guard: () => boolean): void {
+    this.#guards.push(guard)
+  }
+
+  /** Runs when a close goes on, while everything in the window can still be read. */
+  beforeClose(listener: () => void): void {
+    this.#beforeClose.push(listener)
+  }
+
+  show(): void {
+    this.showInactive()
+    this.focus()
+  }
+
+  showInactive(): void {
+    if (this.isDestroyed || (this.isVisible && !this.isMinimized)) return
+    this.isVisible = true
+    this.#isAppearing = true
+    this.#frame?.show(this.#state)
+    if (this.#state === "minimized") this.#state = "normal"
+  }
+
+  focus(): void {
+    if (this.isVisible) this.#frame?.focus()
+  }
+
+  minimize(): void {
+    this.#frame?.setState("minimized")
+  }
+
+  setMaximized(maximized: boolean): void {
+    this.#frame?.setState(maximized ? "maximized" : "normal")
+  }
+
+  setFullScreen(fullScreen: boolean): void {
+    if (fullScreen === this.isFullScreen || (fullScreen && this.#options.fullScreenable === false)) return
+    this.#frame?.setState(fullScreen ? "fullscreen" : "normal")
+  }
+
+  /** Asks to close, as the user's own wish to. */
+  close(): void {
+    if (this.isDestroyed || !this.#agreesToClose()) return
+    if (this.#frame) this.#frame.close()
+    else this.#finish()
+  }
+
   /** For `Windows`: opens the window's document, again after Chromium ended. */
   async open(): Promise<void> {
-    const host = await HostDocument.open(this.#windows.chromium, this.#options)
-    this.host = host
+    const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
+    const frame = await WindowFrame.open(this.#windows.chromium, { width, height }, this.#restored)
+    if (this.isDestroyed) return frame.close()
+    this.#frame = frame
+    this.#bounds = frame.bounds
+    this.#restored = frame.bounds
+    const { host } = frame
+    host.on("window.reading", (reading: WindowReading) => this.#take(reading))
+    host.session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return
+      void host.session.send("Page.handleJavaScriptDialog", { accept: this.#agreesToClose() }).catch(() => {})
+    })
+    void host.session.closed.then(() => this.#lose(frame))
+    host.tell("window.open", { width: minimumWidth, height: minimumHeight })
+    if (this.isVisible) frame.show(this.#state)
     this.emit("opened", host)
     for (const view of this.#views) view.setHost(host)
+  }
+
+  /** For views: a page took or lost the keyboard, which the window's own document can't see. */
+  checkFocus(): void {
+    this.#focusTimer ??= setTimeout(() => {
+      this.#focusTimer = undefined
+      const hasFocus = this.isVisible && (this.#isDocumentFocused || this.#views.some((view) => view.isFocused))
+      if (hasFocus === this.hasFocus || this.isDestroyed) return
+      this.hasFocus = hasFocus
+      this.emit(hasFocus ? "focused" : "blurred", undefined)
+    }, FOCUS_SETTLES_MS)
+  }
+
+  #agreesToClose(): boolean {
+    if (this.#isClosing) return true
+    if (!this.#windows.isQuitting && !this.#guards.every((guard) => guard())) return false
+    this.#isClosing = true
+    for (const listener of this.#beforeClose) listener()
+    return true
+  }
+
+  #take(reading: WindowReading): void {
+    const { x, y, width, height, frame, state, isFocused } = reading
+    const previous = this.contentBounds
+    if (state !== "minimized") this.#bounds = { x, y, width, height }
+    if (state === "normal") {
+      this.#edge = frame
+      this.#restored = this.#bounds
+    }
+    this.#enter(state)
+    if (previous.width !== width || previous.height !== height) this.emit("resized", undefined)
+    this.#isDocumentFocused = isFocused
+    this.checkFocus()
+  }
+
+  #enter(state: DisplayState): void {
+    const previous = this.#state
+    if (state === previous || (state === "minimized" && this.#isAppearing)) return
+    this.#isAppearing = false
+    this.#state = state
+    // Chosen from the taskbar, a window that we only kept minimised is shown for good.
+    if (!this.isVisible && state !== "minimized") this.showInactive()
+    if (previous === "fullscreen") this.emit("leftFullScreen", undefined)
+    if (state === "fullscreen") this.emit("enteredFullScreen", undefined)
+    if (state === "maximized") this.emit("maximized", undefined)
+    if (state === "minimized" && this.isVisible) this.emit("minimized", undefined)
+  }
+
+  #lose(frame: WindowFrame): void {
+    if (this.#frame !== frame) return
+    this.#frame = undefined
+    if (this.#windows.isRunning && !this.isDestroyed) this.#finish()
+    else for (const view of this.#views) view.setHost(undefined)
+  }
+
+  #finish(): void {
+    this.isDestroyed = true
+    this.isVisible = false
+    for (const view of this.#views) view.destroy()
+    this.emit("closed", undefined)
+    this.clear()
   }
 
   #stack(): void {

@@ -7,9 +7,17 @@ export class Windows {
   readonly chromium: Chromium
   #windows: ReadonlyArray<NativeWindow> = []
   readonly #homeless = new Set<NativeView>()
+  /** While the application quits, closing windows ask nobody. */
+  isQuitting = false
 
   constructor(chromium: Chromium) {
     this.chromium = chromium
+    chromium.on("started", () => this.#windows.forEach((window) => this.#open(window)))
+  }
+
+  /** False from Chromium's end to its next start. */
+  get isRunning(): boolean {
+    return !this.chromium.devtools.browser.isClosed
   }
 
   get all(): ReadonlyArray<NativeWindow> {
@@ -20,7 +28,10 @@ export class Windows {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
     window.on("opened", () => this.#house())
-    void window.open().catch((cause: unknown) => console.error("A window could not be opened", cause))
+    window.on("closed", () => {
+      this.#windows = this.#windows.filter((other) => other !== window)
+    })
+    this.#open(window)
     return window
   }
 
@@ -31,6 +42,12 @@ export class Windows {
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
+  }
+
+  #open(window: NativeWindow): void {
+    window.open().catch((cause: unknown) => {
+      if (this.isRunning) console.error("A window could not be opened", cause)
+    })
   }
 
   #house(): void {

@@ -1,4 +1,5 @@
 import { register } from "./registry.ts"
+import { watchFocus } from "./window.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
 export interface Placement {
@@ -39,9 +40,9 @@ export const placeView = (change: Placement): void => {
 export const addView = (id: number, element: HTMLElement): void => {
   element.classList.add("view")
   apply(element, placements.get(id) ?? { id })
-  elements.get(id)?.remove()
+  if (elements.get(id) !== element) elements.get(id)?.remove()
   elements.set(id, element)
-  document.body.append(element)
+  if (!element.isConnected) document.body.append(element)
 }
 
 export const viewElement = (id: number): HTMLElement | undefined => elements.get(id)
@@ -57,6 +58,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
   frame.name = String(id)
   frame.src = url
+  frame.addEventListener("load", () => frame.contentWindow && watchFocus(frame.contentWindow))
   addView(id, frame)
 }
 

@@ -1,0 +1,82 @@
+import { emit, register } from "./registry.ts"
+
+export type DisplayState = "normal" | "minimized" | "maximized" | "fullscreen"
+
+/** What the window looks like from inside. The frame is the edge that Chromium draws to resize the window by. */
+export interface WindowReading {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+  readonly frame: number
+  readonly state: DisplayState
+  readonly isFocused: boolean
+  readonly screen: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+}
+
+const STATES = ["minimized", "maximized", "fullscreen"] as const
+/** Nothing tells that a window moved. */
+const POSITION_CHECK_MS = 1_000
+
+const queries = STATES.map((state) => [state, matchMedia(`(display-state: ${state})`)] as const)
+let minimum = { width: 0, height: 0 }
+let isFocused = document.hasFocus()
+let last = ""
+
+const read = (): WindowReading => {
+  const frame = Math.max(0, (outerWidth - innerWidth) / 2)
+  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & Partial<Record<string, number>>
+  return {
+    x: screenX + frame,
+    y: screenY + frame,
+    width: innerWidth,
+    height: innerHeight,
+    frame,
+    state: queries.find(([, query]) => query.matches)?.[0] ?? "normal",
+    isFocused,
+    screen: { x: availLeft, y: availTop, width: availWidth, height: availHeight },
+  }
+}
+
+const report = (): void => {
+  const reading = read()
+  const text = JSON.stringify(reading)
+  if (text === last) return
+  last = text
+  emit("window.reading", reading)
+}
+
+const keepMinimum = (): void => {
+  const { width, height, frame, state } = read()
+  if (state !== "normal" || (width >= minimum.width && height >= minimum.height)) return
+  resizeTo(Math.max(width, minimum.width) + 2 * frame, Math.max(height, minimum.height) + 2 * frame)
+}
+
+const checkFocus = (): void => {
+  isFocused = document.hasFocus()
+  report()
+}
+
+/** Hears the focus of a document of this window; pages tell theirs to the main process. */
+export const watchFocus = (target: Window): void => {
+  target.addEventListener("focus", checkFocus)
+  target.addEventListener("blur", checkFocus)
+}
+
+addEventListener("resize", () => {
+  keepMinimum()
+  report()
+})
+for (const [, query] of queries) query.addEventListener("change", report)
+setInterval(report, POSITION_CHECK_MS)
+watchFocus(window)
+
+// Chromium asks this question in place of the main process, which answers it before anyone sees it.
+addEventListener("beforeunload", (event) => event.preventDefault())
+
+register({
+  "window.open": (limits: { width: number; height: number }) => {
+    minimum = limits
+    return read()
+  },
+})
