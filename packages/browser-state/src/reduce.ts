@@ -12,7 +12,7 @@ import {
 } from "@ferrune/protocol"
 import type { ActionOf, Place, StoreAction } from "./action.ts"
 import { withClosed } from "./closed-tabs.ts"
-import { placeSplitInTree, removeTabs, settlePinned } from "./settle.ts"
+import { keepSplitsWhole, placeSplitInTree, removeTabs, settlePinned } from "./settle.ts"
 import { splitTab } from "./split-tab.ts"
 import { keepPanes, leaveSplit } from "./splits.ts"
 import { type BrowserStoreState, zoneOf } from "./state.ts"
@@ -22,7 +22,8 @@ const rezoned = (order: TabOrder, ids: ReadonlySet<TabId>, zone: TabZone): TabOr
 
 const insert = (state: BrowserStoreState, { id, zone, index }: Place): BrowserStoreState => {
   if (zoneOf(state, id) !== undefined) return state
-  return settlePinned({ ...state, order: moveTab([...state.order, { id, zone }], id, zone, index) })
+  const inserted = { ...state, order: moveTab([...state.order, { id, zone }], id, zone, index) }
+  return zone === "Pinned" ? settlePinned(inserted) : keepSplitsWhole(inserted)
 }
 
 const samePins = (a: TabOrder, b: TabOrder): boolean => {

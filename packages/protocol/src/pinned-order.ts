@@ -1,14 +1,14 @@
 import type { TabId } from "./identifiers.ts"
 import { insertNode, type PinnedNode, type PinnedTree, tabNode, tabsOf } from "./pinned-tree.ts"
-import { sidebarOrder, type TabOrder } from "./tab-order.ts"
+import { type PlacedTab, sidebarOrder, type TabOrder } from "./tab-order.ts"
 
 /** Drops the tabs that are not pinned, and the repeats of those that are. Emptied folders stay. */
 const pruned = (tree: PinnedTree, pinned: ReadonlyArray<TabId>): PinnedTree => {
   const awaited = new Set(pinned)
   const visit = (nodes: PinnedTree): PinnedTree =>
-    nodes.flatMap((node): PinnedTree => {
-      if (node._tag === "Folder") return [{ ...node, children: visit(node.children) }]
-      return awaited.delete(node.id) ? [node] : []
+    nodes.flatMap((node): PinnedNode | PinnedTree => {
+      if (node._tag === "Folder") return { ...node, children: visit(node.children) }
+      return awaited.delete(node.id) ? node : []
     })
   return visit(tree)
 }
@@ -42,9 +42,8 @@ const completed = (tree: PinnedTree, pinned: ReadonlyArray<TabId>): PinnedTree =
 
 /** Makes the tree hold exactly the pinned tabs of the order, and the order follow the tree. */
 export const settle = (tree: PinnedTree, order: TabOrder): { readonly tree: PinnedTree; readonly order: TabOrder } => {
-  const pinned = new Map(order.filter((row) => row.zone === "Pinned").map((row) => [row.id, row]))
-  const ids = [...pinned.keys()]
-  const settled = completed(pruned(tree, ids), ids)
-  const rows = tabsOf(settled).flatMap((id) => pinned.get(id) ?? [])
+  const pinned = order.filter((row) => row.zone === "Pinned").map((row) => row.id)
+  const settled = completed(pruned(tree, pinned), pinned)
+  const rows = tabsOf(settled).map((id): PlacedTab => ({ id, zone: "Pinned" }))
   return { tree: settled, order: sidebarOrder([...order.filter((row) => row.zone !== "Pinned"), ...rows]) }
 }

@@ -29,19 +29,42 @@ export const folderNode = (
 ): PinnedFolderNode => ({ _tag: "Folder", id, name, collapsed, children })
 
 export const tabsOf = (tree: PinnedTree): ReadonlyArray<TabId> =>
-  tree.flatMap((node) => (node._tag === "Tab" ? [node.id] : tabsOf(node.children)))
+  tree.flatMap((node) => (node._tag === "Tab" ? node.id : tabsOf(node.children)))
 
 export const foldersOf = (tree: PinnedTree): ReadonlyArray<PinnedFolderNode> =>
   tree.flatMap((node) => (node._tag === "Tab" ? [] : [node, ...foldersOf(node.children)]))
 
-export const findFolder = (tree: PinnedTree, id: FolderId): PinnedFolderNode | undefined =>
-  foldersOf(tree).find((folder) => folder.id === id)
+export const findFolder = (tree: PinnedTree, id: FolderId): PinnedFolderNode | undefined => {
+  for (const node of tree) {
+    if (node._tag === "Tab") continue
+    const found = node.id === id ? node : findFolder(node.children, id)
+    if (found !== undefined) return found
+  }
+  return undefined
+}
 
-/** The folder that holds the node, null at the top level, undefined for a node that the tree lacks. */
+/** The folder that holds a node, null for the top level, and all that stands beside the node. */
+export interface PinnedLevel {
+  readonly parent: FolderId | null
+  readonly siblings: PinnedTree
+}
+
+export const levelOf = (
+  tree: PinnedTree,
+  id: TabId | FolderId,
+  parent: FolderId | null = null,
+): PinnedLevel | undefined => {
+  if (tree.some((node) => node.id === id)) return { parent, siblings: tree }
+  for (const node of tree) {
+    const level = node._tag === "Folder" ? levelOf(node.children, id, node.id) : undefined
+    if (level !== undefined) return level
+  }
+  return undefined
+}
+
+/** Null at the top level, undefined for a node that the tree lacks. */
 export const parentOf = (tree: PinnedTree, id: TabId | FolderId): FolderId | null | undefined =>
-  tree.some((node) => node.id === id)
-    ? null
-    : foldersOf(tree).find((folder) => folder.children.some((node) => node.id === id))?.id
+  levelOf(tree, id)?.parent
 
 export const childrenOf = (tree: PinnedTree, parent: FolderId | null): PinnedTree | undefined =>
   parent === null ? tree : findFolder(tree, parent)?.children
@@ -67,7 +90,7 @@ export const removeNode = (
         removed = node
         return []
       }
-      return [node._tag === "Tab" ? node : { ...node, children: without(node.children) }]
+      return node._tag === "Tab" ? node : { ...node, children: without(node.children) }
     })
   return { tree: without(tree), node: removed }
 }
@@ -100,8 +123,8 @@ export const moveNode = (
 
 export const dissolveFolder = (tree: PinnedTree, id: FolderId): PinnedTree =>
   tree.flatMap((node) => {
-    if (node._tag === "Tab") return [node]
-    return node.id === id ? node.children : [{ ...node, children: dissolveFolder(node.children, id) }]
+    if (node._tag === "Tab") return node
+    return node.id === id ? node.children : { ...node, children: dissolveFolder(node.children, id) }
   })
 
 /** The folders as the interface sees them, and the folder of each tab that lies in one. */

@@ -25,13 +25,9 @@ const positionIn = (sorted: TabOrder, zone: TabZone, index: number): number => {
 /** Puts the tabs, in the order of `ids`, into the zone; `index` counts the zone's other tabs. */
 export const moveTabs = (order: TabOrder, ids: ReadonlyArray<TabId>, zone: TabZone, index: number): TabOrder => {
   const moving = new Set(ids)
-  const rows = new Map(order.map((row) => [row.id, row]))
-  const moved = [...moving].flatMap((id) => {
-    const row = rows.get(id)
-    return row === undefined ? [] : [withZone(row, zone)]
-  })
+  const moved = [...moving].flatMap((id) => order.find((row) => row.id === id) ?? [])
   const rest = sidebarOrder(order.filter((row) => !moving.has(row.id)))
-  return rest.toSpliced(positionIn(rest, zone, index), 0, ...moved)
+  return rest.toSpliced(positionIn(rest, zone, index), 0, ...moved.map((row) => withZone(row, zone)))
 }
 
 export const moveTab = (order: TabOrder, id: TabId, zone: TabZone, index: number): TabOrder =>
