@@ -1,22 +1,30 @@
 import { Component, type ComponentChildren, type ComponentType } from "preact"
 import { sameFields } from "./same.ts"
 
-/** Keeps the rest of the window drawn when one piece of it can't be; the next change draws the piece anew. */
+/** Keeps a window usable when one piece of it can't be drawn: the piece stays as it was until its next change. */
 export abstract class Guarded<Props> extends Component<Props> {
-  #broken = false
+  #drawn: ComponentChildren = null
+  #brokenInside = false
 
   override componentDidCatch(error: unknown): void {
     reportError(error)
-    this.#broken = true
+    this.#brokenInside = true
     this.forceUpdate()
   }
 
   abstract draw(): ComponentChildren
 
   override render(): ComponentChildren {
-    if (!this.#broken) return this.draw()
-    this.#broken = false
-    return null
+    if (this.#brokenInside) {
+      this.#brokenInside = false
+      return null
+    }
+    try {
+      this.#drawn = this.draw()
+    } catch (error) {
+      reportError(error)
+    }
+    return this.#drawn
   }
 }
 

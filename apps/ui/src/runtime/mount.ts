@@ -1,6 +1,5 @@
 import { Component, cloneElement, type VNode } from "preact"
 import { sameFields } from "./same.ts"
-import type { Emit } from "./subscription.ts"
 
 /** What runs on an element: how it follows new arguments (without `follow` it starts anew) and how it ends. */
 export type Mounted<Args> = {
@@ -8,59 +7,58 @@ export type Mounted<Args> = {
   readonly end: () => void
 }
 
-type Start = (element: HTMLElement, emit: Emit<unknown>) => Mounted<never>
+type Tell<Fact> = (fact: Fact) => void
 
 /** Behaviour that lives on one element for as long as the view draws it there. */
-export class Mount<out Message> {
+export type Mount = {
   readonly name: string
   readonly args: object
-  readonly #start: Start
-  readonly #message: (value: unknown) => Message | undefined
-
-  constructor(name: string, args: object, start: Start, message: (value: unknown) => Message | undefined) {
-    this.name = name
-    this.args = args
-    this.#start = start
-    this.#message = message
-  }
-
-  start(element: HTMLElement, emit: Emit<unknown>): Mounted<never> {
-    return this.#start(element, emit)
-  }
-
-  messageOf(value: unknown): Message | undefined {
-    return this.#message(value)
-  }
+  readonly start: (element: HTMLElement, current: () => Mount) => Mounted<object>
+  readonly tell: Tell<unknown>
 }
 
-/** Names a mount; `start` begins it on its element. */
+/** Names a mount. What it returns takes the arguments and whom to tell what happens on the element. */
 export const mount =
-  <Args extends object, Value = never>(
+  <Args extends object, Fact = never>(
     name: string,
-    start: (element: HTMLElement, args: Args, emit: Emit<Value>) => Mounted<Args>,
+    start: (element: HTMLElement, args: Args, tell: Tell<Fact>) => Mounted<Args>,
   ) =>
-  <Message = never>(args: Args, message: (value: Value) => Message | undefined = () => undefined): Mount<Message> =>
-    new Mount(
-      name,
-      args,
-      (element, emit) => start(element, args, emit),
-      // Only `start` above emits into this mapper.
-      (value) => message(value as Value),
-    )
+  (args: Args, tell: Tell<Fact> = () => {}): Mount => ({
+    name,
+    args,
+    // Arguments and facts come from mounts of this very name.
+    start: (element, current) => start(element, args, (fact) => current().tell(fact)) as Mounted<object>,
+    tell: tell as Tell<unknown>,
+  })
 
-type WithMountsProps<Message> = {
-  readonly mounts: ReadonlyArray<Mount<Message>>
-  readonly send?: (message: Message) => void
+type Running = { mount: Mount; mounted: Mounted<object> }
+
+const run = (element: HTMLElement, mount: Mount): Running => {
+  const running: Running = { mount, mounted: { end: () => {} } }
+  running.mounted = mount.start(element, () => running.mount)
+  return running
+}
+
+/** Whether a running mount could go over to the next arguments. */
+const followed = (running: Running, next: Mount): boolean => {
+  const changed = !sameFields(running.mount.args, next.args)
+  const { follow } = running.mounted
+  if (changed && follow === undefined) return false
+  running.mount = next
+  if (changed) follow?.(next.args)
+  return true
+}
+
+type WithMountsProps = {
+  readonly mounts: ReadonlyArray<Mount>
   readonly children: VNode
 }
 
-type Running<Message> = { mount: Mount<Message>; mounted: Mounted<never> }
-
 /** Draws its one child element and runs the mounts on it. */
-export class WithMounts<Message> extends Component<WithMountsProps<Message>> {
+export class WithMounts extends Component<WithMountsProps> {
   #element: HTMLElement | undefined
   #mountedOn: HTMLElement | undefined
-  #running: ReadonlyArray<Running<Message>> = []
+  #running: ReadonlyArray<Running> = []
 
   readonly #attach = (element: HTMLElement | null): void => {
     this.#element = element ?? undefined
@@ -78,7 +76,7 @@ export class WithMounts<Message> extends Component<WithMountsProps<Message>> {
     this.#endAll()
   }
 
-  override render({ children }: WithMountsProps<Message>): VNode {
+  override render({ children }: WithMountsProps): VNode {
     return cloneElement(children, { ref: this.#attach })
   }
 
@@ -88,38 +86,18 @@ export class WithMounts<Message> extends Component<WithMountsProps<Message>> {
     this.#mountedOn = element
     if (element === undefined) return
     const before = new Set(this.#running)
-    const next = this.props.mounts.map((mount) => {
-      const same = [...before].find((running) => running.mount.name === mount.name)
-      if (same !== undefined && followed(same, mount)) before.delete(same)
-      else return { mount, running: undefined }
-      return { mount, running: same }
+    const kept = this.props.mounts.map((mount) => {
+      const running = [...before].find((running) => running.mount.name === mount.name)
+      if (running === undefined || !followed(running, mount)) return undefined
+      before.delete(running)
+      return running
     })
     for (const { mounted } of before) mounted.end()
-    this.#running = next.map(({ mount, running }) => running ?? this.#start(element, mount))
-  }
-
-  #start(element: HTMLElement, mount: Mount<Message>): Running<Message> {
-    const running: Running<Message> = { mount, mounted: { end: () => {} } }
-    running.mounted = mount.start(element, (value) => {
-      const message = running.mount.messageOf(value)
-      if (message === undefined) return false
-      this.props.send?.(message)
-      return true
-    })
-    return running
+    this.#running = this.props.mounts.map((mount, at) => kept[at] ?? run(element, mount))
   }
 
   #endAll(): void {
     for (const { mounted } of this.#running) mounted.end()
     this.#running = []
   }
-}
-
-const followed = <Message>(running: Running<Message>, next: Mount<Message>): boolean => {
-  const changed = !sameFields(running.mount.args, next.args)
-  const { follow } = running.mounted
-  if (changed && follow === undefined) return false
-  running.mount = next
-  if (changed) follow?.(next.args as never)
-  return true
 }
