@@ -1,4 +1,3 @@
-import type { StoreChange } from "@ferrune/browser-state"
 import type { Desktop, Engine, HostWindow, Page, PageId, UiHost, View, WindowHost } from "@ferrune/engine"
 import type {
   AgentState,
@@ -11,16 +10,17 @@ import type {
   TabGroup,
   TabId,
   TabZone,
-  Theme,
-  ThemeId,
   Toast,
 } from "@ferrune/protocol"
-import type { Effect, Fiber, Scope } from "effect"
+import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { makePrompts } from "../pages/prompts.ts"
 import type { makeSignIns } from "../pages/sign-ins.ts"
 import type { makeSnapshots } from "../pages/snapshots.ts"
+import type { PopupListener, ProfileDownloads } from "../profiles/operations.ts"
+import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
+import type { SavedThemes } from "../themes.ts"
 import type { Operations } from "./operations.ts"
 import type { PeekRecord, ProfileRecord, RazaziVavRecord, SidePanelRecord, TabRecord } from "./records.ts"
 
@@ -34,7 +34,7 @@ export interface Variables {
   profile: ProfileRecord
   lastPublic: ProfileId
   prefs: LayoutPrefs
-  themes: { readonly custom: ReadonlyArray<Theme>; readonly active: ThemeId }
+  themes: SavedThemes
   overlay: Overlay | null
   overlayExiting: boolean
   /** The shape that the overlay view takes. */
@@ -59,6 +59,10 @@ export interface Variables {
   readonly razaziVavs: Map<RazaziVavId, RazaziVavRecord>
   /** Popup windows that an agent's page opened, or that one of them opened. */
   readonly agentPopups: Set<PageId>
+  /** Called with each extension popup of a public profile. */
+  readonly popupListeners: Set<PopupListener>
+  /** Called when the user stops the agents. */
+  readonly stopListeners: Set<() => void>
   /** Where a tab stood before it was moved into the other zone by the active-zone toggle. */
   readonly leftPlaces: Map<TabId, LeftPlace>
   /** The popup menu that the interface draws. */
@@ -81,18 +85,6 @@ export interface LeftPlace {
   readonly child: number
 }
 
-/** Keeps the tabs, closed tabs and visits of each public profile on the disk. */
-export interface TabPersistence {
-  /** Without a change of the store: a tab's address, name, group, kept history or last showing changed. */
-  readonly changed: (profile: ProfileRecord, change?: StoreChange) => void
-  /** Only a title or an icon changed. */
-  readonly cosmetic: (profile: ProfileRecord) => void
-  readonly historyChanged: (profile: ProfileRecord) => void
-  readonly save: (profile: ProfileRecord) => void
-  readonly checkpoint: Effect.Effect<boolean>
-  readonly flush: () => void
-}
-
 /** What an overlay asks of the sheet that imports from another browser. */
 export interface ImportSheet {
   readonly rescan: () => void
@@ -111,6 +103,7 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
+  readonly downloads: ProfileDownloads
   readonly arcSheet: ImportSheet
   readonly chromiumSheet: ImportSheet
   readonly userData: string
@@ -121,6 +114,8 @@ export interface Surroundings {
   readonly ui: View
   readonly overlayView: View
   readonly scope: Scope.Scope
+  /** Profiles come into being one at a time. */
+  readonly profileStarts: Semaphore.Semaphore
   /** Starts background work that ends with the Browser. */
   readonly runFork: <Value, Failure>(task: Effect.Effect<Value, Failure>) => Fiber.Fiber<Value, Failure>
   /** Wall-clock milliseconds. */

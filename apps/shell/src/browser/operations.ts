@@ -5,6 +5,7 @@ import type {
   Disposition,
   MenuItem,
   Page,
+  PermissionCheck,
   PermissionRequest,
   SidePanelRequest,
   UntrustedCertificate,
@@ -48,6 +49,7 @@ import type {
   ZoomDirection,
 } from "@ferrune/protocol"
 import type { Effect } from "effect"
+import type { ProfileKeeping } from "../profiles/operations.ts"
 import type { ProfileRecord, RazaziVavRecord, SitePermissionDecision, TabRecord } from "./records.ts"
 
 /** Where an action came from, for usage events. */
@@ -229,6 +231,8 @@ export interface OverlayOperations {
 
 export interface PromptOperations {
   readonly requestPermission: (profile: ProfileRecord, request: PermissionRequest) => Effect.Effect<boolean>
+  /** Whether the site has the permissions already, for good or in the page's tab. */
+  readonly checkPermission: (profile: ProfileRecord, check: PermissionCheck) => boolean
   readonly answerPrompt: (id: PromptId, answer: PromptAnswer) => void
   readonly settlePrompts: () => void
   readonly syncPrompt: () => void
@@ -344,4 +348,5 @@ export type Operations = PublishingOperations &
   LayoutOperations &
   SiteOperations &
   ProfileOperations &
+  ProfileKeeping &
   CommandOperations
