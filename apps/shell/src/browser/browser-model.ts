@@ -21,3 +21,9 @@ export const historyOf = (tab: TabRecord): PageHistory | null => {
   const history = page.history()
   return history.entries.length > 0 ? history : null
 }
+
+/** Keeps where the tab's page is, for when the page is gone. */
+export const keepPlaceOfPage = (tab: TabRecord): void => {
+  const [url, title, history] = [urlOf(tab), titleOf(tab), historyOf(tab)]
+  Object.assign(tab, { url, title, history })
+}

@@ -92,6 +92,11 @@ export interface ImportSheet {
   readonly forget: () => void
 }
 
+export interface OwnFiles {
+  /** Lists a file that the browser wrote itself among the finished downloads. */
+  readonly addFile: (path: string, privateTo: ProfileId | null) => void
+}
+
 export interface Surroundings {
   readonly engine: Engine["Service"]
   readonly windows: WindowHost["Service"]
@@ -103,7 +108,7 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
-  readonly downloads: ProfileDownloads
+  readonly downloads: ProfileDownloads & OwnFiles
   readonly arcSheet: ImportSheet
   readonly chromiumSheet: ImportSheet
   readonly userData: string

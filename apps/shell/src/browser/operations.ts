@@ -1,3 +1,4 @@
+import type { StoreAction } from "@ferrune/browser-state"
 import type {
   ContextMenuRequest,
   DeviceRequest,
@@ -69,6 +70,10 @@ export interface PublishingOperations {
 }
 
 export interface TabOperations {
+  /** The address for what the user typed. */
+  readonly resolve: (input: string) => string
+  /** Whether the input stands for a section of the settings, which is open then. */
+  readonly openedSettingsPage: (input: string) => boolean
   readonly addTab: (
     owner: ProfileRecord,
     zone: TabZone,
@@ -93,7 +98,8 @@ export interface TabOperations {
   readonly hide: (id: TabId) => void
   readonly takeSnapshot: (tab: TabRecord) => Effect.Effect<void>
   readonly sampleEdge: (tab: TabRecord) => Effect.Effect<void>
-  readonly sampleEdgeSoon: (tab: TabRecord) => void
+  /** Floats the page's video if it plays with sound. */
+  readonly floatVideo: (id: TabId, page: Page) => void
   readonly floatShownVideos: () => void
   readonly landShownVideos: () => void
   readonly enterPageFullScreen: (tab: TabRecord, view: View) => void
@@ -122,8 +128,10 @@ export interface ClosingOperations {
   readonly closeAsking: (id: TabId, reopenable: boolean) => void
   readonly finishClosing: (id: TabId) => void
   readonly isUnloading: (id: TabId) => boolean
-  readonly stayed: (id: TabId) => void
-  readonly askToLeave: () => Promise<boolean>
+  /** Asks whether to leave a page that objects to it. "Stay" also keeps a tab that was closing. */
+  readonly mayUnload: (id: TabId) => Promise<boolean>
+  /** Closes tabs for good, wherever they stand; a page with unsaved input may object first. */
+  readonly remove: (ids: ReadonlyArray<TabId>, reopenable: boolean) => void
   readonly rest: (tab: TabRecord) => void
   readonly close: (id: TabId, reopenable: boolean) => void
   readonly askAboutHang: (tab: TabRecord, page: Page) => void
@@ -133,6 +141,8 @@ export interface ClosingOperations {
 export interface LifecycleOperations {
   readonly manageTabs: () => void
   readonly sleep: (tab: TabRecord) => void
+  /** A page that would lose something if it went to sleep. */
+  readonly inUse: (tab: TabRecord, page: Page) => boolean
   readonly archiveIdleTabs: () => void
   readonly archive: (
     owner: ProfileRecord,
@@ -173,6 +183,11 @@ export type PageAction = Extract<
 >
 
 export interface SidebarOperations {
+  /**
+   * Sends the profile's store one action. A tab that comes into Today by it counts as just shown and loses its own
+   * name; one that leaves Today leaves its group.
+   */
+  readonly arrange: (owner: ProfileRecord, action: StoreAction) => boolean
   readonly folderOwner: (folder: FolderId) => ProfileRecord | undefined
   readonly groupOf: (tab: TabId) => TabGroup | undefined
   readonly groupsShown: () => ReadonlyArray<TabGroup>
@@ -194,7 +209,7 @@ export interface SidebarOperations {
     parent: FolderId | null,
     index: number,
     tabs: ReadonlyArray<TabId>,
-  ) => void
+  ) => FolderId
   readonly createFolderAt: (target: TabId, dropped: TabId) => void
   readonly newFolder: () => void
   readonly renameFolder: (folder: FolderId, name: string) => void

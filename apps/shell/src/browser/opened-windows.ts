@@ -1,0 +1,30 @@
+import { forEachEvent, type PageEvent } from "@ferrune/engine"
+import { Effect } from "effect"
+import { opensFromPage } from "../pages/link-sites.ts"
+import type { BrowserContext } from "./context.ts"
+import type { TabOperations } from "./operations.ts"
+
+type OpenedWindows = Pick<TabOperations, "openWindowFrom" | "followPopup">
+
+export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
+  const openWindowFrom: OpenedWindows["openWindowFrom"] = (owner, url, disposition, byAgent) => {
+    if (!opensFromPage(url)) return "Deny"
+    if (disposition === "NewWindow") return "Allow"
+    browser.openTab(owner, url, disposition !== "BackgroundTab", "Today").openedByAgent = byAgent
+    return "Deny"
+  }
+
+  const followPopup: OpenedWindows["followPopup"] = (owner, popup, byAgent) => {
+    if (byAgent) browser.agentPopups.add(popup.id)
+    const isAgents = () => browser.drivenOrOpenedByDriven(popup)
+    popup.handle({ openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()) })
+    const handle = (event: PageEvent) => {
+      if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents())
+      if (event._tag === "ContextMenu") browser.contextMenu(popup, event.request, owner)
+      if (event._tag === "Destroyed") browser.agentPopups.delete(popup.id)
+    }
+    browser.runFork(forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"))
+  }
+
+  return { openWindowFrom, followPopup }
+}

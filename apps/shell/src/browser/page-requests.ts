@@ -1,0 +1,51 @@
+import type { Page, PageHandlers } from "@ferrune/engine"
+import { Channel } from "@ferrune/protocol"
+import { opensFromPage, sameSite } from "../pages/link-sites.ts"
+import type { BrowserContext } from "./context.ts"
+import type { TabRecord } from "./records.ts"
+
+/** What a tab's page asks before it opens a window, sees a key or goes. */
+export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page): PageHandlers => {
+  const isShownTab = () => browser.shownTab() === tab
+
+  /** Links from kept tabs to other sites are previewed, so that the kept tab stays where it is. */
+  const peeks = (url: string) =>
+    browser.keepsPlace(tab.id) &&
+    isShownTab() &&
+    browser.overlay === null &&
+    !browser.drivenOrOpenedByDriven(page) &&
+    !sameSite(page.url(), url)
+
+  const openCommands = () => {
+    const taken =
+      isShownTab() &&
+      !browser.profile.private &&
+      browser.overlay === null &&
+      browser.editingCapture === null &&
+      browser.fullScreenTab === null
+    if (!taken) return false
+    if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
+    browser.ui.page.focus()
+    browser.ui.page.send(Channel.agencyReply, { id: "command", ok: true, message: "open" })
+    return true
+  }
+
+  const dismissPrompt = () => {
+    const prompt = isShownTab() ? browser.prompts.first(tab.id) : undefined
+    if (prompt === undefined || browser.overlay?._tag !== "PermissionPrompt") return false
+    browser.answerPrompt(prompt.id, "Dismiss")
+    return true
+  }
+
+  return {
+    openWindow: (url, disposition) => {
+      if (disposition === "ForegroundTab" && opensFromPage(url) && peeks(url)) {
+        browser.openPeek(tab.profile, url, tab.id)
+        return "Deny"
+      }
+      return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page))
+    },
+    keyDown: (key) => (key === "FerruneCommand" ? openCommands() : key === "Escape" && dismissPrompt()),
+    beforeUnload: () => browser.mayUnload(tab.id),
+  }
+}

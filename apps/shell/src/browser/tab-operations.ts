@@ -1,0 +1,54 @@
+import { makeAddresses } from "./addresses.ts"
+import { makeAgents } from "./agents.ts"
+import { makeClosing } from "./closing.ts"
+import type { BrowserContext } from "./context.ts"
+import { makeFind } from "./find.ts"
+import { makeFloatingVideos } from "./floating-videos.ts"
+import { makeFolders } from "./folders.ts"
+import { makeGroups } from "./groups.ts"
+import { makeHangQuestions } from "./hang-questions.ts"
+import { makeLifecycle } from "./lifecycle.ts"
+import { makeOpenedWindows } from "./opened-windows.ts"
+import type {
+  ClosingOperations,
+  FindOperations,
+  LifecycleOperations,
+  SidebarOperations,
+  TabOperations,
+} from "./operations.ts"
+import { makePageActions } from "./page-actions.ts"
+import { makePageEvents } from "./page-events.ts"
+import { makePageFullScreen } from "./page-full-screen.ts"
+import { makePagePictures } from "./page-pictures.ts"
+import { makeSplits } from "./splits.ts"
+import { makeTabNames } from "./tab-names.ts"
+import { makeTabs } from "./tabs.ts"
+import { makeVisits } from "./visits.ts"
+import { makeWaking } from "./waking.ts"
+import { makeZones } from "./zones.ts"
+
+/** Everything about tabs, their pages and their order in the sidebar. */
+export const makeTabOperations = (
+  browser: BrowserContext,
+): TabOperations & ClosingOperations & LifecycleOperations & FindOperations & SidebarOperations => ({
+  ...makeTabs(browser),
+  ...makeAddresses(browser),
+  ...makeWaking(browser),
+  ...makePageEvents(browser),
+  ...makeOpenedWindows(browser),
+  ...makePagePictures(browser),
+  ...makeFloatingVideos(browser),
+  ...makePageFullScreen(browser),
+  ...makeVisits(browser),
+  ...makeAgents(browser),
+  ...makeClosing(browser),
+  ...makeHangQuestions(browser),
+  ...makeLifecycle(browser),
+  ...makeFind(browser),
+  ...makePageActions(browser),
+  ...makeZones(browser),
+  ...makeTabNames(browser),
+  ...makeFolders(browser),
+  ...makeGroups(browser),
+  ...makeSplits(browser),
+})

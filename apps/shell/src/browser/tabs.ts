@@ -1,0 +1,129 @@
+import { type Overlay, TabId } from "@ferrune/protocol"
+import { exitPageFullScreen } from "../pages/media.ts"
+import { live } from "./browser-model.ts"
+import type { BrowserContext } from "./context.ts"
+import type { TabOperations } from "./operations.ts"
+import type { ProfileRecord, TabRecord } from "./records.ts"
+import { isShown } from "./shown-tabs.ts"
+
+type Tabs = Pick<
+  TabOperations,
+  "addTab" | "openTab" | "addSleepingTab" | "reopenClosedTab" | "select" | "focusPane" | "shownTab" | "tabIdOf"
+>
+
+const leavesPageFocused = (overlay: Overlay | null): boolean =>
+  overlay === null || overlay._tag === "PermissionPrompt" || overlay._tag === "SplitDrop"
+
+export const makeTabs = (browser: BrowserContext): Tabs => {
+  let lastTabId = 0
+
+  const shownTab = () => browser.tabs.get(browser.profile.activeTabId ?? TabId.make(""))
+
+  const addTab: Tabs["addTab"] = (owner, zone, page, index = zone === "Today" ? 0 : Number.POSITIVE_INFINITY) => {
+    const tab: TabRecord = {
+      id: TabId.make(String(++lastTabId)),
+      profile: owner,
+      view: null,
+      contents: null,
+      watcher: null,
+      url: page.url,
+      title: page.title ?? "",
+      favicon: page.favicon ?? null,
+      name: zone === "Today" ? null : (page.name ?? null),
+      history: null,
+      committed: null,
+      visited: null,
+      lastShown: browser.now(),
+      heardAt: null,
+      media: null,
+      problem: null,
+      waking: null,
+      color: null,
+      openedByAgent: false,
+    }
+    browser.tabs.set(tab.id, tab)
+    owner.dispatch({ _tag: "Insert", id: tab.id, zone, index })
+    return tab
+  }
+
+  const isEmptyShown = (owner: ProfileRecord) => owner === browser.profile && owner.activeTabId === null
+
+  const makeFirstActive = (tab: TabRecord) => {
+    if (tab.profile.activeTabId === null) tab.profile.dispatch({ _tag: "Select", id: tab.id })
+  }
+
+  const openTab: Tabs["openTab"] = (owner, url, activate, zone) => {
+    const tab = addTab(owner, zone, { url })
+    if (activate || isEmptyShown(owner)) {
+      select(tab.id)
+      return tab
+    }
+    makeFirstActive(tab)
+    browser.wake(tab)
+    browser.publish()
+    return tab
+  }
+
+  const addSleepingTab: Tabs["addSleepingTab"] = (owner, zone, page) => {
+    const tab = addTab(owner, zone, page)
+    if (isEmptyShown(owner)) select(tab.id)
+    else makeFirstActive(tab)
+    browser.publish()
+    return tab.id
+  }
+
+  const reopenClosedTab = () => {
+    const closed = browser.profile.closed.at(-1)
+    if (closed === undefined) return
+    const tab = addTab(browser.profile, closed.zone, closed)
+    tab.history = closed.history
+    browser.profile.dispatch({ _tag: "Reopen", id: tab.id })
+    select(tab.id)
+  }
+
+  const leaveOtherFullScreen = (id: TabId) => {
+    const other = browser.fullScreenTab === id ? undefined : browser.tabs.get(browser.fullScreenTab ?? id)
+    const page = other && live(other)
+    if (page) browser.runFork(exitPageFullScreen(page))
+  }
+
+  const select = (id: TabId) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined) return
+    browser.closeFindUnless(id)
+    browser.closeIfShowing("Peek")
+    leaveOtherFullScreen(id)
+    if (tab.profile !== browser.profile) browser.showProfile(tab.profile)
+    tab.profile.dispatch({ _tag: "Select", id })
+    browser.showTabs()
+    const { page } = tab.view ?? browser.wake(tab)
+    tab.profile.session.extensions.tabSelected(page)
+    if (leavesPageFocused(browser.overlay)) page.focus()
+    browser.syncPrompt()
+    browser.publish()
+  }
+
+  const focusPane = (id: TabId) => {
+    const tab = browser.tabs.get(id)
+    const page = tab && live(tab)
+    if (!tab || !page || browser.tearingDown()) return
+    if (browser.profile.activeTabId === id || !isShown(browser, id)) return
+    browser.closeFindUnless(id)
+    tab.profile.dispatch({ _tag: "Select", id })
+    tab.lastShown = browser.now()
+    tab.profile.session.extensions.tabSelected(page)
+    browser.syncPrompt()
+    browser.publish()
+  }
+
+  return {
+    addTab,
+    openTab,
+    addSleepingTab,
+    reopenClosedTab,
+    select,
+    focusPane,
+    shownTab,
+    tabIdOf: (page) => browser.tabOfContents.get(page.id),
+  }
+}

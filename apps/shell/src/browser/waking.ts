@@ -1,0 +1,98 @@
+import { Effect } from "effect"
+import { exitPageFullScreen, exitPictureInPicture } from "../pages/media.ts"
+import { live } from "./browser-model.ts"
+import type { BrowserContext } from "./context.ts"
+import type { TabOperations } from "./operations.ts"
+import { wantsSnapshot } from "./page-pictures.ts"
+import type { TabRecord } from "./records.ts"
+
+const SNAPSHOT_DEADLINE_MS = 1000
+const PAGE_BACKGROUND = "#ffffff"
+/** Lets the tab's last picture show through while the page loads. */
+const CLEAR_BACKGROUND = "#00000000"
+
+type Waking = Pick<TabOperations, "wake" | "woke" | "closePage" | "showHook" | "hide">
+
+export const makeWaking = (browser: BrowserContext): Waking => {
+  const wake = (tab: TabRecord) => {
+    const view = browser.engine.createPageView(tab.profile.session)
+    browser.attach(tab, view)
+    view.setBackgroundColor(CLEAR_BACKGROUND)
+    tab.waking = { snapshot: browser.snapshots.url(tab.profile.dir, tab.url) }
+    const { history } = tab
+    if (history === null) {
+      view.page.load(tab.url)
+      return view
+    }
+    tab.history = null
+    tab.committed = history
+    view.page.restore(history)
+    return view
+  }
+
+  const woke: Waking["woke"] = (tab, view) => {
+    if (tab.view !== view || tab.waking === null) return
+    tab.waking = null
+    view.setBackgroundColor(PAGE_BACKGROUND)
+    browser.publish()
+  }
+
+  const closePage = (tab: TabRecord) => {
+    const { view, contents, watcher } = tab
+    if (view === null || contents === null) return
+    Object.assign(tab, ASLEEP)
+    watcher?.interruptUnsafe()
+    browser.tabOfContents.delete(contents.id)
+    browser.prompts.forget(tab.id)
+    browser.signIns.forget(tab.id)
+    browser.leavePageFullScreen(tab.id)
+    browser.autoPictured.delete(tab.id)
+    browser.detach(view)
+    if (contents.isDestroyed()) return
+    tab.profile.session.extensions.tabRemoved(contents)
+    contents.close()
+  }
+
+  const showHook: Waking["showHook"] = (id) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined) return
+    const { page } = tab.view ?? wake(tab)
+    if (page.freezing?.isFrozen()) page.freezing.resume()
+    tab.lastShown = browser.now()
+    browser.persistence.changed(tab.profile)
+    if (browser.autoPictured.delete(id)) browser.runFork(exitPictureInPicture(page))
+  }
+
+  const keepPicture = (tab: TabRecord) => {
+    if (tab.view === null || !wantsSnapshot(tab)) return
+    const release = browser.capture(tab.view)
+    browser.runFork(
+      browser.takeSnapshot(tab).pipe(Effect.timeoutOption(SNAPSHOT_DEADLINE_MS), Effect.ensuring(Effect.sync(release))),
+    )
+  }
+
+  const hide: Waking["hide"] = (id) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined) return
+    tab.lastShown = browser.now()
+    browser.persistence.changed(tab.profile)
+    const page = live(tab)
+    if (page === undefined) return
+    if (browser.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))
+    browser.floatVideo(id, page)
+    // An agent's page goes on rendering.
+    if (!browser.isDriven(id)) keepPicture(tab)
+  }
+
+  return { wake, woke, closePage, showHook, hide }
+}
+
+const ASLEEP = {
+  view: null,
+  contents: null,
+  watcher: null,
+  heardAt: null,
+  media: null,
+  waking: null,
+  problem: null,
+} satisfies Partial<TabRecord>
