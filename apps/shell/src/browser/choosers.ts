@@ -1,0 +1,47 @@
+import type { DeviceRequest } from "@ferrune/engine"
+import { Effect } from "effect"
+import type { BrowserContext } from "./context.ts"
+import type { PromptOperations } from "./operations.ts"
+
+const PAIR = 0
+
+const titleOf = ({ kind, asker }: DeviceRequest): string => {
+  switch (kind) {
+    case "Bluetooth":
+      return `${asker} wants to pair with a Bluetooth device`
+    case "Hid":
+      return `${asker} wants to connect to a device`
+    case "Usb":
+      return `${asker} wants to connect to a USB device`
+    case "Serial":
+      return `${asker} wants to connect to a serial port`
+    case "Passkey":
+      return `Sign in to ${asker} with a passkey`
+  }
+}
+
+/** What a page may use only once the user has picked it. */
+export const makeChoosers = ({
+  desktop,
+  window,
+}: BrowserContext): Pick<PromptOperations, "chooseDevice" | "chooseDisplay" | "confirmPairing"> => ({
+  chooseDevice: (request) => desktop.choose(window, [{ title: titleOf(request), choices: request.devices }]),
+
+  chooseDisplay: ({ screens, windows }) =>
+    desktop.choose(window, [
+      { title: "Share Your Screen", choices: screens },
+      ...(windows.length > 0 ? [{ title: "Share a Window", choices: windows }] : []),
+    ]),
+
+  confirmPairing: (pin) =>
+    desktop
+      .ask(window, {
+        kind: "Question",
+        message: "Pair with this Bluetooth device?",
+        detail: pin === undefined ? "" : `Check that it shows the PIN ${pin}.`,
+        buttons: ["Pair", "Cancel"],
+        defaultButton: PAIR,
+        cancelButton: 1,
+      })
+      .pipe(Effect.map((button) => button === PAIR)),
+})
