@@ -12,7 +12,7 @@ const frame = (view: string): HTMLIFrameElement => {
   const element = document.createElement("iframe")
   element.name = view || "main"
   const query = new URLSearchParams({ view, id: parameters.get("id") ?? "", command: parameters.get("command") ?? "" })
-  element.src = `/index.html?${query}`
+  element.src = `/${view === "kit" ? "kit" : "index"}.html?${query}`
   return element
 }
 

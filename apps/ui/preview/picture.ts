@@ -12,7 +12,7 @@ query   state=day|empty|new-tab|many|split|problem|crashed|waking|private|busy|s
                 Feedback|Settings|Appearance|Find|Peek|PermissionPrompt|SignIn|SplitDrop|Toast|Zoomed
         theme=vesk|graphite|paper|sky|ocean|moss|rose|dusk|sunset|aurora   dark
         address=Sidebar|TopBar|Unified   buttons=System|FullScreen|Windows|Hidden   sidebar=260   no-sidebar
-        view=mod&id=…&command=…   view=little&id=…
+        view=kit   view=mod&id=…&command=…   view=little&id=…
         joined by &, e.g. "state=split&theme=moss&dark"
 
 steps   click <selector>    doubleclick <selector>    rightclick <selector>    middleclick <selector>

@@ -23,9 +23,10 @@ const POLICY = "script-src 'self'; object-src 'none'; base-uri 'none'; require-t
 const read = async (root: string, path: string): Promise<Buffer> => {
   if (path === "/") return readFile(join(folder, "host.html"))
   if (path.startsWith("/preview/sample/")) return readFile(join(folder, path.slice("/preview".length)))
-  const file = await readFile(join(root, path))
-  if (path !== "/index.html") return file
-  return Buffer.from(file.toString().replace("<script", '<script src="/preview/bridge.js"></script>\n    <script'))
+  if (path !== "/index.html" && path !== "/kit.html") return readFile(join(root, path))
+  const page = await readFile(join(root, "index.html"), "utf8")
+  const bridged = page.replace("<script", '<script src="/preview/bridge.js"></script>\n    <script')
+  return Buffer.from(path === "/kit.html" ? bridged.replace("./entry.js", "./preview/kit.js") : bridged)
 }
 
 export type Preview = { readonly address: string; readonly close: () => Promise<void> }
@@ -37,7 +38,7 @@ export const servePreview = async ({ port = 0, watch = false }: PreviewOptions =
   const root = join(folder, "dist", String(process.pid))
   const endBuilding = await buildInterface({ outDir: root, watch })
   await build({
-    entryPoints: [join(folder, "host.ts"), join(folder, "bridge.ts")],
+    entryPoints: ["host.ts", "bridge.ts", "kit.tsx"].map((name) => join(folder, name)),
     outdir: join(root, "preview"),
     bundle: true,
     format: "esm",
