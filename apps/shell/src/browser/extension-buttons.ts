@@ -1,0 +1,66 @@
+import type { ExtensionInstall } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { installWarnings } from "../extensions/install-warnings.ts"
+import { pinnedExtensionsFile } from "../profiles/profile-files.ts"
+import { savedPinnedExtensions } from "../storage/saved-profile-files.ts"
+import type { BrowserContext } from "./context.ts"
+import type { SiteOperations } from "./operations.ts"
+
+type ExtensionButtons = Pick<
+  SiteOperations,
+  "setExtensionPinned" | "toggleExtensionPinned" | "installExtensionFromSettings" | "approveExtensionInstall"
+>
+
+const ADD = 0
+
+const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
+
+export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons => {
+  const setExtensionPinned = (id: string, pin: boolean) => {
+    const { profile } = browser
+    const others = [...profile.pinned].filter((pinned) => pinned !== id)
+    profile.pinned = new Set(pin ? [...profile.pinned, id] : others)
+    if (!profile.private) {
+      browser.write(pinnedExtensionsFile(profile.dir), savedPinnedExtensions.write(profile.pinned))
+    }
+    browser.publish()
+  }
+
+  return {
+    setExtensionPinned,
+    toggleExtensionPinned: (id) => setExtensionPinned(id, !browser.profile.pinned.has(id)),
+
+    installExtensionFromSettings: (id) => {
+      const owner = browser.profile
+      const { extensions } = owner.session
+      if (owner.extensionInstall?._tag === "Installing" || extensions.has(id)) return
+      const show = (install: ExtensionInstall | null) => {
+        owner.extensionInstall = install
+        if (!browser.tearingDown()) browser.publish()
+      }
+      show({ _tag: "Installing", id })
+      browser.runFork(
+        extensions.install(id, { ask: true }).pipe(
+          Effect.match({
+            onSuccess: () => show(null),
+            onFailure: ({ cause }) => show({ _tag: "Failed", id, message: textOf(cause) }),
+          }),
+        ),
+      )
+    },
+
+    approveExtensionInstall: ({ name, manifest }) => {
+      const warnings = installWarnings(manifest)
+      return browser.desktop
+        .ask(browser.window, {
+          kind: "Question",
+          message: `Add “${name}”?`,
+          detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),
+          buttons: ["Add Extension", "Cancel"],
+          defaultButton: ADD,
+          cancelButton: 1,
+        })
+        .pipe(Effect.map((button) => button === ADD))
+    },
+  }
+}
