@@ -1,5 +1,5 @@
 import type { Chromium } from "../chromium/chromium.ts"
-import type { DevTools } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { DisplayState } from "../host/document/window.ts"
 import { HostDocument } from "../host/host-document.ts"
 import type { Rectangle } from "./view.ts"
@@ -51,7 +51,13 @@ export class WindowFrame {
     this.bounds = bounds
   }
 
-  static async open(chromium: Chromium, size: { width: number; height: number }, at?: Rectangle): Promise<WindowFrame> {
+  /** `prepare` runs before the first script of the window's document. */
+  static async open(
+    chromium: Chromium,
+    prepare: (session: DevToolsSession) => Promise<unknown>,
+    size: { width: number; height: number },
+    at?: Rectangle,
+  ): Promise<WindowFrame> {
     const { devtools } = chromium
     const bounds = at ?? (await centered(devtools, size))
     const hidden = Promise.withResolvers<number>()
@@ -61,7 +67,11 @@ export class WindowFrame {
       hidden.resolve(windowId)
     }
     const host = await HostDocument.open(chromium, outer(bounds, FRAME), (session, targetId) =>
-      Promise.all([hide(targetId), session.send("Emulation.setFocusEmulationEnabled", { enabled: true })]),
+      Promise.all([
+        hide(targetId),
+        session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
+        prepare(session),
+      ]),
     )
     return new WindowFrame(devtools, host, await hidden.promise, bounds)
   }

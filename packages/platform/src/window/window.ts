@@ -160,7 +160,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   /** For `Windows`: opens the window's document, again after Chromium ended. */
   async open(): Promise<void> {
     const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
-    const frame = await WindowFrame.open(this.#windows.chromium, { width, height }, this.#restored)
+    const { chromium, prepareDocument } = this.#windows
+    const frame = await WindowFrame.open(chromium, prepareDocument, { width, height }, this.#restored)
     if (this.isDestroyed) return frame.close()
     this.#frame = frame
     this.#bounds = frame.bounds

@@ -1,4 +1,8 @@
 import type { Chromium } from "../chromium/chromium.ts"
+import type { DevToolsSession } from "../devtools.ts"
+import { InterfaceFrames } from "./interface-frames.ts"
+import { InterfaceView } from "./interface-view.ts"
+import { Schemes } from "./schemes.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
@@ -10,8 +14,14 @@ export class Windows {
   /** While the application quits, closing windows ask nobody. */
   isQuitting = false
 
-  constructor(chromium: Chromium) {
+  readonly schemes = new Schemes()
+  readonly #bridge: string
+  readonly #interfaces = new Map<number, InterfaceView>()
+
+  /** `bridge` is the text of a function that gets a `Port` and runs in each interface document before its own scripts. */
+  constructor(chromium: Chromium, bridge = "() => {}") {
     this.chromium = chromium
+    this.#bridge = bridge
     chromium.on("started", () => this.#windows.forEach((window) => this.#open(window)))
   }
 
@@ -42,6 +52,23 @@ export class Windows {
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
+  }
+
+  /** A view for a document of the interface. */
+  createInterfaceView(): InterfaceView {
+    const view = this.createView()
+    const created = new InterfaceView(view)
+    this.#interfaces.set(view.id, created)
+    view.on("destroyed", () => void this.#interfaces.delete(view.id))
+    return created
+  }
+
+  /** For windows: what their documents need before anything runs in them. */
+  readonly prepareDocument = async (session: DevToolsSession): Promise<void> => {
+    const frames = new InterfaceFrames(session)
+    frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
+    frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
+    await Promise.all([frames.install(this.#bridge), this.schemes.watch(this.chromium.devtools, session)])
   }
 
   #open(window: NativeWindow): void {

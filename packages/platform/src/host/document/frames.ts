@@ -1,4 +1,4 @@
-import { register } from "./registry.ts"
+import { emit, register } from "./registry.ts"
 import { watchFocus } from "./window.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
@@ -53,12 +53,27 @@ export const removeView = (id: number): void => {
   placements.delete(id)
 }
 
+/** Whether the frame shows the file that it was made for, and no error page. */
+const isComplete = ({ contentWindow }: HTMLIFrameElement): boolean => {
+  try {
+    const [entry] = contentWindow?.performance.getEntriesByType("navigation") ?? []
+    return (entry as PerformanceNavigationTiming | undefined)?.responseStatus === 200
+  } catch {
+    return false
+  }
+}
+
+/** Shows a file of the interface. It may open no windows and never takes the place of the document around it. */
 const createFrame = ({ id, url }: { id: number; url: string }): void => {
   const frame = document.createElement("iframe")
   frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
+  frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms", "allow-modals", "allow-downloads")
   frame.name = String(id)
   frame.src = url
-  frame.addEventListener("load", () => frame.contentWindow && watchFocus(frame.contentWindow))
+  frame.addEventListener("load", () => {
+    if (frame.contentWindow) watchFocus(frame.contentWindow)
+    emit("frames.loaded", { id, isComplete: isComplete(frame) })
+  })
   addView(id, frame)
 }
 

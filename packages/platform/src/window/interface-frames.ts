@@ -1,0 +1,61 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import { type DocumentMessage, interfaceScript } from "./interface-script.ts"
+
+/** The document that an interface view shows. */
+export interface InterfaceDocument {
+  readonly view: number
+  readonly url: string
+  readonly session: DevToolsSession
+  readonly contextId: number
+}
+
+interface InterfaceFrameEvents {
+  /** A document is there and can be spoken to; nothing of its own has run. */
+  readonly opened: InterfaceDocument
+  readonly told: { readonly document: InterfaceDocument; readonly message: DocumentMessage }
+}
+
+const BINDING = "ferruneSend"
+
+/** Tells apart the interface documents of one window by what Chromium says of their frames, never by their own word. */
+export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
+  readonly #session: DevToolsSession
+  readonly #frames = new Map<string, { readonly view: number; readonly url: string }>()
+  readonly #documents = new Map<number, InterfaceDocument>()
+  #top: string | undefined
+
+  constructor(session: DevToolsSession) {
+    super()
+    this.#session = session
+    session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame))
+    session.on("Page.frameDetached", ({ frameId }) => void this.#frames.delete(frameId))
+    session.on("Runtime.executionContextCreated", ({ context }) => this.#open(context))
+    session.on("Runtime.executionContextDestroyed", (gone) => void this.#documents.delete(gone.executionContextId))
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      const document = this.#documents.get(executionContextId)
+      if (name === BINDING && document) this.emit("told", { document, message: JSON.parse(payload) as DocumentMessage })
+    })
+  }
+
+  /** Has to be done before the window's own document loads. */
+  async install(bridge: string): Promise<void> {
+    await this.#session.send("Page.addScriptToEvaluateOnNewDocument", { source: interfaceScript(bridge) })
+  }
+
+  #navigate({ id, parentId, name, url }: Protocol.Page.Frame): void {
+    if (parentId === undefined) this.#top = id
+    // The host document names its frames after their views. Frames further down may carry any name.
+    else if (parentId === this.#top) this.#frames.set(id, { view: this.#frames.get(id)?.view ?? Number(name), url })
+  }
+
+  #open({ id, auxData }: Protocol.Runtime.ExecutionContextDescription): void {
+    const { frameId, isDefault } = auxData as { readonly frameId: string; readonly isDefault: boolean }
+    const frame = this.#frames.get(frameId)
+    if (!isDefault || frame === undefined) return
+    const document = { ...frame, session: this.#session, contextId: id }
+    this.#documents.set(id, document)
+    this.emit("opened", document)
+  }
+}

@@ -1,0 +1,121 @@
+import { Emitter } from "../emitter.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { InterfaceDocument } from "./interface-frames.ts"
+import type { Answer, DocumentMessage } from "./interface-script.ts"
+import type { NativeView } from "./view.ts"
+
+export interface InterfaceMessage {
+  readonly channel: string
+  readonly payload: unknown
+  /** Where the sending document was loaded from. */
+  readonly url: string
+}
+
+interface InterfaceViewEvents {
+  readonly message: InterfaceMessage
+  readonly loaded: { readonly isComplete: boolean }
+  /** The document is gone, though nobody closed it; it loads again by itself. */
+  readonly crashed: undefined
+  readonly destroyed: undefined
+}
+
+export type InvokeHandler = (payload: unknown) => Promise<unknown>
+
+/** The text that calls a function with a value. In an object literal `__proto__` would be no key like others. */
+const literal = (value: unknown): string => {
+  const text = JSON.stringify(value) ?? "undefined"
+  return text.includes('"__proto__"') ? `JSON.parse(${JSON.stringify(text)})` : text
+}
+
+/** One document of the interface: a transparent frame of our own files. */
+export class InterfaceView extends Emitter<InterfaceViewEvents> {
+  readonly view: NativeView
+  readonly #handlers = new Map<string, InvokeHandler>()
+  #path: string | undefined
+  #document: InterfaceDocument | undefined
+  #waiting: Array<string> = []
+
+  constructor(view: NativeView) {
+    super()
+    this.view = view
+    view.on("hosted", (host) => {
+      host.on("frames.loaded", ({ id, isComplete }: { id: number; isComplete: boolean }) => {
+        if (id === view.id) this.emit("loaded", { isComplete })
+      })
+      this.#create(host)
+    })
+    view.on("lost", () => {
+      this.#document = undefined
+      this.emit("crashed", undefined)
+    })
+    view.on("destroyed", () => {
+      this.#document = undefined
+      this.emit("destroyed", undefined)
+      this.clear()
+    })
+  }
+
+  get url(): string {
+    return this.#document?.url ?? ""
+  }
+
+  /** Shows a file of the interface, e.g. `/index.html?view=overlay`, and shows it again after a crash. */
+  load(path: string): void {
+    this.#path = path
+    this.#document = undefined
+    if (this.view.host) this.#create(this.view.host)
+  }
+
+  /** Reaches the listeners of this channel in the document, in order; while a document loads, messages wait for it. */
+  send(channel: string, payload?: unknown): void {
+    if (this.view.isDestroyed) return
+    const call = `ferruneReceive(${JSON.stringify(channel)}, ${literal(payload)})`
+    if (this.#document) this.#run(this.#document, call)
+    else this.#waiting.push(call)
+  }
+
+  /** Answers what the document asks on this channel. A failure reaches it with its text. */
+  handle(channel: string, handler: InvokeHandler): void {
+    this.#handlers.set(channel, handler)
+  }
+
+  /** For `Windows`: the view's document is there, for the first time or after a reload. */
+  open(document: InterfaceDocument): void {
+    this.#document = document
+    for (const call of this.#waiting.splice(0)) this.#run(document, call)
+  }
+
+  /** For `Windows`: what this view's document tells. */
+  receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
+    if (document !== this.#document) return
+    if (kind === "message") this.emit("message", { channel, payload, url: document.url })
+    else if (id !== undefined) void this.#answer(channel, payload, id)
+  }
+
+  #create(host: HostDocument): void {
+    if (this.#path === undefined) return
+    host.tell("frames.create", { id: this.view.id, url: this.#path })
+  }
+
+  #run({ session, contextId }: InterfaceDocument, expression: string): void {
+    session.send("Runtime.evaluate", { expression, contextId, silent: true }).catch((cause: unknown) => {
+      // A document that left takes what it was told with it: the next one asks for everything anew.
+      if (this.#document?.contextId === contextId && !session.isClosed)
+        console.error("The interface was not told", cause)
+    })
+  }
+
+  async #answer(channel: string, payload: unknown, id: number): Promise<void> {
+    this.send("answer", await this.#ask(channel, payload, id))
+  }
+
+  async #ask(channel: string, payload: unknown, id: number): Promise<Answer> {
+    const handler = this.#handlers.get(channel)
+    if (handler === undefined) return { id, error: `Nobody answers ${channel}` }
+    try {
+      return { id, value: await handler(payload) }
+    } catch (cause) {
+      return { id, error: cause instanceof Error ? cause.message : String(cause) }
+    }
+  }
+}

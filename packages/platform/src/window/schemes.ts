@@ -1,0 +1,91 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+
+export interface ServedRequest {
+  /** As the application writes it, e.g. `example-icon://host/path`. */
+  readonly url: string
+  readonly method: string
+}
+
+export type SchemeHandler = (request: ServedRequest) => Promise<Response>
+
+const SERVED = /^https:\/\/([a-z][a-z0-9-]*)\.invalid\/([^/?#]*)(.*)$/
+
+/** Chromium loads no schemes of ours. Documents write them as reserved hosts, which no network ever answers. */
+const ownAddress = (url: string): { readonly scheme: string; readonly url: string } | undefined => {
+  const [, scheme, host, rest] = SERVED.exec(url) ?? []
+  return scheme === undefined ? undefined : { scheme, url: `${scheme}://${host}${rest}` }
+}
+
+/** What a document under a policy of ours must be told before it shows anything from elsewhere. */
+const EMBEDDABLE = [
+  { name: "cross-origin-resource-policy", value: "cross-origin" },
+  { name: "cross-origin-embedder-policy", value: "require-corp" },
+]
+
+/** The addresses that the application serves to its own interface documents, and to nothing else. */
+export class Schemes {
+  readonly #handlers = new Map<string, SchemeHandler>()
+
+  /** Gives a function that ends the serving. */
+  serve(scheme: string, handler: SchemeHandler): () => void {
+    this.#handlers.set(scheme, handler)
+    return () => {
+      if (this.#handlers.get(scheme) === handler) this.#handlers.delete(scheme)
+    }
+  }
+
+  /** Answers everything that the documents of a window ask for outside their own files. */
+  async watch(devtools: DevTools, session: DevToolsSession): Promise<void> {
+    session.on("Fetch.requestPaused", (request) => {
+      this.#answer(session, request).catch((cause: unknown) => {
+        if (!session.isClosed) console.error(`${request.request.url} could not be answered`, cause)
+      })
+    })
+    session.on("Target.attachedToTarget", (frame) => void this.#watchFrame(devtools, devtools.session(frame.sessionId)))
+    await Promise.all([
+      session.send("Fetch.enable", {
+        patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }],
+      }),
+      session.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: "iframe" }],
+      }),
+    ])
+  }
+
+  /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
+  async #watchFrame(devtools: DevTools, session: DevToolsSession): Promise<void> {
+    try {
+      await Promise.all([this.watch(devtools, session), session.send("Runtime.runIfWaitingForDebugger")])
+    } catch (cause) {
+      if (!session.isClosed) console.error("A frame of the interface could not be watched", cause)
+    }
+  }
+
+  async #answer(
+    session: DevToolsSession,
+    { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
+  ): Promise<void> {
+    const own = ownAddress(request.url)
+    const handler = own && this.#handlers.get(own.scheme)
+    if (own === undefined || handler === undefined) {
+      // An aborted navigation leaves the document that is there.
+      const errorReason = resourceType === "Document" ? "Aborted" : "BlockedByClient"
+      await session.send("Fetch.failRequest", { requestId, errorReason })
+      return
+    }
+    const response = await handler({ url: own.url, method: request.method }).catch((cause: unknown) => {
+      console.error(`${own.url} could not be served`, cause)
+      return new Response(null, { status: 500 })
+    })
+    await session.send("Fetch.fulfillRequest", {
+      requestId,
+      responseCode: response.status,
+      responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...EMBEDDABLE],
+      body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+    })
+  }
+}
