@@ -8,9 +8,10 @@ export const PROFILES_FILE = "profiles.json"
 
 // The id names the folder that deleting the profile removes.
 const isFolderName = (id: string) => id !== "" && id !== "." && id !== ".." && !/[/\\\0]/.test(id)
+export const SavedProfileId = ProfileId.check(Schema.makeFilter(isFolderName))
 
 const ProfileMeta = Schema.Struct({
-  id: ProfileId.check(Schema.makeFilter(isFolderName)),
+  id: SavedProfileId,
   name: Schema.String,
   themeId: ThemeId,
   icon: ProfileIcon,

@@ -4,6 +4,7 @@ import { isSavedTab, type ProfileId } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
 import type { ProfileRecord } from "../browser/records.ts"
 import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../pages/snapshots.ts"
+import { isSetAside } from "../storage/recovery.ts"
 import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.ts"
 import { makeSessionWriter, type SessionWriter, type SessionWriterOptions } from "../storage/session-writer.ts"
 import { Storage } from "../storage/storage.ts"
@@ -36,7 +37,7 @@ export interface TabPersistence {
   /** Only a title or an icon changed. */
   readonly cosmetic: (profile: ProfileRecord) => void
   readonly historyChanged: (profile: ProfileRecord) => void
-  /** Writes at once, and leaves nothing of what was there before in the backups. */
+  /** Writes at once, and leaves nothing of what was there before in the copies beside the files. */
   readonly erase: (profile: ProfileRecord, files: "History" | "All") => Effect.Effect<boolean>
   /** Whether every sidebar is in its file as it is now. */
   readonly checkpoint: Effect.Effect<boolean>
@@ -95,12 +96,23 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     if (change?.closed) own.closed.changed()
   }
 
+  /** Damaged files that were kept hold pages and visits too. */
+  const removeSetAside = Effect.fnUntraced(function* ({ dir }: ProfileRecord) {
+    const files = [savedHistory, savedTabs, savedClosedTabs].map(({ name }) => join(dir, name))
+    for (const entry of yield* storage.list(dir)) {
+      if (files.some((file) => isSetAside(file, entry))) yield* storage.remove(join(dir, entry))
+    }
+  })
+
   const erase: TabPersistence["erase"] = (profile, files) =>
     Effect.suspend(() => {
       const own = writers.get(profile.id)
       if (own === undefined) return Effect.succeed(profile.private)
-      const erased = files === "All" ? [own.history, own.sidebar, own.closed] : [own.history]
-      return Effect.forEach(erased, (writer) => writer.erase).pipe(Effect.map((done) => done.every(Boolean)))
+      if (files === "History") return own.history.erase
+      return Effect.forEach([own.history, own.sidebar, own.closed], (writer) => writer.erase).pipe(
+        Effect.tap(removeSetAside(profile)),
+        Effect.map((done) => done.every(Boolean)),
+      )
     })
 
   const checkpoint = Effect.suspend(() =>

@@ -1,5 +1,5 @@
 import { Option, Schema } from "effect"
-import { type Readable, wholly } from "./readability.ts"
+import { listOf, type Readable, wholly } from "./readability.ts"
 
 /** One settings or session file: the folder is the caller's. */
 export interface SavedFile<Read, Written = Read> {
@@ -35,3 +35,13 @@ export const recordFile = <Json, Encoded, Value>(
     write: (record) => JSON.stringify(record),
   }
 }
+
+/** A JSON array whose entries read each by itself. */
+export const listFile = <Entry>(
+  name: string,
+  schema: Schema.Codec<Entry, unknown>,
+): SavedFile<ReadonlyArray<Entry>> => ({
+  name,
+  ...listOf(Schema.decodeUnknownOption(schema)),
+  write: (entries) => JSON.stringify(entries),
+})

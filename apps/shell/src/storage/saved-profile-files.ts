@@ -1,7 +1,7 @@
-import { type LiveFolder, LiveFolderId, LiveFolderSource, type ProfileId } from "@ferrune/protocol"
+import { type LiveFolder, LiveFolderId, LiveFolderSource, type ProfileId, SitePermission } from "@ferrune/protocol"
 import { Option, Schema } from "effect"
 import { listOf, wholly } from "./readability.ts"
-import { decodeJson, type SavedFile } from "./saved-file.ts"
+import { decodeJson, listFile, type SavedFile } from "./saved-file.ts"
 
 const SavedLiveFolder = Schema.Struct({
   id: LiveFolderId,
@@ -36,3 +36,12 @@ export const savedPinnedExtensions: SavedFile<ReadonlySet<string> | undefined, R
   readable: wholly(decodePinned),
   write: (pinned) => JSON.stringify({ pinned: [...pinned] }),
 }
+
+export const savedDecisions = listFile(
+  "site-permissions.json",
+  Schema.Struct({
+    origin: Schema.String,
+    permission: SitePermission,
+    setting: Schema.Literals(["Allow", "Block"]),
+  }),
+)

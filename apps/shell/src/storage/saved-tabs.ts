@@ -1,14 +1,6 @@
 import { MAX_CLOSED_TABS } from "@ferrune/browser-state"
 import { HistoryEntry, SavedClosedTab, SavedTabsEntry } from "@ferrune/protocol"
-import { Schema } from "effect"
-import { listOf } from "./readability.ts"
-import type { SavedFile } from "./saved-file.ts"
-
-const listFile = <Entry>(name: string, schema: Schema.Codec<Entry, unknown>): SavedFile<ReadonlyArray<Entry>> => ({
-  name,
-  ...listOf(Schema.decodeUnknownOption(schema)),
-  write: (entries) => JSON.stringify(entries),
-})
+import { listFile } from "./saved-file.ts"
 
 export const savedTabs = listFile("sidebar.json", SavedTabsEntry)
 

@@ -1,0 +1,29 @@
+import { type ActionPopup, forEachEvent, type SidePanelRequest } from "@ferrune/engine"
+import { Effect, type Stream } from "effect"
+import type { BrowserContext } from "../browser/context.ts"
+import type { ProfileRecord } from "../browser/records.ts"
+
+/** Follows a profile's extensions for as long as the profile is open. */
+export const followExtensions = Effect.fnUntraced(function* (browser: BrowserContext, owner: ProfileRecord) {
+  const { changes, sidePanels, popups, has } = owner.session.extensions
+
+  const follow = <Event>(events: Stream.Stream<Event>, what: string, handle: (event: Event) => void) =>
+    Effect.forkIn(
+      forEachEvent(events, (event) => Effect.sync(() => handle(event)), what),
+      owner.scope,
+      { startImmediately: true },
+    )
+
+  yield* follow(changes, "An extension change", () => {
+    const panel = browser.sidePanels.get(owner.id)
+    if (panel !== undefined && !has(panel.extension)) browser.closeSidePanel(owner)
+    browser.publish()
+  })
+  yield* follow(sidePanels, "A side panel request", (request: SidePanelRequest) =>
+    browser.answerSidePanel(owner, request),
+  )
+  if (owner.private || !browser.engine.capabilities.extensions) return
+  yield* follow(popups, "An extension popup", (popup: ActionPopup) => {
+    for (const listener of browser.popupListeners) listener(owner.session, popup, owner.scope)
+  })
+})

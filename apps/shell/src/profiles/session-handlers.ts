@@ -1,0 +1,49 @@
+import type { Credentials, SessionHandlers, SignInRequest } from "@ferrune/engine"
+import { Effect } from "effect"
+import { live } from "../browser/browser-model.ts"
+import type { BrowserContext } from "../browser/context.ts"
+import type { ProfileRecord } from "../browser/records.ts"
+
+const signIn = (browser: BrowserContext, { page, host, realm, proxy }: SignInRequest) => {
+  const tab = browser.tabIdOf(page)
+  if (tab === undefined) return Effect.succeed(undefined)
+  return Effect.callback<Credentials | undefined>((resume) => {
+    browser.signIns.add({ tab, host, realm, proxy }, (username?: string, password?: string) =>
+      resume(Effect.succeed(username === undefined || password === undefined ? undefined : { username, password })),
+    )
+    browser.syncPrompt()
+  })
+}
+
+const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
+  createTab: (url, active) => {
+    const tab = browser.openTab(owner(), url, active, "Today")
+    return live(tab) ?? browser.wake(tab).page
+  },
+  selectTab: (page) => {
+    const tab = browser.tabIdOf(page)
+    if (tab !== undefined && tab !== owner().adding && owner() === browser.profile) browser.select(tab)
+  },
+  removeTab: (page) => {
+    const tab = browser.tabIdOf(page)
+    if (tab === undefined) return
+    if (browser.isUnloading(tab)) browser.finishClosing(tab)
+    else browser.close(tab, true)
+  },
+  createWindow: (urls) => {
+    for (const url of urls) browser.openTab(owner(), url, true, "Today")
+  },
+  approveInstall: browser.approveExtensionInstall,
+})
+
+/** What a profile answers its session. The record exists before any page of the session opens. */
+export const sessionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers => ({
+  requestPermission: (request) => browser.requestPermission(owner(), request),
+  checkPermission: (check) => browser.checkPermission(owner(), check),
+  chooseDisplay: browser.chooseDisplay,
+  chooseDevice: browser.chooseDevice,
+  confirmPairing: browser.confirmPairing,
+  signIn: (request) => signIn(browser, request),
+  download: (download) => browser.downloads.track(download, owner().id, owner().private ? owner().id : null),
+  extensions: extensionHandlers(browser, owner),
+})

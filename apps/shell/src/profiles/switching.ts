@@ -1,0 +1,16 @@
+import type { BrowserContext } from "../browser/context.ts"
+import type { ProfileOperations } from "../browser/operations.ts"
+
+export const makeProfileSwitching = (browser: BrowserContext): Pick<ProfileOperations, "selectProfile"> => ({
+  selectProfile: (next) => {
+    if (next === browser.profile) return
+    browser.closeIfShowing("Peek")
+    browser.showProfile(next)
+    if (next.activeTabId !== null) return browser.select(next.activeTabId)
+    browser.showTabs()
+    browser.closeIfShowing("SiteControls", "Find")
+    browser.ui.page.focus()
+    browser.syncPrompt()
+    browser.publish()
+  },
+})
