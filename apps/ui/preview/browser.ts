@@ -5,10 +5,11 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import type { ShellCommand } from "@ferrune/protocol"
-import { DevTools, type DevToolsSession } from "../../../packages/platform/src/devtools.ts"
+import { DevTools, type DevToolsSession, type ParamsOf } from "../../../packages/platform/src/devtools.ts"
 
 export type Size = { readonly width: number; readonly height: number; readonly scale?: number }
 type Point = { readonly x: number; readonly y: number }
+type DragData = ParamsOf<"Input.dispatchDragEvent">["data"]
 type MouseButton = "left" | "right" | "middle"
 
 const FLAGS = [
@@ -113,19 +114,38 @@ export class PreviewPage {
     }
   }
 
-  /** Presses on one element, moves by steps to another and lets go. */
+  /**
+   * Presses on one element, moves by steps to another (or by a distance) and lets go. Where the press starts a
+   * drag and drop, the browser hands it over here, since no desktop carries it.
+   */
   async drag(selector: string, to: string | Point): Promise<void> {
     const from = await this.find(selector)
     const end = typeof to === "string" ? await this.find(to) : { x: from.x + to.x, y: from.y + to.y }
+    let carried: DragData | undefined
+    let entered = false
+    const carry = (type: "dragEnter" | "dragOver" | "drop", point: Point, data: DragData) =>
+      this.#page.send("Input.dispatchDragEvent", { type, ...point, data })
+    const stopListening = this.#page.on("Input.dragIntercepted", ({ data }) => {
+      carried = data
+    })
+    await this.#page.send("Input.setInterceptDrags", { enabled: true })
     await this.#mouse("mouseMoved", from)
     await this.#mouse("mousePressed", from, "left", 1)
     for (let step = 1; step <= 10; step += 1) {
       const part = step / 10
       const point = { x: from.x + (end.x - from.x) * part, y: from.y + (end.y - from.y) * part }
-      await this.#mouse("mouseMoved", point, "left")
+      if (carried === undefined) {
+        await this.#mouse("mouseMoved", point, "left")
+      } else {
+        await carry(entered ? "dragOver" : "dragEnter", point, carried)
+        entered = true
+      }
       await new Promise((resolve) => setTimeout(resolve, 16))
     }
+    if (carried !== undefined) await carry("drop", end, carried)
     await this.#mouse("mouseReleased", end, "left", 1)
+    await this.#page.send("Input.setInterceptDrags", { enabled: false })
+    stopListening()
   }
 
   async type(text: string): Promise<void> {

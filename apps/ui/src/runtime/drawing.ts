@@ -9,10 +9,13 @@ const flush = (): void => {
   if (held) return
   const draw = waiting
   waiting = undefined
-  draw?.()
-  const told = onceDrawn
-  onceDrawn = []
-  for (const tell of told) tell()
+  try {
+    draw?.()
+  } finally {
+    const told = onceDrawn
+    onceDrawn = []
+    for (const tell of told) tell()
+  }
 }
 
 options.debounceRendering = (draw) => {
@@ -31,7 +34,10 @@ const holdForTransition = (type: string): void => {
   if (held || document.startViewTransition === undefined) return
   if (document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches) return
   held = true
+  let released = false
   const release = () => {
+    if (released) return
+    released = true
     clearTimeout(deadline)
     held = false
     flush()
