@@ -22,6 +22,7 @@ import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
 import type { Operations } from "./operations.ts"
+import type { WindowMode } from "./present-window.ts"
 import type { PeekRecord, ProfileRecord, RazaziVavRecord, SidePanelRecord, TabRecord } from "./records.ts"
 
 /** What the Browser knows at any moment. Every module reads it; each field has one owner that changes it. */
@@ -113,6 +114,7 @@ export interface Surroundings {
   readonly chromiumSheet: ImportSheet
   readonly userData: string
   readonly window: HostWindow
+  readonly windowMode: WindowMode
   /** The interface draws the window's buttons, which allows the unified address bar. */
   readonly drawnButtons: boolean
   /** The main interface document and the overlay document. */

@@ -81,6 +81,8 @@ export interface ProfileRecord extends Readonly<BrowserStoreState> {
 /** A small window of its own for a link handed over by the system. */
 export interface RazaziVavRecord {
   readonly id: RazaziVavId
+  /** What it was opened with, until the page has an address of its own. */
+  readonly url: string
   readonly owner: ProfileRecord
   readonly window: HostWindow
   readonly toolbar: View
@@ -94,6 +96,8 @@ export interface RazaziVavRecord {
 
 export interface PeekRecord {
   readonly owner: ProfileRecord
+  /** What it was opened with, until the page has an address of its own. */
+  readonly url: string
   readonly view: View
   readonly opener: TabId
   readonly watcher: Fiber.Fiber<unknown, unknown>
