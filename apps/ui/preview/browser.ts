@@ -182,9 +182,13 @@ export const withPreviewPage = async <Result>(
   use: (page: PreviewPage) => Promise<Result>,
 ): Promise<Result> => {
   const profile = await mkdtemp(join(tmpdir(), "ferrune-preview-"))
-  const chromium = spawn("chromium", [...FLAGS, `--user-data-dir=${profile}`, "about:blank"], {
-    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-  })
+  const chromium = spawn(
+    process.env.FERRUNE_CHROMIUM ?? "chromium",
+    [...FLAGS, `--user-data-dir=${profile}`, "about:blank"],
+    {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    },
+  )
   const exited = new Promise((resolve, reject) => chromium.once("exit", resolve).once("error", reject))
   try {
     const devtools = new DevTools(chromium.stdio[4] as Readable, chromium.stdio[3] as Writable)
