@@ -3,6 +3,7 @@ import { Fragment, render } from "preact"
 import { browserStates } from "../src/bridge/index.ts"
 import {
   Button,
+  Dialog,
   faviconIcon,
   glyphIcon,
   IconButton,
@@ -26,6 +27,7 @@ type Model = {
   readonly text: string
   readonly level: number
   readonly saved: number
+  readonly asking: boolean
 }
 
 const update = (model: Model, message: Partial<Model>): Next<Model, Partial<Model>> => [{ ...model, ...message }]
@@ -33,16 +35,17 @@ const update = (model: Model, message: Partial<Model>): Next<Model, Partial<Mode
 /** Every piece of the kit on one sheet, each of them working. */
 const Kit = component<{}, Model, Partial<Model>>({
   name: "Kit",
-  init: () => [{ theme: currentTheme(null), on: true, mode: "Auto", text: "", level: 0.4, saved: 0 }],
+  init: () => [{ theme: currentTheme(null), on: true, mode: "Auto", text: "", level: 0.4, saved: 0, asking: false }],
   update,
   subscriptions: () => [browserStates((state) => ({ theme: currentTheme(state) }))],
-  view: ({ theme, on, mode, text, level, saved }, send) => (
+  view: ({ theme, on, mode, text, level, saved, asking }, send) => (
     <main class="theme kit-sheet" style={themeVariables(theme.backdrop)}>
       <p>
         {markIcon()} <Button onClick={() => send({ saved: saved + 1 })}>Cancel</Button>
         <Button primary onClick={() => send({ saved: saved + 1 })}>
           Save {saved}
         </Button>
+        <Button onClick={() => send({ asking: true })}>Ask…</Button>
         <Button disabled>Not now</Button>
         <IconButton icon="reload" label="Reload" />
         <IconButton icon="close" label="Close" small />
@@ -86,6 +89,17 @@ const Kit = component<{}, Model, Partial<Model>>({
           </li>
         ))}
       </ul>
+      {asking ? (
+        <Dialog label="Forget this?" leaving={false} class="prompt">
+          <p>Forget this?</p>
+          <div class="answers">
+            <Button onClick={() => send({ asking: false })}>Keep</Button>
+            <Button primary onClick={() => send({ asking: false })}>
+              Forget
+            </Button>
+          </div>
+        </Dialog>
+      ) : null}
     </main>
   ),
 })
@@ -95,6 +109,7 @@ style.textContent = `
   .kit-sheet { height: 100%; padding: 32px; background: var(--sheet) }
   .kit-sheet > p { display: flex; gap: 16px; align-items: center; margin-bottom: 24px }
   .kit-sheet > ul { width: 260px }
+  .kit-sheet > .prompt { right: 32px; top: 120px; width: 320px }
 `
 document.head.append(style)
 const root = document.getElementById("app")
