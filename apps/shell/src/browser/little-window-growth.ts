@@ -1,0 +1,67 @@
+import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf } from "@ferrune/protocol"
+import { animate } from "./animation.ts"
+import { razaziVavGrowth } from "./bounds.ts"
+import type { BrowserContext } from "./context.ts"
+import { sidebarEasing } from "./easing.ts"
+import type { SecondaryWindowOperations } from "./operations.ts"
+import { presentWindow } from "./present-window.ts"
+import type { RazaziVavRecord } from "./records.ts"
+
+const GROW_MS = 300
+
+type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
+
+/** A little window becomes a tab of the main window, which it grows into when both can be seen. */
+export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
+  const hasPage = (little: RazaziVavRecord) =>
+    browser.razaziVavs.get(little.id) === little && !little.view.page.isDestroyed()
+
+  const moveRazaziVavIntoWindow = (little: RazaziVavRecord) => {
+    if (!hasPage(little)) return
+    const { owner, window, view, favicon } = little
+    browser.razaziVavs.delete(little.id)
+    little.watcher?.interruptUnsafe()
+    window.removeView(view)
+    const url = view.page.url() || little.url
+    const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
+    browser.attach(tab, view)
+    browser.select(tab.id)
+    presentWindow(browser.window, browser.windowMode)
+    window.close()
+  }
+
+  const canGrow = () => {
+    const { window, desktop } = browser
+    return !desktop.prefersReducedMotion() && window.isVisible() && !window.isMinimized() && !window.isFullScreen()
+  }
+
+  const grow = (little: RazaziVavRecord) => {
+    const from = little.window.contentBounds()
+    const step = (share: number) => {
+      if (browser.tearingDown() || !hasPage(little)) return false
+      const { window, page } = razaziVavGrowth(
+        from,
+        browser.window.contentBounds(),
+        DEZUVE_ROR_AROZOVA_DIREVO,
+        browser.tabLeft,
+        pageTopOf(browser.prefs.addressBar),
+        sidebarEasing(share),
+      )
+      little.window.setContentBounds(window)
+      little.view.setBounds(page)
+      if (share === 1) moveRazaziVavIntoWindow(little)
+      return true
+    }
+    little.growth = browser.runFork(animate(GROW_MS, step))
+  }
+
+  return {
+    moveRazaziVavIntoWindow,
+    openRazaziVavInWindow: (id) => {
+      const little = browser.razaziVavs.get(id)
+      if (!little || little.growth !== null || !hasPage(little)) return
+      if (canGrow()) grow(little)
+      else moveRazaziVavIntoWindow(little)
+    },
+  }
+}
