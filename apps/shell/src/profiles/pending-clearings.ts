@@ -19,6 +19,7 @@ const savedClearings = listFile("pending-clearings.json", Clearing)
 
 /** What the user wants cleared and isn't yet, so that it is not forgotten when the browser ends before. */
 export interface PendingClearings {
+  /** Once, before anything is cleared. */
   readonly load: Effect.Effect<ReadonlyArray<Clearing>>
   readonly add: (clearing: Clearing) => Effect.Effect<void>
   readonly settle: (clearing: Clearing, left?: Clearing) => Effect.Effect<void>
@@ -36,7 +37,7 @@ export const makePendingClearings = ({ storage, userData }: BrowserContext): Pen
 
   return {
     load: Effect.map(storage.load(file, savedClearings.readable), (text) => {
-      pending = [...savedClearings.read(text), ...pending]
+      pending = savedClearings.read(text)
       return pending
     }),
     add: (clearing) => Effect.suspend(() => change([...pending, clearing])),

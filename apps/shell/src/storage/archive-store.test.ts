@@ -31,7 +31,7 @@ it("keeps each address once, newest first, across a restart", () =>
         ["c", "c", null, "Cleared"],
         ["b", "b", null, "Archived"],
       ])
-      expect(yield* archives.take(profile, archives.of(profile).tabs[1]!.id)).toMatchObject({ url: "c" })
+      yield* archives.forget(profile, archives.of(profile).tabs[1]!.id)
       expect((yield* openArchive(folder)).of(profile).tabs.map(({ url }) => url)).toEqual(["a", "b"])
     }),
   ))

@@ -20,7 +20,6 @@ export class ArchiveStore extends Context.Service<
     readonly of: (profile: ProfileId) => Archive
     /** Whether the tabs are safe in the archive's file, so that they may close. */
     readonly add: (profile: ProfileId, tabs: ReadonlyArray<LeavingTab>, reason: ArchiveReason) => Effect.Effect<boolean>
-    readonly take: (profile: ProfileId, id: ArchivedTabId) => Effect.Effect<ArchivedTab | undefined>
     readonly forget: (profile: ProfileId, id: ArchivedTabId) => Effect.Effect<void>
     readonly setAfter: (profile: ProfileId, after: ArchiveAfter) => Effect.Effect<void>
     /** Lets go of the archive of a profile that is being deleted. */
@@ -72,19 +71,16 @@ const makeArchiveStore = Effect.gen(function* () {
     return yield* change(profile, (archive) => ({ ...archive, tabs: withArchived(archive.tabs, added) }))
   })
 
-  const take = Effect.fnUntraced(function* (profile: ProfileId, id: ArchivedTabId) {
-    const taken = of(profile).tabs.find((tab) => tab.id === id)
-    if (taken === undefined) return undefined
-    yield* change(profile, (archive) => ({ ...archive, tabs: archive.tabs.filter((tab) => tab !== taken) }))
-    return taken
+  const forget = Effect.fnUntraced(function* (profile: ProfileId, id: ArchivedTabId) {
+    if (!of(profile).tabs.some((tab) => tab.id === id)) return
+    yield* change(profile, (archive) => ({ ...archive, tabs: archive.tabs.filter((tab) => tab.id !== id) }))
   })
 
   return ArchiveStore.of({
     open,
     of,
     add,
-    take,
-    forget: (profile, id) => Effect.asVoid(take(profile, id)),
+    forget,
     setAfter: (profile, after) => Effect.asVoid(change(profile, (archive) => ({ ...archive, after }))),
     close: (profile) => void opened.delete(profile),
   })
