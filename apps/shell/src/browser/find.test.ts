@@ -1,0 +1,57 @@
+import { Effect } from "effect"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf } from "./browser-fixture.ts"
+
+it(
+  "counts only the matches of the last search, and steps through them",
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    const page = pageOf(tab)
+    const found = function* (requestId: number, matches: number) {
+      page.emit({ _tag: "FoundInPage", requestId, matches, active: 1 })
+      yield* browser.pass()
+      return browser.overlay
+    }
+    yield* browser.pass()
+    browser.findAgain(true)
+    expect(browser.overlay).toEqual({ _tag: "Find", request: 1, searched: false, matches: 0, active: 0 })
+
+    browser.findInPage("a", true)
+    browser.findInPage("ab", true)
+    expect(yield* found(1, 9)).toMatchObject({ searched: false })
+    expect(yield* found(2, 3)).toMatchObject({ searched: true, matches: 3 })
+    browser.findAgain(false)
+    expect(page.finds).toEqual([
+      ["a", true, false],
+      ["ab", true, false],
+      ["ab", false, true],
+    ])
+
+    browser.openFind()
+    expect(browser.overlay).toMatchObject({ request: 2, matches: 3 })
+    browser.findInPage("", true)
+    expect([page.ran, browser.overlay]).toEqual([["stop finding: Clear"], expect.objectContaining({ searched: false })])
+
+    page.arrive("https://a.test/next")
+    yield* browser.pass()
+    expect(browser.overlay).toBeNull()
+  }),
+)
+
+it(
+  "tells that the cache is cleared, or reloads the page that asked, but only when it is",
+  inBrowser(function* (browser) {
+    const page = pageOf(browser.openTab(browser.profile, "https://a.test/", true, "Today"))
+    browser.clearCache(browser.profile)
+    yield* browser.pass()
+    expect(browser.called("showToast")).toEqual([["showToast", "ClearedCache"]])
+    browser.runPageAction(page, "ClearCacheAndReload", () => {})
+    yield* browser.pass()
+    expect(page.loads.at(-1)).toBe("reload without cache")
+
+    Object.assign(browser.profile.session, { clearCache: Effect.fail("busy") })
+    browser.clearCache(browser.profile)
+    yield* browser.pass()
+    expect(browser.called("showToast")).toHaveLength(1)
+  }),
+)
