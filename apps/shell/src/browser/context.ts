@@ -13,6 +13,7 @@ import type {
   Toast,
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
+import type { WindowMode } from "../environment.ts"
 import type { makePrompts } from "../pages/prompts.ts"
 import type { makeSignIns } from "../pages/sign-ins.ts"
 import type { makeSnapshots } from "../pages/snapshots.ts"
@@ -22,7 +23,6 @@ import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
 import type { Operations } from "./operations.ts"
-import type { WindowMode } from "./present-window.ts"
 import type { PeekRecord, ProfileRecord, RazaziVavRecord, SidePanelRecord, TabRecord } from "./records.ts"
 
 /** What the Browser knows at any moment. Every module reads it; each field has one owner that changes it. */

@@ -1,8 +1,7 @@
 import type { HostWindow } from "@ferrune/engine"
+import type { WindowMode } from "../environment.ts"
 
-/** How a run shows its windows. Only "shown" takes the keyboard, and "hidden" windows are never seen. */
-export type WindowMode = "shown" | "background" | "hidden"
-
+/** Brings a window before the user, as far as this run may. */
 export const presentWindow = (window: HostWindow, mode: WindowMode): void => {
   if (mode === "shown") window.activate()
   if (mode === "background") window.showInactive()
