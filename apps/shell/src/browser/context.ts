@@ -1,6 +1,10 @@
 import type { Desktop, Engine, HostWindow, Page, PageId, UiHost, View, WindowHost } from "@ferrune/engine"
 import type {
   AgentState,
+  ArcImport,
+  ChromiumImport,
+  Download,
+  DownloadId,
   FolderId,
   LayoutPrefs,
   OpenMenu,
@@ -14,6 +18,7 @@ import type {
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { WindowMode } from "../environment.ts"
+import type { makeIcons } from "../pages/icons.ts"
 import type { makePrompts } from "../pages/prompts.ts"
 import type { makeSignIns } from "../pages/sign-ins.ts"
 import type { makeSnapshots } from "../pages/snapshots.ts"
@@ -60,6 +65,8 @@ export interface Variables {
   readonly razaziVavs: Map<RazaziVavId, RazaziVavRecord>
   /** Popup windows that an agent's page opened, or that one of them opened. */
   readonly agentPopups: Set<PageId>
+  /** Called after each push of the state. */
+  readonly changeListeners: Set<() => void>
   /** Called with each extension popup of a public profile. */
   readonly popupListeners: Set<PopupListener>
   /** Called when the user stops the agents. */
@@ -87,13 +94,17 @@ export interface LeftPlace {
 }
 
 /** What an overlay asks of the sheet that imports from another browser. */
-export interface ImportSheet {
+export interface ImportSheet<Progress> {
+  readonly progress: () => Progress | null
   readonly rescan: () => void
   /** Drops what a scan found, unless an import runs. */
   readonly forget: () => void
 }
 
-export interface OwnFiles {
+export interface WindowDownloads extends ProfileDownloads {
+  readonly list: () => ReadonlyArray<Download>
+  /** The downloads of private profiles. */
+  readonly privateIds: () => ReadonlySet<DownloadId>
   /** Lists a file that the browser wrote itself among the finished downloads. */
   readonly addFile: (path: string, privateTo: ProfileId | null) => void
 }
@@ -106,12 +117,13 @@ export interface Surroundings {
   readonly storage: Storage["Service"]
   readonly archives: ArchiveStore["Service"]
   readonly persistence: TabPersistence
+  readonly icons: ReturnType<typeof makeIcons>
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
-  readonly downloads: ProfileDownloads & OwnFiles
-  readonly arcSheet: ImportSheet
-  readonly chromiumSheet: ImportSheet
+  readonly downloads: WindowDownloads
+  readonly arcSheet: ImportSheet<ArcImport>
+  readonly chromiumSheet: ImportSheet<ChromiumImport>
   readonly userData: string
   readonly window: HostWindow
   readonly windowMode: WindowMode

@@ -60,6 +60,8 @@ export interface PublishingOperations {
   /** Asks for a push of the state, at most one every 16 ms. */
   readonly publish: () => void
   readonly sendState: () => void
+  /** The document has lost its state, and gets the whole of it with the next push. */
+  readonly resetDocument: (page: Page) => void
   readonly state: () => BrowserState
   readonly tabsOf: (profile: ProfileRecord) => ReadonlyArray<Tab>
   readonly iconUrl: (favicon: string | null, profile: ProfileRecord) => string | null

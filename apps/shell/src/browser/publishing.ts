@@ -1,0 +1,67 @@
+import type { Page } from "@ferrune/engine"
+import { type BrowserState, Channel, History } from "@ferrune/protocol"
+import { Effect, Schema } from "effect"
+import { timerOn } from "../timer.ts"
+import type { BrowserContext } from "./context.ts"
+import type { PublishingOperations } from "./operations.ts"
+import type { ProfileRecord } from "./records.ts"
+import { makeUiUpdates } from "./ui-updates.ts"
+
+const PUBLISH_INTERVAL_MS = 16
+
+const encodeHistory = Schema.encodeSync(History)
+
+/** Pages that show another profile than the main window does see that profile as the shown one. */
+const seenFrom = (state: BrowserState, { id, themeId, extensionInstall }: ProfileRecord): BrowserState =>
+  id === state.activeProfileId ? state : { ...state, activeProfileId: id, themeId, extensionInstall, mods: [] }
+
+type Publishing = Pick<PublishingOperations, "publish" | "sendState" | "resetDocument">
+
+/** Tells the interface documents what changed, at most every 16 ms. */
+export const makePublishing = (browser: BrowserContext): Publishing => {
+  const timer = timerOn(browser.runFork)
+  const updates = makeUiUpdates()
+  let publishedAt = Number.NEGATIVE_INFINITY
+  /** A profile's history is a new object after each change. */
+  let sentHistory: History | null = null
+
+  const sendHistory = () => {
+    const { history } = browser.profile
+    if (browser.overlay?._tag !== "Palette" || history === sentHistory) return
+    sentHistory = history
+    browser.overlayView.page.send(Channel.history, encodeHistory(history))
+  }
+
+  const documentsByProfile = (): ReadonlyMap<ProfileRecord, ReadonlyArray<Page>> => {
+    const documents = new Map([[browser.profile, [browser.ui.page, browser.overlayView.page]]])
+    for (const { owner, toolbar } of browser.razaziVavs.values()) {
+      documents.set(owner, [...(documents.get(owner) ?? []), toolbar.page])
+    }
+    return documents
+  }
+
+  const sendState = () => {
+    if (browser.tearingDown()) return
+    publishedAt = browser.now()
+    const state = browser.state()
+    browser.icons.settle()
+    sendHistory()
+    for (const [profile, pages] of documentsByProfile()) updates.send(pages, seenFrom(state, profile))
+    for (const listener of browser.changeListeners) listener()
+  }
+
+  return {
+    publish: () => {
+      const passed = browser.now() - publishedAt
+      // A clock that was set back must not hold the state back.
+      const wait = passed < 0 ? PUBLISH_INTERVAL_MS : Math.max(0, PUBLISH_INTERVAL_MS - passed)
+      timer.startIfIdle(wait, Effect.sync(sendState))
+    },
+    sendState,
+    resetDocument: (page) => {
+      updates.reset(page)
+      if (page === browser.overlayView.page) sentHistory = null
+      browser.publish()
+    },
+  }
+}

@@ -1,0 +1,125 @@
+import {
+  type BrowserState,
+  describe,
+  type Extension,
+  type Peek,
+  type PinnedFolder,
+  type Profile,
+  type SidePanel,
+} from "@ferrune/protocol"
+import { activeTheme, allThemes } from "../themes.ts"
+import type { BrowserContext } from "./context.ts"
+import type { PublishingOperations } from "./operations.ts"
+import { nowPlaying, pageStateOf } from "./page-state.ts"
+import type { ProfileRecord } from "./records.ts"
+import { windowButtonsOf } from "./window-buttons.ts"
+
+/** The interface draws the profiles beside the shown one while the user moves between them. */
+const profilesOf = (browser: BrowserContext): ReadonlyArray<Profile> => {
+  const shown = browser.profiles.indexOf(browser.profile)
+  return browser.profiles.map((profile, index) => ({
+    id: profile.id,
+    name: profile.name,
+    themeId: profile.themeId,
+    icon: profile.icon,
+    tabs: Math.abs(index - shown) === 1 ? browser.tabsOf(profile) : [],
+    activeTabId: profile.activeTabId,
+    private: profile.private,
+  }))
+}
+
+const foldersOf = ({ pinnedTree, id }: ProfileRecord): ReadonlyArray<PinnedFolder> => describe(pinnedTree, id).folders
+
+const extensionsOf = ({ session, pinned }: ProfileRecord): ReadonlyArray<Extension> =>
+  session.extensions.list().map(({ id, name, version }) => ({ id, name, version, pinned: pinned.has(id) }))
+
+const sidebarStateOf = (browser: BrowserContext) => {
+  const { profiles, profile, renamingFolder, renamingTab } = browser
+  return {
+    profiles: profilesOf(browser),
+    activeProfileId: profile.id,
+    tabs: browser.tabsOf(profile),
+    activeTabId: profile.activeTabId,
+    groups: browser.groupsShown(),
+    folders: profiles.flatMap(foldersOf),
+    splits: profiles.flatMap(({ splits }) => splits),
+    liveFolders: profiles.flatMap(({ liveFolders }) => liveFolders),
+    closedTabs: profile.closed.length,
+    renamingFolder,
+    renamingTab: renamingTab !== null && browser.tabs.has(renamingTab) ? renamingTab : null,
+    nowPlaying: nowPlaying(browser),
+  } satisfies Partial<BrowserState>
+}
+
+const archiveOf = ({ archives, profile, overlay, iconUrl }: BrowserContext): BrowserState["archive"] => {
+  const { after, tabs } = archives.of(profile.id)
+  const isListed = overlay?._tag === "Archive" || overlay?._tag === "Palette"
+  return { after, tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: iconUrl(tab.favicon, profile) })) : [] }
+}
+
+const peekOf = ({ overlay, peek, peekFrame }: BrowserContext): Peek | null => {
+  if (overlay?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
+  const { page } = peek.view
+  return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
+}
+
+const sidePanelOf = ({ sidePanels, profile, sidePanelFrame }: BrowserContext): SidePanel | null => {
+  const panel = sidePanels.get(profile.id)
+  return panel === undefined
+    ? null
+    : { extension: panel.extension, name: panel.name, icon: panel.icon, frame: sidePanelFrame() }
+}
+
+const windowStateOf = (browser: BrowserContext) => {
+  const { window, prefs, desktop, drawnButtons } = browser
+  return {
+    overlay: browser.overlay,
+    menu: browser.menu,
+    toast: browser.overlayFits === "Toast" ? browser.toast : null,
+    peek: peekOf(browser),
+    sidePanel: sidePanelOf(browser),
+    razaziVavs: [...browser.razaziVavs.values()].map(browser.razaziVavOf),
+    archive: archiveOf(browser),
+    appearance: desktop.appearance(),
+    windowTranslucency: window.translucency(),
+    windowButtons: windowButtonsOf({
+      drawn: drawnButtons,
+      shown: prefs.windowButtonsShown,
+      fullScreen: window.isFullScreen(),
+    }),
+  } satisfies Partial<BrowserState>
+}
+
+const settingsOf = ({ prefs, themes, desktop, defaultBrowser }: BrowserContext) => {
+  // The window's buttons are told as the window shows them.
+  const { windowButtonsShown: _, ...published } = prefs
+  return {
+    ...published,
+    themes: allThemes(themes),
+    themeId: activeTheme(themes).id,
+    defaultBrowser,
+    defaultBrowserRoute: desktop.defaultBrowserRoute,
+    update: { version: desktop.version, status: { _tag: "Idle" }, manual: false },
+    usageSharing: false,
+    usageAsked: true,
+  } satisfies Partial<BrowserState>
+}
+
+/** All that the interface draws itself from. */
+export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "state"> => ({
+  state: () => ({
+    workspaceId: "",
+    ...sidebarStateOf(browser),
+    ...pageStateOf(browser),
+    ...windowStateOf(browser),
+    ...settingsOf(browser),
+    mods: [],
+    extensions: extensionsOf(browser.profile),
+    extensionInstall: browser.profile.extensionInstall,
+    supportsExtensions: browser.engine.capabilities.extensions,
+    downloads: browser.downloads.list(),
+    arcImport: browser.arcSheet.progress(),
+    chromiumImport: browser.chromiumSheet.progress(),
+    agent: browser.agent,
+  }),
+})

@@ -1,0 +1,107 @@
+import { describe, type PlacedTab, type Tab, type TabId, type ThemeColor } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { tintOfIcon } from "../pages/tints.ts"
+import { live, nameOf, titleOf, urlOf } from "./browser-model.ts"
+import type { BrowserContext } from "./context.ts"
+import type { PublishingOperations } from "./operations.ts"
+import type { ProfileRecord, TabRecord } from "./records.ts"
+
+const historySteps = ({ history }: TabRecord) => ({
+  canGoBack: history !== null && history.index > 0,
+  canGoForward: history !== null && history.index < history.entries.length - 1,
+})
+
+const pageStateOf = (tab: TabRecord) => {
+  const page = live(tab)
+  if (page === undefined) return { loading: false, audible: false, muted: false, ...historySteps(tab) }
+  return {
+    loading: page.isLoading(),
+    audible: page.isAudible(),
+    muted: page.isMuted(),
+    canGoBack: page.canGoBack(),
+    canGoForward: page.canGoForward(),
+  }
+}
+
+const sameRow = (one: Tab, other: Tab) => {
+  for (const name in one) if (one[name as keyof Tab] !== other[name as keyof Tab]) return false
+  return true
+}
+
+const sameItems = <Item>(one: ReadonlyArray<Item>, other: ReadonlyArray<Item>) =>
+  one.length === other.length && one.every((item, index) => item === other[index])
+
+/**
+ * The published rows of the tabs. A row, and a whole list, stays the same object until something in it changes: that is
+ * what makes a push cheap in a window with a thousand tabs.
+ */
+export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf"> => {
+  const rows = new WeakMap<TabRecord, Tab>()
+  const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
+  const tints = new Map<string, ThemeColor | null>()
+
+  const computeTint = (favicon: string, { session }: ProfileRecord) =>
+    tintOfIcon(session, favicon, browser.desktop.pixels).pipe(
+      Effect.map((tint) => {
+        tints.set(favicon, tint)
+        if (tint !== null) browser.publish()
+      }),
+    )
+
+  /** None until it is computed, once for each icon. */
+  const tintOf = ({ favicon, profile }: TabRecord) => {
+    if (favicon === null) return null
+    const known = tints.get(favicon)
+    if (known !== undefined) return known
+    tints.set(favicon, null)
+    browser.runFork(computeTint(favicon, profile))
+    return null
+  }
+
+  const isUntrusted = (url: string) =>
+    browser.untrustedHosts.size > 0 &&
+    /^https:\/\//i.test(url) &&
+    browser.untrustedHosts.has(URL.parse(url)?.host ?? "")
+
+  const rowOf = ({ id, zone }: PlacedTab, tab: TabRecord, folder: Tab["folder"]): Tab => {
+    const url = urlOf(tab)
+    return {
+      id,
+      url,
+      title: titleOf(tab),
+      zone,
+      folder,
+      favicon: browser.iconUrl(tab.favicon, tab.profile),
+      tint: zone === "Favorite" ? tintOf(tab) : null,
+      color: tab.color,
+      ...pageStateOf(tab),
+      problem: tab.problem,
+      waking: tab.waking !== null,
+      asleep: live(tab) === undefined,
+      snapshot: tab.waking?.snapshot ?? null,
+      certificateError: isUntrusted(url),
+      name: nameOf(tab, zone),
+    }
+  }
+
+  const keptRow = (placed: PlacedTab, folders: ReadonlyMap<TabId, Tab["folder"]>): Tab | [] => {
+    const tab = browser.tabs.get(placed.id)
+    if (tab === undefined) return []
+    const row = rowOf(placed, tab, folders.get(placed.id) ?? null)
+    const kept = rows.get(tab)
+    if (kept !== undefined && sameRow(kept, row)) return kept
+    rows.set(tab, row)
+    return row
+  }
+
+  return {
+    tabsOf: (profile) => {
+      const { folderOfTab } = describe(profile.pinnedTree, profile.id)
+      const list = profile.order.flatMap((placed) => keptRow(placed, folderOfTab))
+      const kept = lists.get(profile)
+      if (kept !== undefined && sameItems(kept, list)) return kept
+      lists.set(profile, list)
+      return list
+    },
+  }
+}
