@@ -118,6 +118,7 @@ const variables = (): Omit<Variables, "profile"> => ({
   agentPopups: new Set(),
   popupListeners: new Set(),
   stopListeners: new Set(),
+  changeListeners: new Set(),
   leftPlaces: new Map(),
   menu: null,
   defaultBrowser: false,
