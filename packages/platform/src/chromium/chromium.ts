@@ -6,6 +6,7 @@ import { findChromium } from "./find.ts"
 import { type Identity, readIdentity, writeIdentity } from "./identity.ts"
 import { InterfaceServer } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
+import { keepNotesInMemory, writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, launchChromium } from "./process.ts"
 
 export interface ChromiumOptions {
@@ -56,8 +57,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const certificate = createCertificate()
     const server = await InterfaceServer.start(identity.host, options.interfaceFiles, certificate)
     const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
-    const launch = () =>
-      launchChromium({
+    const launch = () => {
+      writePreferences(options.profileFolder, `isolated-app://${identity.appId}`)
+      const forgetNotes = keepNotesInMemory(options.profileFolder)
+      const launched = launchChromium({
         executable: options.executable ?? findChromium(),
         profileFolder: options.profileFolder,
         headless: options.headless ?? !hasDisplay,
@@ -67,6 +70,9 @@ export class Chromium extends Emitter<ChromiumEvents> {
         pin: certificate.pin,
         flags: options.flags ?? [],
       })
+      void launched.exited.then(forgetNotes)
+      return launched
+    }
     const chromium = new Chromium(options.profileFolder, identity, server, launch)
     await chromium.#prepare()
     return chromium
@@ -95,8 +101,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
   async #prepare(): Promise<void> {
     const { devtools, exited } = this.#current
     void exited.then(() => this.#restart())
-    await this.#install()
-    await devtools.browser.send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] })
+    const granted = devtools.browser.send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] })
+    await Promise.all([granted, this.#install()])
     this.emit("started", devtools)
   }
 

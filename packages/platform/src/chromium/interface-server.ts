@@ -5,13 +5,11 @@ import {
   type IncomingHttpHeaders,
   type ServerHttp2Stream,
 } from "node:http2"
-import { stripTypeScriptTypes } from "node:module"
 import type { AddressInfo } from "node:net"
 import { extname, join, normalize } from "node:path"
 import type { Certificate } from "./certificate.ts"
+import { readHostFiles } from "./host-files.ts"
 import { ICON, MANIFEST } from "./manifest.ts"
-
-const HOST_DOCUMENT = join(import.meta.dirname, "../host/document")
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -51,7 +49,7 @@ export class InterfaceServer {
   readonly #host: string
   readonly #files: string
   readonly #server: Http2SecureServer
-  readonly #gates = new Map<string, Promise<void>>()
+  readonly #hostFiles = readHostFiles()
 
   private constructor(host: string, files: string, server: Http2SecureServer) {
     this.#host = host
@@ -74,12 +72,6 @@ export class InterfaceServer {
     return (this.#server.address() as AddressInfo).port
   }
 
-  /** Holds back the document at this path until `open`, so that everything is in place before its first script. */
-  hold(path: string, open: Promise<void>): void {
-    this.#gates.set(path, open)
-    void open.finally(() => this.#gates.delete(path))
-  }
-
   stop(): void {
     this.#server.close()
   }
@@ -88,7 +80,6 @@ export class InterfaceServer {
     stream.on("error", () => {})
     const path = headers[":path"] ?? ""
     const answer = headers[":authority"] === this.#host ? await this.#find(path) : undefined
-    await this.#gates.get(path)
     if (stream.destroyed) return
     stream.respond({
       ":status": answer ? 200 : 404,
@@ -104,10 +95,10 @@ export class InterfaceServer {
     if (known) return known
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
-    const isHost = name.startsWith("/host/")
+    const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined
+    if (hostFile !== undefined) return { type, body: hostFile }
     try {
-      const body = await readFile(isHost ? join(HOST_DOCUMENT, name.slice(5)) : join(this.#files, name))
-      return { type, body: name.endsWith(".ts") ? stripTypeScriptTypes(body.toString("utf8")) : body }
+      return { type, body: await readFile(join(this.#files, name)) }
     } catch {
       return undefined
     }

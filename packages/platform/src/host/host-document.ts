@@ -12,7 +12,6 @@ export interface WindowPlace {
 }
 
 const BINDING = "ferruneSend"
-let lastDocument = 0
 
 /** The main process's side of the document that fills one window and stacks its views. */
 export class HostDocument {
@@ -33,36 +32,28 @@ export class HostDocument {
     })
   }
 
-  /** `prepare` runs before the document's first script. */
+  /** `prepare` runs before the document holds any view. */
   static async open(
-    { devtools, origin, server }: Chromium,
+    { devtools, origin }: Chromium,
     place: WindowPlace,
     prepare?: (session: DevToolsSession, targetId: string) => Promise<unknown>,
   ): Promise<HostDocument> {
-    const path = `/host/index.html?window=${++lastDocument}`
-    const prepared = Promise.withResolvers<void>()
-    server.hold(path, prepared.promise)
-    try {
-      const { targetId } = await devtools.browser.send("Target.createTarget", {
-        url: `${origin}${path}`,
-        newWindow: true,
-        ...place,
-      })
-      const session = await devtools.attach(targetId)
-      const opened = HostDocument.#whenOpen(session)
-      opened.catch(() => {})
-      await Promise.all([
-        session.send("Page.enable"),
-        session.send("Runtime.enable"),
-        session.send("Runtime.addBinding", { name: BINDING }),
-        prepare?.(session, targetId),
-      ])
-      prepared.resolve()
-      const contextId = await opened
-      return new HostDocument(session, targetId, contextId, await HostDocument.#takeDispatcher(session, contextId))
-    } finally {
-      prepared.resolve()
-    }
+    const url = `${origin}/host/index.html`
+    const { targetId } = await devtools.browser.send("Target.createTarget", { url, newWindow: true, ...place })
+    const session = await devtools.attach(targetId)
+    const opened = HostDocument.#whenOpen(session)
+    opened.catch(() => {})
+    const prepared = prepare?.(session, targetId)
+    await Promise.all([
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      session.send("Runtime.addBinding", { name: BINDING }),
+      // Too early for a document that still loads: that one finds the binding and opens by itself.
+      session.send("Runtime.evaluate", { expression: "globalThis.ferruneOpen?.()" }).catch(() => {}),
+    ])
+    const contextId = await opened
+    const [dispatcher] = await Promise.all([HostDocument.#takeDispatcher(session, contextId), prepared])
+    return new HostDocument(session, targetId, contextId, dispatcher)
   }
 
   /** Runs a function that the host document registered and gives its result. */

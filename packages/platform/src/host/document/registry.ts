@@ -2,14 +2,12 @@ type Call = (args: never) => unknown
 
 declare global {
   var ferruneSend: ((text: string) => void) | undefined
+  var ferruneOpen: (() => void) | undefined
   var ferruneCall: ((name: string, args: unknown) => unknown) | undefined
 }
 
 const functions = new Map<string, Call>()
-
-// Taken out of the document before any frame exists, so that nothing else in this window can speak for it.
-const send = globalThis.ferruneSend
-delete globalThis.ferruneSend
+let send: ((text: string) => void) | undefined
 
 /** Offers functions to the main process, which calls them by name with one argument. */
 export const register = (added: Record<string, Call>): void => {
@@ -19,8 +17,18 @@ export const register = (added: Record<string, Call>): void => {
 /** Tells the main process; events arrive in order. */
 export const emit = (name: string, payload?: unknown): void => send?.(JSON.stringify([name, payload]))
 
-/** The main process fetches `ferruneCall` once and removes it. */
+/**
+ * Opens the document to the main process, which gave it `ferruneSend` or calls `ferruneOpen` once it has. What connects
+ * them is taken out of the document before any frame exists, so that nothing else in the window can use it.
+ */
 export const openDocument = (): void => {
+  if (globalThis.ferruneSend === undefined) {
+    globalThis.ferruneOpen = openDocument
+    return
+  }
+  send = globalThis.ferruneSend
+  delete globalThis.ferruneSend
+  delete globalThis.ferruneOpen
   globalThis.ferruneCall = (name, args) => {
     const run = functions.get(name)
     if (run === undefined) throw new Error(`The host document has no function "${name}"`)
