@@ -1,4 +1,4 @@
-import { makeBrowserStore, shownIdsOf } from "@ferrune/browser-state"
+import { makeBrowserStore } from "@ferrune/browser-state"
 import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
 import {
   DEFAULT_PROFILE_ID,
@@ -15,15 +15,18 @@ import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
 import type { BrowserContext, Variables } from "./context.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
+import { makeLayout } from "./layout.ts"
+import { makeOverlays } from "./overlays.ts"
 import type { ProfileRecord, TabRecord } from "./records.ts"
+import { makeSecondaryWindows } from "./secondary-windows.ts"
 import { makeTabOperations } from "./tab-operations.ts"
 
 /** The name of what was called, and its arguments. */
 export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
 
 /**
- * A browser whose tabs are real. Its pages are `FakePage`s; whatever nobody gave it only notes that it was called.
- * A test puts its own modules in with `Object.assign(browser, makeOverlays(browser))`.
+ * A browser with real tabs, views and overlays. Its pages are `FakePage`s; whatever nobody gave it only notes that it
+ * was called. A test puts further modules in with `Object.assign(browser, makeSiteControls(browser))`.
  */
 export interface TestBrowser extends BrowserContext {
   readonly called: (name: string) => ReadonlyArray<Call>
@@ -129,33 +132,6 @@ const variables = (): Omit<Variables, "profile"> => ({
   windowShown: true,
 })
 
-/** The neighbours' operations without which tabs can't work. */
-const standIns = (browser: TestBrowser): Partial<BrowserContext> => {
-  let presented: ReadonlyArray<TabId> = []
-  return {
-    showTabs: () => {
-      const shown = shownIdsOf(browser.profile)
-      for (const id of presented) if (!shown.includes(id)) browser.hide(id)
-      shown.forEach(browser.showHook)
-      presented = shown
-      browser.layout()
-    },
-    capture: () => () => {},
-    showProfile: (next) => {
-      browser.profile = next
-    },
-    openOverlay: (next) => {
-      browser.overlay = next
-    },
-    closeOverlay: () => {
-      browser.overlay = null
-    },
-    closeIfShowing: (...tags) => {
-      if (browser.overlay && tags.includes(browser.overlay._tag)) browser.closeOverlay()
-    },
-  }
-}
-
 const makeProfile = (id: ProfileId, scope: Scope.Closeable, note: Note, over: Partial<ProfileRecord>) => {
   const store = makeBrowserStore(() => {})
   const session = noting<Session>(
@@ -250,6 +226,8 @@ const makeBrowser = Effect.gen(function* () {
       ),
       persistence: noting({}, note),
       downloads: noting({}, note),
+      arcSheet: noting({}, note),
+      chromiumSheet: noting({}, note),
       snapshots: makeSnapshots(),
       prompts: makePrompts(),
       signIns: makeSignIns(),
@@ -264,6 +242,10 @@ const makeBrowser = Effect.gen(function* () {
       now: () => clock.currentTimeMillisUnsafe(),
       tearingDown: () => browser.windowClosing,
       isUiPage: (page) => page === browser.ui.page || page === browser.overlayView.page,
+
+      showProfile: (next) => {
+        browser.profile = next
+      },
 
       called: (name) => calls.filter(([called]) => called === name),
       pass: (milliseconds = 0) =>
@@ -285,7 +267,13 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  return Object.assign(browser, standIns(browser), makeTabOperations(browser))
+  return Object.assign(
+    browser,
+    makeTabOperations(browser),
+    makeLayout(browser),
+    makeOverlays(browser),
+    makeSecondaryWindows(browser),
+  )
 })
 
 /** A test in a browser of its own, whose clock stands still but for `pass`. */

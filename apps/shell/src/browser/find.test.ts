@@ -44,7 +44,8 @@ it(
     const page = pageOf(browser.openTab(browser.profile, "https://a.test/", true, "Today"))
     browser.clearCache(browser.profile)
     yield* browser.pass()
-    expect(browser.called("showToast")).toEqual([["showToast", "ClearedCache"]])
+    expect(browser.toast?.kind).toBe("ClearedCache")
+    yield* browser.pass(5000)
     browser.runPageAction(page, "ClearCacheAndReload", () => {})
     yield* browser.pass()
     expect(page.loads.at(-1)).toBe("reload without cache")
@@ -52,6 +53,6 @@ it(
     Object.assign(browser.profile.session, { clearCache: Effect.fail("busy") })
     browser.clearCache(browser.profile)
     yield* browser.pass()
-    expect(browser.called("showToast")).toHaveLength(1)
+    expect(browser.toast).toBeNull()
   }),
 )

@@ -22,7 +22,7 @@ it.each<[TabZone, Disposition, string, string]>([
     const verdict = pageOf(tab).handlers.openWindow?.(url, disposition)
     const opened = [...browser.tabs.values()].find((other) => other !== tab)
     const answer = () => {
-      if (browser.called("openPeek").length > 0) return "peek"
+      if (browser.peek?.url === url) return "peek"
       if (opened) return browser.shownTab() === opened ? "shown tab" : "background tab"
       return verdict === "Allow" ? "window" : "nothing"
     }

@@ -1,6 +1,7 @@
 import type { PageEvent } from "@ferrune/engine"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf } from "./browser-fixture.ts"
+import { historyOf } from "./browser-model.ts"
 import { FakeView } from "./fake-page.ts"
 
 const A = "https://a.test/"
@@ -60,6 +61,10 @@ it(
     browser.select(early.id)
     browser.sleep(early)
     expect(early).toMatchObject({ history, url: B, view: null, waking: null })
+
+    Object.assign(early, { url: "https://elsewhere.test/", history: null })
+    browser.wake(early)
+    expect(historyOf(early)).toBeNull()
   }),
 )
 

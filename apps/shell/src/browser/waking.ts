@@ -20,13 +20,10 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     view.setBackgroundColor(CLEAR_BACKGROUND)
     tab.waking = { snapshot: browser.snapshots.url(tab.profile.dir, tab.url) }
     const { history } = tab
-    if (history === null) {
-      view.page.load(tab.url)
-      return view
-    }
     tab.history = null
     tab.committed = history
-    view.page.restore(history)
+    if (history === null) view.page.load(tab.url)
+    else view.page.restore(history)
     return view
   }
 
