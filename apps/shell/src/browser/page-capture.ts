@@ -1,0 +1,52 @@
+import { join } from "node:path"
+import type { Page } from "@ferrune/engine"
+import { Effect, Semaphore } from "effect"
+import { freeName } from "../free-name.ts"
+import type { BrowserContext } from "./context.ts"
+import type { SiteOperations } from "./operations.ts"
+import type { ProfileRecord } from "./records.ts"
+
+/** In local time: "Ferrune Screenshot 2026-03-07 at 09.05.03.png". */
+export const captureName = (time: number): string => {
+  // Swedish writes a date as year, month and day.
+  const [day, hour] = new Date(time).toLocaleString("sv-SE").split(" ")
+  return `Ferrune Screenshot ${day} at ${hour?.replaceAll(":", ".")}.png`
+}
+
+export const makePageCapture = (
+  browser: BrowserContext,
+  shownPage: () => Page | undefined,
+): Pick<SiteOperations, "captureSite"> => {
+  const { desktop, storage } = browser
+  const saving = Semaphore.makeUnsafe(1)
+
+  const save = Effect.fnUntraced(function* (picture: Uint8Array, name: string, owner: ProfileRecord) {
+    const folder = desktop.path("downloads")
+    yield* storage.makeDirectory(folder)
+    const taken = new Set(yield* storage.list(folder))
+    const file = join(
+      folder,
+      freeName(name, (other) => taken.has(other)),
+    )
+    const saved = yield* storage.write(file, picture)
+    if (saved) browser.downloads.addFile(file, owner.private ? owner.id : null)
+    return saved
+  }, saving.withPermit)
+
+  const copy = (picture: Uint8Array) =>
+    desktop.writePng(picture).pipe(
+      Effect.as(true),
+      Effect.catch((cause) => Effect.as(Effect.logWarning("Could not copy a picture of the page", cause), false)),
+    )
+
+  return {
+    captureSite: Effect.gen(function* () {
+      const owner = browser.profile
+      const name = captureName(browser.now())
+      const page = shownPage()
+      const picture = page && (yield* page.capture.pipe(Effect.catch(() => Effect.succeed(undefined))))
+      if (!picture) return { copied: false, saved: false }
+      return { copied: yield* copy(picture), saved: yield* save(picture, name, owner) }
+    }).pipe(Effect.withSpan("Browser.captureSite")),
+  }
+}
