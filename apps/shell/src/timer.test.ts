@@ -1,4 +1,4 @@
-import { Effect, Scope } from "effect"
+import { Effect, Exit, Scope } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, it } from "vitest"
 import { makeTimer, type Timer } from "./timer.ts"
@@ -62,11 +62,10 @@ it("ends with its scope", async () => {
     Effect.gen(function* () {
       const scope = yield* Scope.make()
       const timer = yield* Scope.provide(makeTimer, scope)
-      timer.restart(
-        100,
-        Effect.sync(() => void names.push("late")),
-      )
-      yield* Scope.close(scope, yield* Effect.exit(Effect.void))
+      const late = Effect.sync(() => void names.push("late"))
+      timer.restart(100, late)
+      yield* Scope.close(scope, Exit.void)
+      timer.restart(100, late)
       yield* TestClock.adjust(1000)
     }).pipe(Effect.provide(TestClock.layer())),
   )

@@ -46,7 +46,14 @@ export const timerOn = (runFork: (wait: Effect.Effect<void>) => Fiber.Fiber<void
 
 /** A one-shot timer that ends with its scope. */
 export const makeTimer = Effect.gen(function* () {
-  const timer = timerOn(Effect.runForkWith(yield* Effect.context()))
-  yield* Effect.addFinalizer(() => Effect.sync(timer.cancel))
+  const runFork = Effect.runForkWith(yield* Effect.context())
+  let closed = false
+  const timer = timerOn((wait) => runFork(closed ? Effect.void : wait))
+  yield* Effect.addFinalizer(() =>
+    Effect.sync(() => {
+      closed = true
+      timer.cancel()
+    }),
+  )
   return timer
 })

@@ -5,7 +5,7 @@ import type { ProfileRecord } from "../browser/records.ts"
 
 /** Follows a profile's extensions for as long as the profile is open. */
 export const followExtensions = Effect.fnUntraced(function* (browser: BrowserContext, owner: ProfileRecord) {
-  const { changes, sidePanels, popups, has } = owner.session.extensions
+  const { extensions } = owner.session
 
   const follow = <Event>(events: Stream.Stream<Event>, what: string, handle: (event: Event) => void) =>
     Effect.forkIn(
@@ -14,16 +14,16 @@ export const followExtensions = Effect.fnUntraced(function* (browser: BrowserCon
       { startImmediately: true },
     )
 
-  yield* follow(changes, "An extension change", () => {
+  yield* follow(extensions.changes, "An extension change", () => {
     const panel = browser.sidePanels.get(owner.id)
-    if (panel !== undefined && !has(panel.extension)) browser.closeSidePanel(owner)
+    if (panel !== undefined && !extensions.has(panel.extension)) browser.closeSidePanel(owner)
     browser.publish()
   })
-  yield* follow(sidePanels, "A side panel request", (request: SidePanelRequest) =>
+  yield* follow(extensions.sidePanels, "A side panel request", (request: SidePanelRequest) =>
     browser.answerSidePanel(owner, request),
   )
   if (owner.private || !browser.engine.capabilities.extensions) return
-  yield* follow(popups, "An extension popup", (popup: ActionPopup) => {
+  yield* follow(extensions.popups, "An extension popup", (popup: ActionPopup) => {
     for (const listener of browser.popupListeners) listener(owner.session, popup, owner.scope)
   })
 })
