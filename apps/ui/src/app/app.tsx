@@ -1,26 +1,55 @@
-import type { BrowserState } from "@ferrune/protocol"
+import { SIDE_PANEL_WIDTH, SIDEBAR_WIDTH, SPLIT_GAP } from "@ferrune/protocol"
 import { browserStates } from "../bridge/index.ts"
-import { component, type Next } from "../runtime/index.ts"
-import { currentTheme, themeVariables } from "../theme/index.ts"
+import { component } from "../runtime/index.ts"
+import { currentTheme, themeVariables, veilAlpha, windowOpacityOf } from "../theme/index.ts"
+import { TopBar, UnifiedBar } from "./address-bar/view.tsx"
+import type { Message } from "./message.ts"
+import { initialModel, type Model } from "./model.ts"
+import { ContentArea } from "./pages/view.tsx"
+import type { RegionProps } from "./rules.ts"
+import { Sidebar } from "./sidebar/view.tsx"
+import { update } from "./update.ts"
 
-type Model = { readonly browser: BrowserState | null }
-type Message = { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
-
-const update = (model: Model, message: Message): Next<Model, Message> => [{ ...model, browser: message.state }]
-
-const view = ({ browser }: Model) => {
-  const { backdrop } = currentTheme(browser)
-  return (
-    <div class={`app theme theme-${backdrop.scheme.toLowerCase()}`} style={themeVariables(backdrop)}>
-      <div class="backdrop" />
-    </div>
-  )
+const classesOf = ({ browser, resizeFrom, splitResize }: Model): string => {
+  const { scheme } = currentTheme(browser).backdrop
+  const classes = {
+    "sidebar-hidden": browser?.sidebarVisible === false,
+    "own-buttons": browser !== null && browser.windowButtons !== "System",
+    "no-window-buttons": browser?.windowButtons === "Hidden",
+    "address-in-sidebar": browser?.addressBar === "Sidebar",
+    "address-unified": browser?.addressBar === "Unified",
+    resizing: resizeFrom !== null,
+    "resizing-split": splitResize !== null,
+    "side-panel-open": browser !== null && browser.sidePanel !== null,
+  }
+  const on = Object.entries(classes).flatMap(([name, holds]) => (holds ? name : []))
+  return ["app", "theme", `theme-${scheme.toLowerCase()}`, ...on].join(" ")
 }
+
+const styleOf = ({ browser }: Model) => {
+  const { backdrop } = currentTheme(browser)
+  return {
+    ...themeVariables(backdrop),
+    "--veil": String(veilAlpha(backdrop.scheme, windowOpacityOf(browser))),
+    "--sidebar-width": `${browser?.sidebarWidth ?? SIDEBAR_WIDTH}px`,
+    "--side-panel-room": browser?.sidePanel == null ? "0px" : `${SIDE_PANEL_WIDTH + SPLIT_GAP}px`,
+  }
+}
+
+const Window = ({ model, send }: RegionProps) => (
+  <div class={classesOf(model)} style={styleOf(model)}>
+    <div class="backdrop" />
+    {model.browser?.addressBar === "TopBar" ? <TopBar model={model} send={send} /> : null}
+    {model.browser?.addressBar === "Unified" ? <UnifiedBar model={model} send={send} /> : null}
+    <Sidebar model={model} send={send} />
+    <ContentArea model={model} send={send} />
+  </div>
+)
 
 export const App = component<{}, Model, Message>({
   name: "App",
-  init: () => [{ browser: null }],
+  init: () => [initialModel],
   update,
   subscriptions: () => [browserStates((state) => ({ _tag: "ChangedBrowserState", state }))],
-  view,
+  view: (model, send) => <Window model={model} send={send} />,
 })

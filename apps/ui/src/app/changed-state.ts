@@ -1,0 +1,28 @@
+import { type BrowserState, hasOverlay } from "@ferrune/protocol"
+import { drawInTransition, type Next } from "../runtime/index.ts"
+import { noDrag } from "./drag/model.ts"
+import type { ChangedBrowserState, Message } from "./message.ts"
+import type { Model } from "./model.ts"
+import { tabArrangement } from "./tabs/arrangement.ts"
+import { followFolderRename, followTabRename } from "./tabs/renaming.ts"
+import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
+
+const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
+  before !== null &&
+  before.activeProfileId === after.activeProfileId &&
+  (before.tabs !== after.tabs || before.folders !== after.folders) &&
+  tabArrangement(before) !== tabArrangement(after)
+
+/** Shows a new state, together with the gestures that it hasn't caught up with yet. */
+export const changedBrowserState = (model: Model, { state }: ChangedBrowserState): Next<Model, Message> => {
+  const before = model.browser
+  const selecting = pendingSelection(model.selecting, state)
+  const browser = selecting === null ? state : withActiveTab(state, selecting.id)
+  // A tab dropped on the pages ends its drag there: the sidebar hears of it from the state alone.
+  const droppedOutside = hasOverlay(before ?? undefined, "SplitDrop") && !hasOverlay(browser, "SplitDrop")
+  const shown = { ...model, browser, selecting, ...(droppedOutside ? noDrag : {}) }
+  const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
+  const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
+  const transition = isRearranged(before, browser) ? [drawInTransition("tabs")] : []
+  return [next, [...transition, ...tabCommands, ...folderCommands]]
+}

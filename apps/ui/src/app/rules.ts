@@ -1,0 +1,13 @@
+import type { Next, Send } from "../runtime/index.ts"
+import type { Message } from "./message.ts"
+import type { Model } from "./model.ts"
+
+type Tagged = { readonly _tag: string }
+
+/** What each message of one region does; a message without its rule doesn't compile. */
+export type Rules<Own extends Tagged> = {
+  readonly [Tag in Own["_tag"]]: (model: Model, message: Extract<Own, { readonly _tag: Tag }>) => Next<Model, Message>
+}
+
+/** What the view of a region gets. */
+export type RegionProps = { readonly model: Model; readonly send: Send<Message> }
