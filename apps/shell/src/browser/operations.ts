@@ -46,11 +46,13 @@ import type {
   TabGroup,
   TabId,
   TabZone,
+  ThemeId,
   ToastKind,
   ZoomDirection,
 } from "@ferrune/protocol"
 import type { Effect } from "effect"
 import type { ProfileKeeping } from "../profiles/operations.ts"
+import type { SavedThemes } from "../themes.ts"
 import type { ProfileRecord, RazaziVavRecord, SitePermissionDecision, TabRecord } from "./records.ts"
 
 /** Where an action came from, for usage events. */
@@ -336,6 +338,12 @@ export interface ProfileOperations {
   readonly showProfile: (profile: ProfileRecord) => void
   readonly publicProfile: () => ProfileRecord
   readonly saveProfiles: () => void
+  /** Takes the themes on, the active one for the shown profile too, which must be a public one. */
+  readonly changeThemes: (next: SavedThemes) => void
+  readonly saveThemes: () => void
+  /** Writes the tabs and themes that wait to be saved before it returns, for when the browser is about to end. */
+  readonly saveEverything: () => void
+  readonly newThemeId: () => ThemeId
   readonly showAppIcon: () => void
 }
 

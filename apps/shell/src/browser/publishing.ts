@@ -41,7 +41,8 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
   }
 
   const sendState = () => {
-    if (browser.tearingDown()) return
+    // Profiles already ask for a push while they start, before one of them is shown.
+    if (browser.tearingDown() || browser.profile === undefined) return
     publishedAt = browser.now()
     const state = browser.state()
     browser.icons.settle()

@@ -1,0 +1,135 @@
+import type {
+  ExtensionAction,
+  ExtensionInstallFailed,
+  ExtensionLog,
+  HostWindow,
+  Page,
+  ScriptFailed,
+  Session,
+} from "@ferrune/engine"
+import type { ActionId, Boost, BrowserState, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
+import { Context, type Effect } from "effect"
+import { agentView } from "../pages/agent-view.ts"
+import type { PopupListener } from "../profiles/operations.ts"
+import type { BrowserContext } from "./context.ts"
+import type { ActionSource, SidebarOperations, SiteOperations, TabOperations } from "./operations.ts"
+
+type Remove = () => void
+
+type Sites = Pick<
+  SiteOperations,
+  "setSitePermission" | "zoomSite" | "setSiteMuted" | "clearSiteData" | "setExtensionPinned"
+>
+type Sidebar = Pick<SidebarOperations, "move" | "createGroup" | "addToGroup" | "ungroup" | "groupOf">
+
+/** What the rest of the main process may ask of the browser. Nothing here shows an agent a private profile. */
+export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "select" | "setAgent"> {
+  readonly runUserAction: (action: ActionId, from: ActionSource) => void
+  readonly runAgentAction: (action: ActionId) => void
+  readonly requestQuit: () => void
+  readonly run: (command: ShellCommand) => void
+  readonly state: () => BrowserState
+  readonly agentState: () => BrowserState
+  readonly privateOnScreen: () => boolean
+  readonly isPrivateTab: (id: TabId) => boolean
+  readonly window: HostWindow
+  readonly activateExtension: (action: ExtensionAction) => Effect.Effect<void, ScriptFailed>
+  readonly onPopup: (listener: PopupListener) => Remove
+  readonly session: () => Session
+  readonly sessionOf: (id?: TabId) => Session
+  readonly contentsOf: (id: TabId) => Page | undefined
+  readonly hasTabs: () => boolean
+  readonly activeTabId: () => TabId | null
+  readonly openTab: (url: string, activate: boolean, zone: TabZone) => TabId
+  readonly selectTabAt: (index: number) => void
+  readonly selectProfileAt: (index: number) => void
+  readonly close: (id: TabId) => void
+  readonly closeGroup: (id: Parameters<SidebarOperations["closeGroup"]>[0]) => void
+  readonly boosts: () => ReadonlyArray<Boost>
+  readonly installExtension: (id: string) => Effect.Effect<boolean, ExtensionInstallFailed>
+  readonly uninstallExtension: (id: string) => void
+  readonly extensionLogs: (id: string, since: number) => ReadonlyArray<ExtensionLog>
+  readonly onChange: (listener: () => void) => Remove
+  readonly onStopAgents: (listener: () => void) => Remove
+}
+
+export class Browser extends Context.Service<Browser, BrowserInterface>()("vesk/Browser") {}
+
+const adding =
+  <Listener>(listeners: Set<Listener>) =>
+  (listener: Listener): Remove => {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
+  }
+
+const tabsOfInterface = (browser: BrowserContext) => {
+  const isPrivateTab = (id: TabId) => browser.tabs.get(id)?.profile.private === true
+  return {
+    isPrivateTab,
+    // Waking a private tab would tell that it is there.
+    contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
+    hasTabs: () => browser.tabs.size > 0,
+    activeTabId: () => (browser.profile.private ? null : browser.profile.activeTabId),
+    openTab: (url, activate, zone) => browser.openTab(browser.profile, url, activate, zone).id,
+    select: browser.select,
+    selectTabAt: (index) => {
+      const tab = browser.profile.order.at(index)
+      if (tab !== undefined) browser.select(tab.id)
+    },
+    selectProfileAt: (index) => {
+      const profile = browser.profiles[index]
+      if (profile !== undefined) browser.selectProfile(profile)
+    },
+    close: (id) => browser.close(id, false),
+    closeGroup: (id) => browser.closeGroup(id, false),
+    move: browser.move,
+    createGroup: browser.createGroup,
+    addToGroup: browser.addToGroup,
+    ungroup: browser.ungroup,
+    groupOf: browser.groupOf,
+  } satisfies Partial<BrowserInterface>
+}
+
+const sessionsOfInterface = (browser: BrowserContext) => {
+  const extensions = () => browser.profile.session.extensions
+  return {
+    session: () => browser.profile.session,
+    sessionOf: (id) => {
+      const owner = (id && browser.tabs.get(id)?.profile) ?? browser.profile
+      return (owner.private ? browser.publicProfile() : owner).session
+    },
+    activateExtension: (action) => extensions().activate(browser.ui.page, action),
+    installExtension: (id) => browser.publicProfile().session.extensions.install(id),
+    uninstallExtension: (id) => extensions().uninstall(id),
+    extensionLogs: (id, since) => extensions().logs(id, since),
+    setExtensionPinned: browser.setExtensionPinned,
+    boosts: () => browser.profile.boosts,
+  } satisfies Partial<BrowserInterface>
+}
+
+export const browserInterface = (browser: BrowserContext): BrowserInterface => ({
+  runUserAction: browser.runUserAction,
+  runAgentAction: (action) => browser.runUserAction(action, "Ui", false),
+  requestQuit: () => void browser.runFork(browser.requestQuit),
+  run: browser.run,
+  state: browser.state,
+  agentState: () => {
+    const hidden = [...browser.tabs.values()].filter((tab) => tab.profile.private)
+    return agentView(browser.state(), {
+      tabs: new Set(hidden.map(({ id }) => id)),
+      downloads: browser.downloads.privateIds(),
+    })
+  },
+  privateOnScreen: () => browser.profile.private,
+  window: browser.window,
+  setSitePermission: browser.setSitePermission,
+  zoomSite: browser.zoomSite,
+  setSiteMuted: browser.setSiteMuted,
+  clearSiteData: browser.clearSiteData,
+  setAgent: browser.setAgent,
+  onPopup: adding(browser.popupListeners),
+  onChange: adding(browser.changeListeners),
+  onStopAgents: adding(browser.stopListeners),
+  ...tabsOfInterface(browser),
+  ...sessionsOfInterface(browser),
+})

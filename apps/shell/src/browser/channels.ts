@@ -1,0 +1,80 @@
+import { forEachEvent, type Page, type UiMessage } from "@ferrune/engine"
+import { Channel, MediaReport, ShellCommand } from "@ferrune/protocol"
+import { Effect, Option, Schema } from "effect"
+import type { BrowserContext } from "./context.ts"
+import type { TabRecord } from "./records.ts"
+import { isShown } from "./shown-tabs.ts"
+
+const decodeCommand = Schema.decodeUnknownOption(ShellCommand)
+const decodeMediaReport = Schema.decodeUnknownOption(MediaReport)
+
+/** The commands that leave the command bar, or the menu of new things, open. */
+const KEEPS_PALETTE: ReadonlySet<ShellCommand["_tag"]> = new Set([
+  "FinishedOverlayExit",
+  "OpenModCommand",
+  "BackModCommand",
+  "SetModState",
+])
+
+/** The commands that name the profile that they mean. */
+const ofProfile = (command: ShellCommand) =>
+  command._tag === "SetModState" || command._tag === "OpenModCommand" ? command.profile : undefined
+
+/** Hears the interface documents and the pages. Whoever may not speak on a channel is not answered. */
+export const listenToDocuments = (browser: BrowserContext): void => {
+  const toolbarOwner = (page: Page) =>
+    [...browser.razaziVavs.values()].find(({ toolbar }) => toolbar.page === page)?.owner
+
+  const isFromUi = ({ fromUiDocument, page }: UiMessage) => fromUiDocument && browser.isUiPage(page)
+
+  const tabOf = (page: Page): TabRecord | undefined => {
+    const id = browser.tabIdOf(page)
+    return id === undefined ? undefined : browser.tabs.get(id)
+  }
+
+  const on = (channel: Channel, handle: (message: UiMessage) => void) =>
+    browser.runFork(
+      forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
+    )
+
+  const maySend = (page: Page, command: ShellCommand) => {
+    const meant = ofProfile(command)
+    const owner = toolbarOwner(page) ?? browser.profile
+    return meant === undefined || (meant === owner.id && !owner.private)
+  }
+
+  on(Channel.ready, (message) => {
+    if (!isFromUi(message)) return
+    if (message.page === browser.ui.page && browser.editingCapture !== null) {
+      browser.editingCapture = null
+      browser.layout()
+    }
+    browser.resetDocument(message.page)
+  })
+
+  on(Channel.command, (message) => {
+    if (!isFromUi(message)) return
+    const command = Option.getOrUndefined(decodeCommand(message.payload))
+    if (command === undefined || !maySend(message.page, command)) return
+    if (message.page === browser.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
+      browser.closeIfShowing("Palette", "NewMenu")
+    }
+    browser.run(command)
+  })
+
+  on(Channel.media, ({ page, fromMainFrame, payload }) => {
+    const tab = fromMainFrame ? tabOf(page) : undefined
+    const report = Option.getOrUndefined(decodeMediaReport(payload))
+    if (tab === undefined || report === undefined) return
+    tab.media = report
+    browser.publish()
+  })
+
+  on(Channel.backToTab, ({ page }) => {
+    const tab = tabOf(page)
+    if (tab === undefined || browser.tearingDown()) return
+    browser.autoPictured.delete(tab.id)
+    if (browser.profile.activeTabId !== tab.id || !isShown(browser, tab.id)) browser.select(tab.id)
+    browser.window.activate()
+  })
+}

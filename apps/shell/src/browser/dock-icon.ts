@@ -1,0 +1,23 @@
+import { join } from "node:path"
+import { DOCK_ICONS_DIR, dockIconFile } from "../app-icon.ts"
+import type { BrowserContext } from "./context.ts"
+import type { ProfileOperations } from "./operations.ts"
+
+export const makeAppIcon = (browser: BrowserContext): Pick<ProfileOperations, "showAppIcon"> => {
+  const { desktop } = browser
+  const folder = join(desktop.isPackaged ? desktop.resourcesPath : join(import.meta.dirname, ".."), DOCK_ICONS_DIR)
+  let changed = false
+
+  return {
+    showAppIcon: () => {
+      if (process.platform !== "darwin") return
+      const file = dockIconFile({
+        icon: browser.prefs.appIcon,
+        scheme: desktop.appearance(),
+        changed,
+        packaged: desktop.isPackaged,
+      })
+      if (file !== undefined && desktop.setDockIcon(join(folder, file))) changed = true
+    },
+  }
+}

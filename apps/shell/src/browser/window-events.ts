@@ -1,0 +1,91 @@
+import { forEachEvent, type WindowEvent } from "@ferrune/engine"
+import { Effect, Stream } from "effect"
+import { exitPageFullScreen } from "../pages/media.ts"
+import { live } from "./browser-model.ts"
+import type { BrowserContext } from "./context.ts"
+import type { CommandOperations } from "./operations.ts"
+import { presentWindow } from "./present-window.ts"
+import { hasRoomForSystemButtons } from "./window-buttons.ts"
+
+const INTRO_START_DEADLINE_MS = 2000
+
+export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperations, "showWindow" | "startedIntro"> => {
+  const showWindow = () => {
+    if (browser.windowShown) return
+    browser.windowShown = true
+    presentWindow(browser.window, browser.windowMode)
+  }
+  return {
+    showWindow,
+    startedIntro: () => {
+      showWindow()
+      if (browser.overlay?._tag === "Intro") browser.overlayView.page.focus()
+    },
+  }
+}
+
+/** Shows the window once there is something to see in it. */
+export const showWhenLoaded = (browser: BrowserContext): Effect.Effect<void> =>
+  browser.ui.page.events.pipe(
+    Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
+    Stream.runHead,
+    Effect.andThen(Effect.suspend(() => Effect.sleep(browser.overlay?._tag === "Intro" ? INTRO_START_DEADLINE_MS : 0))),
+    Effect.andThen(Effect.sync(browser.showWindow)),
+  )
+
+const leaveFullScreen = (browser: BrowserContext) => {
+  browser.publish()
+  browser.fullScreenForPage = false
+  const id = browser.fullScreenTab
+  if (id === null) return
+  const tab = browser.tabs.get(id)
+  const page = tab && live(tab)
+  if (page) browser.runFork(exitPageFullScreen(page))
+  browser.leavePageFullScreen(id)
+}
+
+const checkDefaultBrowser = (browser: BrowserContext) =>
+  browser.runFork(
+    Effect.map(browser.desktop.isDefaultBrowser, (isDefault) => {
+      if (isDefault === browser.defaultBrowser) return
+      browser.defaultBrowser = isDefault
+      browser.publish()
+    }),
+  )
+
+const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], () => void>> => ({
+  EnteredFullScreen: browser.publish,
+  LeftFullScreen: () => leaveFullScreen(browser),
+  Closed: browser.desktop.quit,
+  Blurred: () => {
+    if (process.platform === "darwin") return
+    // The focus may have gone to another window of ours, which has it only on the next turn.
+    setImmediate(() => {
+      if (!browser.windows.hasFocus()) browser.floatShownVideos()
+    })
+  },
+  Minimized: browser.floatShownVideos,
+  Hidden: browser.floatShownVideos,
+  Focused: () => {
+    browser.landShownVideos()
+    checkDefaultBrowser(browser)
+  },
+})
+
+/** Follows what the user and the system do with the main window. */
+export const followWindow = (browser: BrowserContext): void => {
+  const { window, desktop } = browser
+  const handle = handlers(browser)
+  window.setButtonsVisible(hasRoomForSystemButtons(browser.prefs, browser.drawnButtons))
+  window.beforeClose(() => {
+    browser.saveEverything()
+    browser.windowClosing = true
+    browser.stopAnimation()
+  })
+  window.onResize(browser.layout)
+  browser.runFork(forEachEvent(window.events, ({ _tag }) => Effect.sync(() => handle[_tag]?.()), "The window's event"))
+  if (process.platform !== "darwin") return
+  browser.runFork(
+    forEachEvent(desktop.resigned, () => Effect.sync(browser.floatShownVideos), "Leaving the application"),
+  )
+}
