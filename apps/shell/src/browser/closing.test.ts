@@ -85,6 +85,19 @@ it(
 )
 
 it(
+  "doesn't turn to another profile when its active tab closes",
+  inBrowser(function* (browser) {
+    const shown = open(browser)
+    const other = browser.addProfile("other")
+    const active = browser.openTab(other, A, false, "Today")
+    const next = browser.add("Today", A, other)
+    browser.close(active.id, true)
+    expect([browser.shownTab(), other.activeTabId, next.view]).toEqual([shown, next.id, null])
+    yield* browser.pass()
+  }),
+)
+
+it(
   "leaves no record of what an agent closes",
   inBrowser(function* (browser) {
     const [asked, direct] = [open(browser), open(browser)]

@@ -150,9 +150,10 @@ it(
 )
 
 it(
-  "fills the screen with a page only while its tab is shown",
+  "fills the screen with a page until another tab is selected, even one beside it",
   inBrowser(function* (browser) {
     const [tab, other] = [browser.openTab(browser.profile, A, true, "Today"), browser.add("Today")]
+    browser.splitWithTab(other.id, "Right")
     pageOf(tab).emit({ _tag: "EnteredFullScreen" })
     yield* browser.pass()
     expect([browser.fullScreenTab, browser.window.isFullScreen()]).toEqual([tab.id, true])

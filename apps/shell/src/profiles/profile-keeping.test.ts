@@ -108,7 +108,7 @@ it(
       borrowedExtensionsPath: "/user/Extensions",
     })
     expect(browser.called("seal")).toEqual([["seal", `/user/profiles/${secret?.id}`]])
-    expect(browser.called("openPalette")).toEqual([["openPalette", "NewTab"]])
+    expect(browser.overlay).toEqual({ _tag: "Palette", mode: "NewTab" })
     yield* browser.retireProfile(secret!, browser.profiles[0], false)
     expect(run.cleared).toEqual(["data", "cache", "blocker"].map((what) => `${secret?.id} ${what}`))
     expect(run.files).toEqual(new Map())
