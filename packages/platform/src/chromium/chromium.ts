@@ -1,13 +1,15 @@
 import { chmodSync, mkdirSync } from "node:fs"
+import { setTimeout as wait } from "node:timers/promises"
 import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import { createCertificate } from "./certificate.ts"
+import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
 import { type Identity, readIdentity, writeIdentity } from "./identity.ts"
 import { InterfaceServer } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
 import { keepNotesInMemory, writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, launchChromium } from "./process.ts"
+import { endStaleChromium } from "./stale.ts"
 
 export interface ChromiumOptions {
   readonly profileFolder: string
@@ -23,63 +25,62 @@ export interface ChromiumOptions {
 interface ChromiumEvents {
   /** Chromium runs, for the first time or again: whatever lived in the last one has to be made anew. */
   readonly started: DevTools
-  /** Chromium ended without being asked to. */
+  /** Chromium ended without being asked to; it starts again. */
   readonly gone: undefined
+  /** Chromium can't be kept running. */
+  readonly failed: Error
 }
+
+const STOPS_WITHIN_MS = 5_000
+/** Installing the interface's app takes a second; this build may also never answer. */
+const INSTALLS_WITHIN_MS = 30_000
+/** How long each start after a crash waits. A Chromium that ran a while earns all of them again. */
+const RESTART_DELAYS_MS = [0, 500, 2_000, 5_000]
+const RAN_A_WHILE_MS = 30_000
 
 /** The running Chromium. It outlives any one process of it. */
 export class Chromium extends Emitter<ChromiumEvents> {
-  readonly server: InterfaceServer
-  readonly #launch: () => ChromiumProcess
-  readonly #profileFolder: string
+  readonly #options: ChromiumOptions
+  readonly #server: InterfaceServer
+  readonly #certificate: Certificate
   #identity: Identity
   #current: ChromiumProcess
   #isStopping = false
 
-  private constructor(
-    profileFolder: string,
-    identity: Identity,
-    server: InterfaceServer,
-    launch: () => ChromiumProcess,
-  ) {
+  private constructor(options: ChromiumOptions, identity: Identity, certificate: Certificate, server: InterfaceServer) {
     super()
-    this.#profileFolder = profileFolder
+    this.#options = options
     this.#identity = identity
-    this.server = server
-    this.#launch = launch
-    this.#current = launch()
+    this.#certificate = certificate
+    this.#server = server
+    this.#current = this.#launch()
   }
 
   static async start(options: ChromiumOptions): Promise<Chromium> {
-    mkdirSync(options.profileFolder, { recursive: true, mode: 0o700 })
-    chmodSync(options.profileFolder, 0o700)
-    const identity = readIdentity(options.profileFolder)
+    const { profileFolder, interfaceFiles } = options
+    mkdirSync(profileFolder, { recursive: true, mode: 0o700 })
+    chmodSync(profileFolder, 0o700)
+    await endStaleChromium(profileFolder)
+    const identity = readIdentity(profileFolder)
     const certificate = createCertificate()
-    const server = await InterfaceServer.start(identity.host, options.interfaceFiles, certificate)
-    const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
-    const launch = () => {
-      writePreferences(options.profileFolder, `isolated-app://${identity.appId}`)
-      const forgetNotes = keepNotesInMemory(options.profileFolder)
-      const launched = launchChromium({
-        executable: options.executable ?? findChromium(),
-        profileFolder: options.profileFolder,
-        headless: options.headless ?? !hasDisplay,
-        screen: options.screen ?? { width: 1920, height: 1080 },
-        host: identity.host,
-        port: server.port,
-        pin: certificate.pin,
-        flags: options.flags ?? [],
-      })
-      void launched.exited.then(forgetNotes)
-      return launched
+    const server = await InterfaceServer.start(identity.host, interfaceFiles, certificate)
+    const chromium = new Chromium(options, identity, certificate, server)
+    try {
+      await chromium.#prepare()
+    } catch (cause) {
+      await chromium.stop()
+      throw new Error("Chromium did not start", { cause })
     }
-    const chromium = new Chromium(options.profileFolder, identity, server, launch)
-    await chromium.#prepare()
+    void chromium.#supervise()
     return chromium
   }
 
   get devtools(): DevTools {
     return this.#current.devtools
+  }
+
+  get processId(): number | undefined {
+    return this.#current.process.pid
   }
 
   /** The same at every start, so that what the interface stores stays. */
@@ -88,19 +89,37 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   async stop(): Promise<void> {
-    if (this.#isStopping) return this.#current.exited
-    this.#isStopping = true
     const { devtools, process, exited } = this.#current
-    await devtools.browser.send("Browser.close").catch(() => process.kill())
-    const timer = setTimeout(() => process.kill("SIGKILL"), 5_000)
+    if (!this.#isStopping) {
+      this.#isStopping = true
+      devtools.browser.send("Browser.close").catch(() => process.kill())
+      this.#server.stop()
+    }
+    const timer = setTimeout(() => process.kill("SIGKILL"), STOPS_WITHIN_MS)
     await exited
     clearTimeout(timer)
-    this.server.stop()
+  }
+
+  #launch(): ChromiumProcess {
+    const { profileFolder, executable, headless, screen, flags } = this.#options
+    writePreferences(profileFolder, this.origin)
+    const forgetNotes = keepNotesInMemory(profileFolder)
+    const launched = launchChromium({
+      executable: executable ?? findChromium(),
+      profileFolder,
+      headless: headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY),
+      screen: screen ?? { width: 1920, height: 1080 },
+      host: this.#identity.host,
+      port: this.#server.port,
+      pin: this.#certificate.pin,
+      flags: flags ?? [],
+    })
+    void launched.exited.then(forgetNotes)
+    return launched
   }
 
   async #prepare(): Promise<void> {
-    const { devtools, exited } = this.#current
-    void exited.then(() => this.#restart())
+    const { devtools } = this.#current
     const granted = devtools.browser.send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] })
     await Promise.all([granted, this.#install()])
     this.emit("started", devtools)
@@ -108,19 +127,42 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #install(): Promise<void> {
     if (this.#identity.installed) return
-    await this.devtools.browser.send("PWA.install", {
-      manifestId: `${this.origin}/`,
-      installUrlOrBundleUrl: `https://${this.#identity.host}/`,
-    })
+    const app = { manifestId: `${this.origin}/`, installUrlOrBundleUrl: `https://${this.#identity.host}/` }
+    await this.devtools.browser.send("PWA.install", app, { timeout: INSTALLS_WITHIN_MS })
     this.#identity = { ...this.#identity, installed: true }
-    writeIdentity(this.#profileFolder, this.#identity)
+    writeIdentity(this.#options.profileFolder, this.#identity)
+  }
+
+  async #supervise(): Promise<void> {
+    let crashes = 0
+    while (!this.#isStopping) {
+      const startedAt = performance.now()
+      await this.#current.exited
+      if (this.#isStopping) return
+      this.emit("gone", undefined)
+      if (performance.now() - startedAt > RAN_A_WHILE_MS) crashes = 0
+      const delay = RESTART_DELAYS_MS[crashes++]
+      if (delay === undefined) return this.#fail()
+      await wait(delay)
+      await this.#restart()
+    }
   }
 
   async #restart(): Promise<void> {
     if (this.#isStopping) return
-    this.emit("gone", undefined)
     this.#current = this.#launch()
-    await this.#prepare()
+    try {
+      await this.#prepare()
+    } catch (cause) {
+      console.error("Chromium did not start again", cause)
+      this.#current.process.kill("SIGKILL")
+    }
+  }
+
+  #fail(): void {
+    this.#isStopping = true
+    this.#server.stop()
+    this.emit("failed", new Error("Chromium ended again and again"))
   }
 }
 

@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   rmSync,
@@ -63,6 +64,22 @@ const targetOf = (link: string): string | undefined => {
   }
 }
 
+const isRunning = (pid: number): boolean => {
+  try {
+    return process.kill(pid, 0)
+  } catch (cause) {
+    return (cause as NodeJS.ErrnoException).code === "EPERM"
+  }
+}
+
+/** A main process that was killed could not forget anything. */
+const forgetOthers = (root: string): void => {
+  for (const name of readdirSync(root)) {
+    const pid = name.startsWith(MEMORY_FOLDER) ? Number.parseInt(name.slice(MEMORY_FOLDER.length), 10) : process.pid
+    if (!isRunning(pid)) rmSync(join(root, name), { recursive: true, force: true })
+  }
+}
+
 /** Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them. */
 export const keepNotesInMemory = (profileFolder: string): (() => void) => {
   const folder = join(profileFolder, "Default")
@@ -78,7 +95,8 @@ export const keepNotesInMemory = (profileFolder: string): (() => void) => {
   forget()
   const root = [process.env.XDG_RUNTIME_DIR, "/dev/shm"].find((path) => path && existsSync(path))
   if (root === undefined) return forget
-  const memory = mkdtempSync(join(root, MEMORY_FOLDER))
+  forgetOthers(root)
+  const memory = mkdtempSync(join(root, `${MEMORY_FOLDER}${process.pid}-`))
   mkdirSync(join(memory, "shared_proto_db"), { mode: 0o700 })
   for (const name of ["History", "shared_proto_db"]) symlinkSync(join(memory, name), join(folder, name))
   return forget

@@ -172,7 +172,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       if (type !== "beforeunload") return
       void host.session.send("Page.handleJavaScriptDialog", { accept: this.#agreesToClose() }).catch(() => {})
     })
+    host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
+    void host.session.send("Inspector.enable").catch(() => {})
     host.tell("window.open", { width: minimumWidth, height: minimumHeight })
     if (this.isVisible) frame.show(this.#state)
     this.emit("opened", host)
@@ -228,8 +230,17 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #lose(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
-    if (this.#windows.isRunning && !this.isDestroyed) this.#finish()
+    if (this.#windows.isRunning) this.#finish()
     else for (const view of this.#views) view.setHost(undefined)
+  }
+
+  /** The renderer of the window's own document died, and every view lost its place. */
+  #recover(frame: WindowFrame): void {
+    if (this.#frame !== frame) return
+    this.#frame = undefined
+    for (const view of this.#views) view.setHost(undefined)
+    frame.close()
+    this.#windows.open(this)
   }
 
   #finish(): void {

@@ -22,7 +22,7 @@ export class Windows {
   constructor(chromium: Chromium, bridge = "() => {}") {
     this.chromium = chromium
     this.#bridge = bridge
-    chromium.on("started", () => this.#windows.forEach((window) => this.#open(window)))
+    chromium.on("started", () => this.#windows.forEach((window) => this.open(window)))
   }
 
   /** False from Chromium's end to its next start. */
@@ -41,7 +41,7 @@ export class Windows {
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window)
     })
-    this.#open(window)
+    this.open(window)
     return window
   }
 
@@ -52,6 +52,13 @@ export class Windows {
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
+  }
+
+  /** For windows: draws the window, again after what drew it ended. */
+  open(window: NativeWindow): void {
+    window.open().catch((cause: unknown) => {
+      if (this.isRunning) console.error("A window could not be opened", cause)
+    })
   }
 
   /** A view for a document of the interface. */
@@ -69,12 +76,6 @@ export class Windows {
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     await Promise.all([frames.install(this.#bridge), this.schemes.watch(this.chromium.devtools, session)])
-  }
-
-  #open(window: NativeWindow): void {
-    window.open().catch((cause: unknown) => {
-      if (this.isRunning) console.error("A window could not be opened", cause)
-    })
   }
 
   #house(): void {

@@ -15,6 +15,7 @@ export interface WindowReading {
 }
 
 const STATES = ["minimized", "maximized", "fullscreen"] as const
+const MAX_FRAME = 8
 /** Nothing tells that a window moved. */
 const POSITION_CHECK_MS = 1_000
 
@@ -24,7 +25,8 @@ let isFocused = document.hasFocus()
 let last = ""
 
 const read = (): WindowReading => {
-  const frame = Math.max(0, (outerWidth - innerWidth) / 2)
+  // While the window changes its size, the two are told at different times.
+  const frame = Math.min(MAX_FRAME, Math.max(0, (outerWidth - innerWidth) / 2))
   const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & Partial<Record<string, number>>
   return {
     x: screenX + frame,
