@@ -1,0 +1,42 @@
+import { readFileSync, readlinkSync, rmSync } from "node:fs"
+import { hostname } from "node:os"
+import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+
+const ENDS_WITHIN_MS = 3_000
+const CHECK_MS = 20
+const LOCKS = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
+
+const ownerOf = (profileFolder: string): { readonly host: string; readonly pid: number } | undefined => {
+  try {
+    const [, host = "", pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profileFolder, "SingletonLock"))) ?? []
+    return { host, pid: Number(pid) }
+  } catch {
+    return undefined
+  }
+}
+
+/** The number may belong to another program by now. */
+const usesFolder = (pid: number, profileFolder: string): boolean => {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, "utf8").split("\0").includes(`--user-data-dir=${profileFolder}`)
+  } catch {
+    return false
+  }
+}
+
+/**
+ * Ends a Chromium that outlived the main process which started it: a new one would hand over to it and exit. The caller
+ * is the only instance of the application on this folder.
+ */
+export const endStaleChromium = async (profileFolder: string): Promise<void> => {
+  const owner = ownerOf(profileFolder)
+  if (owner === undefined) return
+  const isRunning = () => owner.host === hostname() && usesFolder(owner.pid, profileFolder)
+  for (const signal of ["SIGTERM", "SIGKILL"] as const) {
+    if (!isRunning()) break
+    process.kill(owner.pid, signal)
+    for (let waited = 0; waited < ENDS_WITHIN_MS && isRunning(); waited += CHECK_MS) await wait(CHECK_MS)
+  }
+  for (const name of LOCKS) rmSync(join(profileFolder, name), { force: true })
+}
