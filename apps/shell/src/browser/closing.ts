@@ -56,11 +56,14 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     unloading.delete(id)
   }
 
-  const unload = (id: TabId, page: Page, choice: Unloading) => {
+  const unload = (tab: TabRecord, page: Page, choice: Unloading) => {
     // A frozen page could not ask to stay.
     if (page.freezing?.isFrozen()) page.freezing.resume()
-    unloading.set(id, choice)
-    startDeadline(id, choice)
+    // Once the page is gone, nobody can tell where it was.
+    keepPlaceOfPage(tab)
+    browser.persistence.changed(tab.profile)
+    unloading.set(tab.id, choice)
+    startDeadline(tab.id, choice)
     page.close(true)
   }
 
@@ -70,11 +73,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     const rests = keepsPlace(id)
     const page = live(tab)
     if (page === undefined) return rests ? rest(tab) : close(id, reopenable)
-    if (rests) {
-      keepPlaceOfPage(tab)
-      browser.persistence.changed(tab.profile)
-    }
-    unload(id, page, { reopenable, rests })
+    unload(tab, page, { reopenable, rests })
   }
 
   const remove: Closing["remove"] = (ids, reopenable) => {
@@ -83,8 +82,8 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     for (const id of ids.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)))) {
       const tab = browser.tabs.get(id)
       const page = tab && live(tab)
-      if (!page?.isInUse?.()) close(id, reopenable)
-      else if (!unloading.has(id)) unload(id, page, { reopenable, rests: false })
+      if (!tab || !page?.isInUse?.()) close(id, reopenable)
+      else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false })
     }
   }
 
