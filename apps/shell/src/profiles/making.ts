@@ -5,7 +5,7 @@ import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
 import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord } from "../browser/records.ts"
-import type { SavedFile } from "../storage/saved-file.ts"
+import { loadSaved, type SavedFile } from "../storage/saved-file.ts"
 import {
   restoredLiveFolder,
   savedDecisions,
@@ -87,8 +87,7 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
 
   const startProfile = Effect.fn("Browser.startProfile")(function* (meta: ProfileMeta) {
     const dir = profileDir(userData, meta.id)
-    const load = <Value>({ name, readable, read }: SavedFile<Value, never>) =>
-      Effect.map(storage.load(join(dir, name), readable), read)
+    const load = <Value>(file: SavedFile<Value, never>) => loadSaved(storage, dir, file)
     yield* storage.makeDirectory(dir)
     yield* browser.archives.open(meta.id, dir)
     const liveFolders = yield* load(savedLiveFolders)

@@ -1,5 +1,7 @@
-import { Option, Schema } from "effect"
+import { join } from "node:path"
+import { Effect, Option, Schema } from "effect"
 import { listOf, type Readable, wholly } from "./readability.ts"
+import type { Storage } from "./storage.ts"
 
 /** One settings or session file: the folder is the caller's. */
 export interface SavedFile<Read, Written = Read> {
@@ -45,3 +47,10 @@ export const listFile = <Entry>(
   ...listOf(Schema.decodeUnknownOption(schema)),
   write: (entries) => JSON.stringify(entries),
 })
+
+/** Reads one of the saved files in a folder. */
+export const loadSaved = <Read>(
+  storage: Pick<Storage["Service"], "load">,
+  folder: string,
+  { name, readable, read }: Pick<SavedFile<Read>, "name" | "readable" | "read">,
+): Effect.Effect<Read> => Effect.map(storage.load(join(folder, name), readable), read)
