@@ -1,3 +1,4 @@
+export * from "./application.ts"
 export * from "./chromium/chromium.ts"
 export * from "./devtools.ts"
 export * from "./emitter.ts"

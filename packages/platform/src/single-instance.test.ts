@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync, symlinkSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { type Launch, lockInstance } from "./single-instance.ts"
+
+let folder: string
+const launch = (text: string): Launch => ({ arguments: [text], folder: "/" })
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "single-instance-"))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+test("of several starts one runs, and it hears of all others", async () => {
+  const heard: Array<string> = []
+  const starts = ["a", "b", "c", "d"].map((name) =>
+    lockInstance(folder, launch(name), ({ arguments: [text = ""] }) => heard.push(text)),
+  )
+  const running = await Promise.all(starts)
+  expect(running.filter(Boolean)).toHaveLength(1)
+  expect(heard).toHaveLength(3)
+  expect(heard).not.toContain("abcd"[running.indexOf(true)])
+})
+
+test("a lock that a crash left behind is taken over", async () => {
+  symlinkSync(join(folder, "nobody"), join(folder, "instance"))
+  expect(await lockInstance(folder, launch("later"), () => {})).toBe(true)
+})
