@@ -27,7 +27,6 @@ export const makeOverlays = (browser: BrowserContext): OverlayOperations => {
   }
 
   const openOverlay = (next: Overlay, focus = true) => {
-    deadline.cancel()
     browser.overlayExiting = false
     if (browser.overlay?._tag === "Find" && next._tag !== "Find") browser.stopFinding()
     if (next._tag !== "Peek") browser.dropPeek()
@@ -59,7 +58,6 @@ export const makeOverlays = (browser: BrowserContext): OverlayOperations => {
 
   const finishOverlayExit = () => {
     if (browser.overlay !== null || !browser.overlayExiting || browser.tearingDown()) return
-    deadline.cancel()
     browser.overlayExiting = false
     browser.arcSheet.forget()
     browser.chromiumSheet.forget()

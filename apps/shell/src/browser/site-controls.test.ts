@@ -20,7 +20,7 @@ const openWithFiles = function* (browser: TestBrowser, refuses: { copies?: boole
   Object.assign(storage, {
     list: () => Effect.sync(() => [...files.keys()].map((file) => file.split("/").at(-1)!)),
     write: (file: string, data: Uint8Array) =>
-      Effect.sync(() => {
+      Effect.map(Effect.yieldNow, () => {
         if (!refuses.writes) files.set(file, data)
         return !refuses.writes
       }),
