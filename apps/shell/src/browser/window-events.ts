@@ -89,3 +89,13 @@ export const followWindow = (browser: BrowserContext): void => {
     forEachEvent(desktop.resigned, () => Effect.sync(browser.floatShownVideos), "Leaving the application"),
   )
 }
+
+/** The interface and the default application icon follow the system's light and dark appearance. */
+export const followAppearance = (browser: BrowserContext): void => {
+  const change = Effect.sync(() => {
+    if (browser.prefs.appIcon === "Default") browser.showAppIcon()
+    browser.publish()
+  })
+  browser.showAppIcon()
+  browser.runFork(forEachEvent(browser.desktop.appearanceChanges, () => change, "A change of appearance"))
+}

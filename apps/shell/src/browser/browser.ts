@@ -1,0 +1,48 @@
+import { Effect, Fiber, Layer } from "effect"
+import { IncomingLinks } from "../incoming-links.ts"
+import { openArrivingLink } from "./arriving-links.ts"
+import { Browser, browserInterface } from "./browser-interface.ts"
+import { listenToDocuments } from "./channels.ts"
+import type { BrowserContext } from "./context.ts"
+import { makeContext } from "./make-context.ts"
+import { startPeriodicJobs } from "./periodic.ts"
+import { servePictures } from "./served-pictures.ts"
+import { restoreProfiles, startProfiles } from "./start-profiles.ts"
+import { followAppearance, followWindow, showWhenLoaded } from "./window-events.ts"
+
+const OVERLAY_QUERY = { view: "overlay" }
+
+const loadInterface = ({ ui, overlayView, uiHost }: BrowserContext) =>
+  Effect.gen(function* () {
+    yield* Effect.all([ui.ready, overlayView.ready], { concurrency: "unbounded" })
+    uiHost.loadUi(ui)
+    uiHost.loadUi(overlayView, OVERLAY_QUERY)
+  })
+
+/** Opens the window and fills it, then starts what goes on in the background. */
+const makeBrowser = Effect.gen(function* () {
+  const { browser, profiles } = yield* makeContext
+  const links = yield* IncomingLinks
+
+  servePictures(browser)
+  listenToDocuments(browser)
+  followWindow(browser)
+  followAppearance(browser)
+  yield* browser.engine.handleCertificates(browser)
+
+  const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
+  const loading = yield* Effect.forkScoped(loadInterface(browser))
+  yield* startProfiles(browser, profiles)
+  browser.layout()
+  yield* Fiber.join(loading)
+  yield* restoreProfiles(browser)
+  yield* Fiber.join(shown)
+
+  startPeriodicJobs(browser)
+  browser.desktop.beforeQuit(browser.saveEverything)
+  browser.runFork(browser.finishClearing)
+  links.take(openArrivingLink(browser))
+  return browserInterface(browser)
+})
+
+export const browserLayer = Layer.effect(Browser, makeBrowser)

@@ -1,0 +1,109 @@
+import { Desktop, Engine, type HostWindow, UiHost, WindowHost } from "@ferrune/engine"
+import { Clock, Effect, FiberSet, Semaphore } from "effect"
+import { windowModeOf } from "../environment.ts"
+import { makeDownloads } from "../pages/downloads.ts"
+import { makeIcons } from "../pages/icons.ts"
+import { makePrompts } from "../pages/prompts.ts"
+import { makeSignIns } from "../pages/sign-ins.ts"
+import { makeSnapshots } from "../pages/snapshots.ts"
+import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
+import { makeTabPersistence } from "../profiles/tab-persistence.ts"
+import { ArchiveStore } from "../storage/archive-store.ts"
+import { Storage } from "../storage/storage.ts"
+import type { BrowserContext } from "./context.ts"
+import { makeLayout } from "./layout.ts"
+import type { Operations } from "./operations.ts"
+import { makeOverlays } from "./overlays.ts"
+import { makePreferences } from "./preferences.ts"
+import { makeProfiles } from "./profiles.ts"
+import { makePromptOperations } from "./prompt-operations.ts"
+import { makePublishing } from "./publishing.ts"
+import { makeSecondaryWindows } from "./secondary-windows.ts"
+import { loadSettings, type Settings } from "./settings.ts"
+import { makeSiteControls } from "./site-controls.ts"
+import { makeState } from "./state.ts"
+import { makeTabOperations } from "./tab-operations.ts"
+import { makeTabRows } from "./tab-rows.ts"
+import { variablesOf } from "./variables.ts"
+import { makeWindowShowing } from "./window-events.ts"
+
+const openMainWindow = (windows: WindowHost["Service"], { prefs }: Settings, drawsButtons: boolean): HostWindow =>
+  windows.createWindow({
+    size: { width: 1440, height: 900 },
+    minimumSize: { width: 720, height: 480 },
+    buttons: process.platform === "darwin" ? { x: 18, y: 18 } : undefined,
+    translucent: prefs.windowOpacity < 1,
+    drawsButtons,
+  })
+
+/** Everything that the modules build on, before there are any operations. */
+const makeSurroundings = Effect.gen(function* () {
+  const [engine, windows, uiHost, desktop] = yield* Effect.all([Engine, WindowHost, UiHost, Desktop])
+  const userData = desktop.path("userData")
+  const drawnButtons = process.platform !== "darwin" || (!desktop.isPackaged && process.env.VESK_DRAWN_BUTTONS === "1")
+  const settings = yield* loadSettings(userData, drawnButtons)
+  const window = openMainWindow(windows, settings, drawnButtons)
+  const [ui, overlayView] = [uiHost.createUiView(), uiHost.createUiView("overlay")]
+  window.addView(ui)
+  window.addView(overlayView, 0)
+  const clock = yield* Clock.Clock
+  return {
+    settings,
+    engine,
+    windows,
+    uiHost,
+    desktop,
+    userData,
+    drawnButtons,
+    window,
+    ui,
+    overlayView,
+    windowMode: yield* windowModeOf(process.env),
+    storage: yield* Storage,
+    archives: yield* ArchiveStore,
+    icons: makeIcons(),
+    snapshots: makeSnapshots(),
+    prompts: makePrompts(),
+    signIns: makeSignIns(),
+    scope: yield* Effect.scope,
+    runFork: yield* FiberSet.makeRuntime<never>(),
+    profileStarts: yield* Semaphore.make(1),
+    now: () => clock.currentTimeMillisUnsafe(),
+  }
+})
+
+const makeOperations = (browser: BrowserContext): Operations => ({
+  ...makePreferences(browser),
+  ...makePublishing(browser),
+  ...makeState(browser),
+  ...makeTabRows(browser),
+  ...makeTabOperations(browser),
+  ...makeOverlays(browser),
+  ...makePromptOperations(browser),
+  ...makeSecondaryWindows(browser),
+  ...makeLayout(browser),
+  ...makeSiteControls(browser),
+  ...makeProfiles(browser),
+  ...makeProfileKeeping(browser),
+  ...makeWindowShowing(browser),
+})
+
+/** The context of the Browser's modules; a profile is shown once the profiles have started. */
+export const makeContext = Effect.gen(function* () {
+  const { settings, ...surroundings } = yield* makeSurroundings
+  const browser = { ...variablesOf(settings), ...surroundings } as BrowserContext
+  const persistence = yield* makeTabPersistence({
+    profiles: () => browser.profiles,
+    tabs: browser.tabs,
+    tearingDown: () => browser.tearingDown(),
+    snapshots: browser.snapshots,
+    groupOf: (id) => browser.groupOf(id),
+    groups: () => browser.groups,
+    setGroups: (groups) => {
+      browser.groups = groups
+    },
+    addTab: (...tab) => browser.addTab(...tab),
+  })
+  Object.assign(browser, { persistence, downloads: makeDownloads(browser) })
+  return { browser: Object.assign(browser, makeOperations(browser)), profiles: settings.profiles }
+})

@@ -1,0 +1,51 @@
+import { join } from "node:path"
+import type { UiRequest } from "@ferrune/engine"
+import { Effect } from "effect"
+import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../pages/snapshots.ts"
+import type { BrowserContext } from "./context.ts"
+
+const ICON_SCHEME = "vesk-icon"
+const FETCH_DEADLINE = "30 seconds"
+
+const missing = () => new Response(null, { status: 404 })
+
+const passOn = (answer: Response) =>
+  answer.ok
+    ? new Response(answer.body, {
+        headers: {
+          "content-type": answer.headers.get("content-type") ?? "",
+          "cache-control": "private, max-age=86400",
+        },
+      })
+    : missing()
+
+/** Serves the interface documents the icons and the last pictures of pages. */
+export const servePictures = (browser: BrowserContext): void => {
+  const icon = ({ url }: UiRequest) => {
+    const known = browser.icons.source(url)
+    if (known === undefined) return Effect.succeed(missing())
+    const { src, owner } = known
+    // With the profile's cookies, or icons behind a sign-in would be missing.
+    const fetched = owner ? owner.fetch(src) : Effect.tryPromise((signal) => fetch(src, { signal }))
+    return fetched.pipe(
+      Effect.timeout(FETCH_DEADLINE),
+      Effect.map(passOn),
+      Effect.catchCause(() => Effect.succeed(new Response(null, { status: 502 }))),
+    )
+  }
+
+  const snapshot = ({ url }: UiRequest) => {
+    const file = browser.snapshots.file(url)
+    if (file === undefined) return Effect.succeed(missing())
+    return Effect.map(browser.storage.readBytes(join(file.dir, SNAPSHOT_DIR, file.name)), (bytes) =>
+      bytes === undefined
+        ? missing()
+        : new Response(new Uint8Array(bytes), {
+            headers: { "content-type": "image/jpeg", "cache-control": "no-store" },
+          }),
+    )
+  }
+
+  browser.uiHost.serveUi(ICON_SCHEME, icon)
+  browser.uiHost.serveUi(SNAPSHOT_SCHEME, snapshot)
+}

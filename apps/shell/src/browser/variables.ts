@@ -1,0 +1,43 @@
+import type { Variables } from "./context.ts"
+import type { Settings } from "./settings.ts"
+import { tabLeftOf } from "./sidebar-motion.ts"
+
+/** What the Browser knows before its profiles start. */
+export const variablesOf = ({ prefs, themes, profiles, agentEnabled }: Settings): Omit<Variables, "profile"> => ({
+  tabs: new Map(),
+  tabOfContents: new Map(),
+  profiles: [],
+  lastPublic: profiles.active,
+  prefs,
+  themes,
+  overlay: null,
+  overlayExiting: false,
+  overlayFits: "Window",
+  toast: null,
+  toastInCorner: false,
+  finding: null,
+  tabLeft: tabLeftOf(prefs),
+  previewWidths: new WeakMap(),
+  editingCapture: null,
+  fullScreenTab: null,
+  fullScreenForPage: false,
+  autoPictured: new Set(),
+  appLeft: false,
+  agent: { enabled: agentEnabled, clients: 0, driving: [] },
+  groups: [],
+  peek: null,
+  sidePanels: new Map(),
+  razaziVavs: new Map(),
+  agentPopups: new Set(),
+  changeListeners: new Set(),
+  popupListeners: new Set(),
+  stopListeners: new Set(),
+  leftPlaces: new Map(),
+  menu: null,
+  defaultBrowser: false,
+  renamingFolder: null,
+  renamingTab: null,
+  untrustedHosts: new Set(),
+  windowClosing: false,
+  windowShown: false,
+})
