@@ -1,12 +1,15 @@
+import type { LayoutPrefs } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { inBrowser, type TestBrowser } from "./browser-fixture.ts"
 import type { FakeView } from "./fake-page.ts"
 
 const openPage = (browser: TestBrowser) => {
-  browser.changeLayout = (patch) => {
-    browser.prefs = { ...browser.prefs, ...patch }
-    return true
-  }
+  Object.assign(browser, {
+    changeLayout: (patch: Partial<LayoutPrefs>) => {
+      browser.prefs = { ...browser.prefs, ...patch }
+      return true
+    },
+  })
   return browser.openTab(browser.profile, "https://a.test/", true, "Today").view as FakeView
 }
 
@@ -22,6 +25,9 @@ it(
     expect(view.bounds.x).toBe(8)
     browser.resize(300)
     expect([view.bounds.x, browser.prefs.sidebarWidth]).toEqual([8, 260])
+    Object.assign(browser.desktop, { prefersReducedMotion: () => true })
+    browser.toggleSidebar()
+    expect(view.bounds.x).toBe(260)
   }),
 )
 

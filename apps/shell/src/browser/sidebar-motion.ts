@@ -37,7 +37,15 @@ export const makeSidebarMotion = (browser: BrowserContext): SidebarMotion => {
     animation = undefined
   }
 
+  const moveTabLeft = (left: number) => {
+    stopAnimation()
+    browser.tabLeft = left
+    browser.layout()
+  }
+
   const animateTabLeft = (target: number) => {
+    // The interface jumps as well then.
+    if (browser.desktop.prefersReducedMotion()) return moveTabLeft(target)
     stopAnimation()
     const start = browser.tabLeft
     const slide = (share: number) => {
@@ -53,12 +61,6 @@ export const makeSidebarMotion = (browser: BrowserContext): SidebarMotion => {
 
   const placeSystemButtons = () =>
     browser.window.setButtonsVisible(hasRoomForSystemButtons(browser.prefs, browser.drawnButtons))
-
-  const moveTabLeft = (left: number) => {
-    stopAnimation()
-    browser.tabLeft = left
-    browser.layout()
-  }
 
   const setAddressBar: SidebarMotion["setAddressBar"] = (place) => {
     if (!browser.changeLayout({ addressBar: normalizeAddressBar(place, browser.drawnButtons) })) return
