@@ -1,0 +1,184 @@
+import { addView } from "./frames.ts"
+import { emit, register } from "./registry.ts"
+
+interface NewWindow {
+  readonly attach: (frame: ControlledFrame) => void
+  readonly discard: () => void
+}
+
+interface ControlledFrame extends HTMLElement {
+  partition: string
+  src: string
+  readonly back: () => Promise<boolean>
+  readonly reload: () => void
+  readonly stop: () => void
+  readonly print: () => void
+  readonly setAudioMuted: (muted: boolean) => void
+  readonly setZoom: (factor: number) => Promise<void>
+  readonly setZoomMode: (mode: "per-view") => Promise<void>
+  readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
+  readonly executeScript: (details: { code: string }) => Promise<ReadonlyArray<unknown>>
+  readonly contextMenus: EventTarget
+}
+
+/** An event's members aren't enumerable: each is read by its name. */
+type FrameEvent = Event & Record<string, unknown>
+
+/** Aborted sub-frames that are told each second: a page can make any number. */
+const MAX_SUBFRAME_ABORTS = 20
+/** Windows that one page may have waiting for an answer. */
+const MAX_WAITING_WINDOWS = 8
+
+const frames = new Map<string, ControlledFrame>()
+const zooms = new Map<string, number>()
+const windows = new Map<number, { readonly opener: string; readonly window: NewWindow }>()
+const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
+let lastId = 0
+
+const frameOf = (frame: string): ControlledFrame => {
+  const element = frames.get(frame)
+  if (element === undefined) throw new Error(`There is no frame ${frame}`)
+  return element
+}
+
+const openWindow = (opener: string, event: FrameEvent): void => {
+  event.preventDefault()
+  const window = event.window as NewWindow
+  if ([...windows.values()].filter((waiting) => waiting.opener === opener).length >= MAX_WAITING_WINDOWS) {
+    window.discard()
+    return
+  }
+  const id = ++lastId
+  windows.set(id, { opener, window })
+  emit("pages.window", {
+    frame: opener,
+    id,
+    url: event.targetUrl,
+    disposition: event.windowOpenDisposition,
+    width: event.initialWidth,
+    height: event.initialHeight,
+  })
+}
+
+const openDialog = (frame: string, event: FrameEvent): void => {
+  event.preventDefault()
+  const id = ++lastId
+  const dialog = event.dialog as { ok: (text?: string) => void; cancel: () => void }
+  const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
+  questions.set(id, { frame, answer })
+  const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
+  emit("pages.dialog", { frame, id, kind, message, text, url })
+}
+
+const askPermission = (frame: string, event: FrameEvent): void => {
+  event.preventDefault()
+  const id = ++lastId
+  const request = event.request as { url?: string; allow: () => void; deny: () => void }
+  questions.set(id, { frame, answer: (allow: boolean) => (allow ? request.allow() : request.deny()) })
+  emit("pages.permission", { frame, id, permission: event.permission, url: event.url ?? request.url ?? event.origin })
+}
+
+const watchAborts = (frame: string, element: ControlledFrame): void => {
+  let told = 0
+  let since = 0
+  element.addEventListener("loadabort", (event) => {
+    const { url, code, reason, isTopLevel } = event as FrameEvent
+    if (!isTopLevel) {
+      if (performance.now() - since > 1000) [told, since] = [0, performance.now()]
+      if (++told > MAX_SUBFRAME_ABORTS) return
+    }
+    emit("pages.aborted", { frame, url, code, reason, isMainFrame: isTopLevel })
+  })
+}
+
+const listen = (frame: string, element: ControlledFrame): void => {
+  const on = (type: string, listener: (event: FrameEvent) => void) =>
+    element.addEventListener(type, (event) => listener(event as FrameEvent))
+  watchAborts(frame, element)
+  on("newwindow", (event) => openWindow(frame, event))
+  on("dialog", (event) => openDialog(frame, event))
+  on("permissionrequest", (event) => askPermission(frame, event))
+  on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
+  on("close", () => emit("pages.close", { frame }))
+  on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
+  // Every navigation sets the zoom back.
+  on("loadcommit", ({ isTopLevel }) => {
+    const zoom = zooms.get(frame)
+    if (isTopLevel && zoom !== undefined) void element.setZoom(zoom)
+  })
+  // Chromium's own menu stays away; the page's own menu is not announced here.
+  element.contextMenus.addEventListener("show", (event) => {
+    event.preventDefault()
+    emit("pages.menu", { frame })
+  })
+}
+
+const createElement = (frame: string): ControlledFrame => {
+  const element = document.createElement("controlledframe") as ControlledFrame
+  frames.set(frame, element)
+  listen(frame, element)
+  element.classList.add("view")
+  return element
+}
+
+/** Resolves once the frame's blank document is there and tells nothing of its being framed. */
+const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
+  const element = createElement(frame)
+  const loaded = () => new Promise((resolve) => element.addEventListener("loadstop", resolve, { once: true }))
+  element.partition = partition
+  element.src = `about:blank#${frame}`
+  const first = loaded()
+  document.body.append(element)
+  await first
+  // Before there is a document this call ends the window's renderer. It loads the document again.
+  const second = loaded()
+  element.setClientHintsUABrandEnabled(false)
+  void element.setZoomMode("per-view")
+  await second
+}
+
+const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
+  const waiting = windows.get(id)
+  if (waiting === undefined) throw new Error("The page that opened this window is gone")
+  windows.delete(id)
+  const element = createElement(frame)
+  document.body.append(element)
+  waiting.window.attach(element)
+}
+
+const removeFrame = ({ frame }: { frame: string }): void => {
+  frames.get(frame)?.remove()
+  frames.delete(frame)
+  zooms.delete(frame)
+  for (const [id, { opener }] of windows) if (opener === frame) windows.delete(id)
+  for (const [id, question] of questions) if (question.frame === frame) questions.delete(id)
+}
+
+const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<void> => {
+  zooms.set(frame, factor)
+  return frameOf(frame).setZoom(factor)
+}
+
+/** Answers a dialog with its text, or a permission with a boolean; `answer` left out means no. */
+const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void => {
+  const question = questions.get(id)
+  questions.delete(id)
+  question?.answer(answer as never)
+}
+
+register({
+  "pages.create": createFrame,
+  "pages.attach": attachWindow,
+  "pages.discard": ({ id }: { id: number }) => {
+    windows.get(id)?.window.discard()
+    windows.delete(id)
+  },
+  "pages.show": ({ frame, view }: { frame: string; view: number }) => addView(view, frameOf(frame)),
+  "pages.remove": removeFrame,
+  "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
+  "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
+  "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
+  "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
+  "pages.zoom": setZoom,
+  "pages.answer": answerQuestion,
+})

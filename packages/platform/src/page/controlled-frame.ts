@@ -1,0 +1,63 @@
+import { randomUUID } from "node:crypto"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import { FrameTree } from "./frame-tree.ts"
+import type { PageScript } from "./page-scripts.ts"
+import type { PageTargets } from "./page-targets.ts"
+
+export interface FrameSurroundings {
+  readonly devtools: DevTools
+  readonly targets: PageTargets
+  readonly scripts: ReadonlyArray<PageScript>
+}
+
+/** The element in a window's host document that shows a page, and the page's target. It is blank and prepared at first. */
+export class ControlledFrame {
+  readonly name: string
+  readonly host: HostDocument
+  readonly targetId: string
+  readonly session: DevToolsSession
+  readonly tree: FrameTree
+
+  private constructor(name: string, host: HostDocument, session: DevToolsSession, tree: FrameTree) {
+    this.name = name
+    this.host = host
+    this.targetId = tree.main.id
+    this.session = session
+    this.tree = tree
+  }
+
+  static async create(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
+    const name = randomUUID()
+    const [targetId] = await Promise.all([
+      around.targets.find(name),
+      host.call("pages.create", { frame: name, partition }),
+    ])
+    return ControlledFrame.over(name, host, targetId, around)
+  }
+
+  /** Takes over a target that is there already. */
+  static async over(
+    name: string,
+    host: HostDocument,
+    targetId: string,
+    { devtools, scripts }: FrameSurroundings,
+  ): Promise<ControlledFrame> {
+    const session = await devtools.attach(targetId)
+    const tree = await FrameTree.open(devtools, session, targetId, scripts)
+    return new ControlledFrame(name, host, session, tree)
+  }
+
+  get isGone(): boolean {
+    return this.session.isClosed
+  }
+
+  /** Runs one of the host document's page functions on this frame. */
+  call<Result = void>(name: string, args: object = {}): Promise<Result> {
+    return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args })
+  }
+
+  tell(name: string, args: object = {}): void {
+    if (!this.host.isClosed) this.host.tell(`pages.${name}`, { frame: this.name, ...args })
+  }
+}

@@ -1,0 +1,176 @@
+import type { Protocol } from "devtools-protocol"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import { unlessGone } from "./answers.ts"
+import { DRIVER_WORLD, type PageScript } from "./page-scripts.ts"
+
+export interface PageMessage {
+  readonly frame: PageFrame
+  readonly channel: string
+  readonly payload: unknown
+}
+
+interface FrameTreeEvents {
+  /** A frame shows a new document. */
+  readonly navigated: { readonly frame: PageFrame; readonly info: Protocol.Page.Frame }
+  readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
+  readonly removed: PageFrame
+  /** Something that our own scripts in a frame had to say. The frame is known for certain, the text is the page's. */
+  readonly message: PageMessage
+}
+
+/** One frame of a page, for as long as it stands in the page. */
+export class PageFrame {
+  readonly id: string
+  readonly parentId: string | undefined
+  /** Where the frame's document is driven: cross-site frames have a target of their own. */
+  session: DevToolsSession
+  url = ""
+  isRemoved = false
+  /** Settles when the document that is there now has been parsed. */
+  ready = Promise.withResolvers<void>()
+
+  constructor(id: string, parentId: string | undefined, session: DevToolsSession) {
+    this.id = id
+    this.parentId = parentId
+    this.session = session
+  }
+}
+
+/** The frames of a page across all the processes that they live in. */
+export class FrameTree extends Emitter<FrameTreeEvents> {
+  readonly main: PageFrame
+  readonly #devtools: DevTools
+  readonly #scripts: ReadonlyArray<PageScript>
+  readonly #frames = new Map<string, PageFrame>()
+
+  private constructor(devtools: DevTools, session: DevToolsSession, id: string, scripts: ReadonlyArray<PageScript>) {
+    super()
+    this.#devtools = devtools
+    this.#scripts = scripts
+    this.main = new PageFrame(id, undefined, session)
+    this.#frames.set(id, this.main)
+  }
+
+  /** Prepares a page: from now on the scripts run in each of its frames before anything of the page does. */
+  static async open(
+    devtools: DevTools,
+    session: DevToolsSession,
+    id: string,
+    scripts: ReadonlyArray<PageScript>,
+  ): Promise<FrameTree> {
+    const tree = new FrameTree(devtools, session, id, scripts)
+    await tree.#prepare(session)
+    void tree.#follow(tree.main)
+    return tree
+  }
+
+  get all(): ReadonlyArray<PageFrame> {
+    return [...this.#frames.values()]
+  }
+
+  get(id: string): PageFrame | undefined {
+    return this.#frames.get(id)
+  }
+
+  async #prepare(session: DevToolsSession): Promise<void> {
+    session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
+    session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
+    session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
+    session.on("Target.attachedToTarget", (event) => void this.#adopt(event))
+    const install = this.#scripts.map(({ source, world }) =>
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source,
+        ...(world === "Isolated" ? { worldName: DRIVER_WORLD } : {}),
+        runImmediately: true,
+      }),
+    )
+    await Promise.all([
+      session.send("Page.enable"),
+      ...install,
+      session.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: "iframe" }],
+      }),
+    ])
+  }
+
+  /** A cross-site frame waits until it is prepared like the page itself. */
+  async #adopt({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const session = this.#devtools.session(sessionId)
+    const { targetId, parentFrameId } = targetInfo
+    const frame = this.#attach(targetId, parentFrameId ?? this.main.id, session)
+    frame.session = session
+    await unlessGone(this.#prepare(session))
+    await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
+    void this.#follow(frame)
+  }
+
+  #attach(id: string, parentId: string, session: DevToolsSession): PageFrame {
+    const known = this.#frames.get(id)
+    if (known) return known
+    const frame = new PageFrame(id, parentId, session)
+    this.#frames.set(id, frame)
+    return frame
+  }
+
+  #remove(id: string): void {
+    const frame = this.#frames.get(id)
+    if (frame === undefined || frame === this.main) return
+    for (const child of this.all) if (child.parentId === id) this.#remove(child.id)
+    this.#frames.delete(id)
+    frame.isRemoved = true
+    frame.ready.resolve()
+    this.emit("removed", frame)
+  }
+
+  #navigate(info: Protocol.Page.Frame, session: DevToolsSession): void {
+    const frame = info.id === this.main.id ? this.main : this.#attach(info.id, info.parentId ?? this.main.id, session)
+    frame.session = session
+    frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
+    frame.ready.resolve()
+    frame.ready = Promise.withResolvers()
+    for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
+    this.emit("navigated", { frame, info })
+    void this.#follow(frame)
+  }
+
+  #moveInPage(id: string, url: string): void {
+    const frame = this.#frames.get(id)
+    if (frame === undefined) return
+    frame.url = url
+    this.emit("movedInPage", { frame, url })
+  }
+
+  /**
+   * Fetches what our scripts in the frame's document have to say, again and again until the document is gone. The page
+   * can't call this way by itself, and one that floods it only fills its own queue.
+   */
+  async #follow(frame: PageFrame): Promise<void> {
+    const { session } = frame
+    try {
+      const contextId = await isolatedWorld(frame, DRIVER_WORLD)
+      while (frame.session === session) {
+        const { result, exceptionDetails } = await session.send(
+          "Runtime.evaluate",
+          { expression: "ferrune.next()", contextId, awaitPromise: true, returnByValue: true },
+          { timeout: 0 },
+        )
+        const messages = result.value as ReadonlyArray<[string, unknown]> | null
+        if (exceptionDetails || !messages) return
+        for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload })
+      }
+    } catch (cause) {
+      if (!(cause instanceof DevToolsError)) throw cause
+    }
+  }
+}
+
+/** The world of that name in the frame's present document: always the same one for the same name. */
+export const isolatedWorld = async (frame: PageFrame, worldName: string): Promise<number> => {
+  const { executionContextId } = await frame.session.send("Page.createIsolatedWorld", { frameId: frame.id, worldName })
+  return executionContextId
+}

@@ -1,0 +1,98 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
+
+export interface PausedRequest {
+  readonly url: string
+  readonly method: string
+  readonly headers: Readonly<Record<string, string>>
+  /** The frame that asks. For a page's main frame it is the page's target. */
+  readonly frameId: string
+  readonly isRedirect: boolean
+}
+
+export type RequestAnswer =
+  | { readonly _tag: "Continue" }
+  /** The frame keeps its document. */
+  | { readonly _tag: "Deny" }
+  | {
+      readonly _tag: "Fulfill"
+      readonly status: number
+      readonly headers: Readonly<Record<string, string>>
+      readonly body: string | Uint8Array
+    }
+
+/** Says nothing when the request is none of its business. */
+export type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<RequestAnswer | undefined>
+
+const CONTINUE: RequestAnswer = { _tag: "Continue" }
+
+/**
+ * Every document request of every page and frame pauses here, in all partitions, and the first decider with an answer
+ * decides. A decider that fails denies the request.
+ */
+export class Interception {
+  readonly #deciders = new Set<Decider>()
+  #browser: DevToolsSession | undefined
+
+  add(decider: Decider): () => void {
+    this.#deciders.add(decider)
+    return () => void this.#deciders.delete(decider)
+  }
+
+  /** Watches a newly started Chromium. */
+  async watch(browser: DevToolsSession): Promise<void> {
+    this.#browser = browser
+    browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
+    await browser.send("Fetch.enable", { patterns: [{ urlPattern: "http*", resourceType: "Document" }] })
+  }
+
+  async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    await this.#answer(event.requestId, await this.#decide(event))
+  }
+
+  async #decide({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
+    const paused: PausedRequest = {
+      url: request.url + (request.urlFragment ?? ""),
+      method: request.method,
+      headers: request.headers,
+      frameId,
+      isRedirect: redirectedRequestId !== undefined,
+    }
+    try {
+      for (const decider of this.#deciders) {
+        const answer = await decider(paused)
+        if (answer) return answer
+      }
+      return CONTINUE
+    } catch (cause) {
+      console.error("A request could not be decided and is denied", cause)
+      return { _tag: "Deny" }
+    }
+  }
+
+  async #answer(requestId: string, answer: RequestAnswer): Promise<void> {
+    switch (answer._tag) {
+      case "Continue":
+        return this.#command("Fetch.continueRequest", { requestId })
+      case "Deny":
+        return this.#command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      case "Fulfill":
+        return this.#command("Fetch.fulfillRequest", {
+          requestId,
+          responseCode: answer.status,
+          responseHeaders: headerList(answer.headers),
+          body: Buffer.from(answer.body).toString("base64"),
+        })
+      default:
+        return answer satisfies never
+    }
+  }
+
+  /** A request that ended while it was decided needs no answer. */
+  async #command(method: string, params: object): Promise<void> {
+    await this.#browser?.send(method, params).catch(() => {})
+  }
+}
+
+const headerList = (headers: Readonly<Record<string, string>>): Array<{ name: string; value: string }> =>
+  Object.entries(headers).map(([name, value]) => ({ name, value }))

@@ -1,0 +1,66 @@
+import type { PageFrame } from "./frame-tree.ts"
+import type { NativePage } from "./page.ts"
+
+export interface ContextMenuRequest {
+  readonly x: number
+  readonly y: number
+  readonly linkUrl: string
+  readonly sourceUrl: string
+  readonly image: boolean
+  readonly editable: boolean
+  readonly misspelledWord: string
+  readonly suggestions: ReadonlyArray<string>
+  readonly selection: string
+}
+
+export type NativePageEvent =
+  /** Always the last one, and only of a page that was really closed. */
+  | { readonly _tag: "Destroyed" }
+  | { readonly _tag: "StartedLoading" }
+  | { readonly _tag: "StoppedLoading" }
+  | { readonly _tag: "FinishedLoad" }
+  | { readonly _tag: "DomReady" }
+  | { readonly _tag: "TitleChanged"; readonly title: string; readonly explicit: boolean }
+  | { readonly _tag: "Navigated"; readonly url: string }
+  | { readonly _tag: "NavigatedInPage"; readonly url: string; readonly mainFrame: boolean }
+  | { readonly _tag: "StartedNavigation"; readonly mainFrame: boolean; readonly sameDocument: boolean }
+  | {
+      readonly _tag: "FrameNavigated"
+      readonly url: string
+      readonly mainFrame: boolean
+      readonly frame: PageFrame
+      /** Settles when this very document has been parsed, or left before that. */
+      readonly ready: Promise<void>
+    }
+  | {
+      readonly _tag: "LoadFailed"
+      readonly code: number
+      readonly description: string
+      readonly mainFrame: boolean
+      readonly aborted: boolean
+    }
+  | { readonly _tag: "RendererGone"; readonly crashed: boolean }
+  | { readonly _tag: "Unresponsive" }
+  | { readonly _tag: "Responsive" }
+  | { readonly _tag: "AudioChanged"; readonly audible: boolean }
+  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string> }
+  | { readonly _tag: "FoundInPage"; readonly requestId: number; readonly matches: number; readonly active: number }
+  | { readonly _tag: "ContextMenu"; readonly request: ContextMenuRequest }
+  | { readonly _tag: "OpenedWindow"; readonly popup: NativePage }
+  | { readonly _tag: "MouseDown" }
+  | { readonly _tag: "Focused" }
+  | { readonly _tag: "EnteredFullScreen" }
+  | { readonly _tag: "LeftFullScreen" }
+
+export type Verdict = "Allow" | "Deny"
+export type Disposition = "NewWindow" | "ForegroundTab" | "BackgroundTab" | "Other"
+
+/** What a page asks its owner; it waits for each answer. */
+export interface NativePageHandlers {
+  /** A navigation of the main frame that the page itself starts, and any redirect of the main frame. */
+  readonly navigate?: (url: string) => Verdict
+  readonly openWindow?: (url: string, disposition: Disposition) => Verdict
+  readonly keyDown?: (key: string) => boolean
+  /** The page objects to being left or closed; true leaves it anyway. */
+  readonly beforeUnload?: () => boolean | Promise<boolean>
+}

@@ -1,0 +1,23 @@
+import { installDriver } from "./scripts/driver.ts"
+import { observeDocument } from "./scripts/observer.ts"
+
+/** The world of our own scripts in every frame. */
+export const DRIVER_WORLD = "ferrune"
+
+export interface PageScript {
+  /** `Main` is the page's own world, where the page can see and change what a script leaves behind. */
+  readonly world: "Isolated" | "Main"
+  readonly source: string
+}
+
+/** The text of functions that run in one go; each uses nothing from outside itself. */
+export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
+  functions.map((run) => `(${run.toString()})();`).join("\n")
+
+/** A document that takes over the window of the blank one before it keeps the scripts that ran there. */
+const once = (source: string): string => `if (globalThis.ferrune === undefined) { ${source} }`
+
+export const driverScript = (): PageScript => ({
+  world: "Isolated",
+  source: once(sourceOf(installDriver, observeDocument)),
+})

@@ -1,0 +1,225 @@
+import { DevToolsError } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { NativeView } from "../window/view.ts"
+import { unlessGone } from "./answers.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
+import type { PageFrame, PageMessage } from "./frame-tree.ts"
+import type { PausedRequest, RequestAnswer } from "./interception.ts"
+import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
+import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
+import type { PageHistory } from "./session-history.ts"
+
+interface NativePageEvents {
+  readonly event: NativePageEvent
+  readonly message: PageMessage
+}
+
+/** Makes or finds a prepared, blank frame for a page in this window. */
+export type FrameSource = (host: HostDocument, page: NativePage) => Promise<ControlledFrame>
+
+/** Nobody may be waiting when it fails. */
+const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWithResolvers<Value> => {
+  deferred.promise.catch(() => {})
+  return deferred
+}
+
+/**
+ * A web page. It outlives the frame that shows it: when Chromium ends, or the page's view moves to another window, the page
+ * stays and gets a new one. What can be read is mirrored here and answers at once.
+ */
+export class NativePage extends Emitter<NativePageEvents> {
+  readonly view: NativeView
+  readonly partition: string
+  handlers: NativePageHandlers = {}
+  isDestroyed = false
+  isAudible = false
+  isMuted = false
+  zoom = 1
+  readonly #navigation = new PageNavigation(
+    () => this.#openFrame(),
+    (event) => this.#tell(event),
+  )
+  readonly #source: FrameSource
+  #host = withoutWarning(Promise.withResolvers<HostDocument>())
+  #isHosted = false
+  #isLost = false
+  #opening: Promise<ControlledFrame> | undefined
+  #frame: ControlledFrame | undefined
+
+  constructor(view: NativeView, partition: string, source: FrameSource) {
+    super()
+    this.view = view
+    this.partition = partition
+    this.#source = source
+    view.on("hosted", (host) => this.#enter(host))
+    view.on("lost", () => this.#lose())
+    view.on("destroyed", () => this.#destroy())
+  }
+
+  /** No interface document has it either. */
+  get id(): number {
+    return this.view.id
+  }
+
+  get frame(): ControlledFrame | undefined {
+    return this.#frame
+  }
+
+  get url(): string {
+    return this.isDestroyed ? "" : this.#navigation.url
+  }
+
+  get title(): string {
+    return this.isDestroyed ? "" : this.#navigation.title
+  }
+
+  get isLoading(): boolean {
+    return this.#navigation.isLoading
+  }
+
+  get history(): PageHistory {
+    return this.isDestroyed ? { entries: [], index: 0 } : this.#navigation.history.all
+  }
+
+  get frames(): ReadonlyArray<PageFrame> {
+    return this.#frame?.tree.all ?? []
+  }
+
+  /** Resolves when the load has settled, finished or failed. */
+  async load(url: string): Promise<void> {
+    if (!this.isDestroyed) await this.#navigation.load(url)
+  }
+
+  restore(history: PageHistory): void {
+    if (!this.isDestroyed) void this.#navigation.restore(history)
+  }
+
+  step(delta: -1 | 1): void {
+    if (!this.isDestroyed) void this.#navigation.step(delta)
+  }
+
+  reload(ignoringCache = false): void {
+    if (!this.isDestroyed) void this.#navigation.reload(ignoringCache)
+  }
+
+  forgetHistory(): void {
+    this.#navigation.forget()
+  }
+
+  setMuted(muted: boolean): void {
+    this.isMuted = muted
+    this.#frame?.tell("mute", { muted })
+  }
+
+  setZoom(factor: number): void {
+    this.zoom = factor
+    this.#frame?.tell("zoom", { factor })
+  }
+
+  focus(): void {
+    this.view.focus()
+  }
+
+  /** For the interception of document requests. */
+  decide({ url, isRedirect }: PausedRequest): RequestAnswer | undefined {
+    const isOwn = this.#navigation.isOwn(url)
+    if (isOwn && !isRedirect) return undefined
+    return this.handlers.navigate?.(url) === "Deny" ? { _tag: "Deny" } : undefined
+  }
+
+  /** For the registry of pages: what the host document says of this page's frame. */
+  aborted(load: AbortedLoad): void {
+    this.#navigation.abort(load)
+  }
+
+  audioChanged(audible: boolean): void {
+    this.isAudible = audible
+    this.#tell({ _tag: "AudioChanged", audible })
+  }
+
+  crashed(): void {
+    this.#navigation.isLoading = false
+    this.#tell({ _tag: "RendererGone", crashed: true })
+  }
+
+  #tell(event: NativePageEvent): void {
+    if (!this.isDestroyed) this.emit("event", event)
+  }
+
+  /** The view has a document to be shown in: the first one, another window's, or a new one after Chromium ended. */
+  #enter(host: HostDocument): void {
+    const hasMoved = this.#isHosted
+    if (hasMoved) this.#leaveFrame()
+    this.#isHosted = true
+    this.#host.resolve(host)
+    if (this.#isLost && !this.#opening) return
+    if (hasMoved && this.url !== "") void this.#navigation.reload()
+    else void unlessGone(this.#openFrame())
+  }
+
+  /** Chromium ended. The page loads again when it is asked for anything. */
+  #lose(): void {
+    this.#leaveFrame()
+    this.#isLost = true
+    this.crashed()
+  }
+
+  #destroy(): void {
+    this.#leaveFrame()
+    this.#host.reject(new DevToolsError("page", "Closed", "The page is closed"))
+    this.#tell({ _tag: "Destroyed" })
+    this.isDestroyed = true
+    this.clear()
+  }
+
+  #leaveFrame(): void {
+    this.#frame?.tell("remove")
+    this.#frame = undefined
+    this.#navigation.leave()
+    if (!this.#isHosted) return
+    this.#isHosted = false
+    this.#opening = undefined
+    this.#host = withoutWarning(Promise.withResolvers())
+  }
+
+  #openFrame(): Promise<ControlledFrame> {
+    if (this.#opening) return this.#opening
+    const opening: Promise<ControlledFrame> = this.#host.promise.then(async (host) => {
+      const frame = await this.#source(host, this)
+      if (this.#opening === opening) return this.#show(frame)
+      frame.tell("remove")
+      return this.#openFrame()
+    })
+    this.#opening = opening
+    return opening
+  }
+
+  #show(frame: ControlledFrame): ControlledFrame {
+    this.#frame = frame
+    this.#isLost = false
+    this.#navigation.enter(frame)
+    frame.tree.on("message", (message) => this.#hear(message))
+    frame.tell("show", { view: this.view.id })
+    if (this.isMuted) frame.tell("mute", { muted: true })
+    if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
+    return frame
+  }
+
+  /** The text of a message is the page's: nothing but its own affairs may depend on it. */
+  #hear(message: PageMessage): void {
+    const { channel, payload, frame } = message
+    const event = EVENTS[channel]?.(payload)
+    if (event) this.#tell(event)
+    else if (channel === "title") this.#navigation.setTitle(String(payload))
+    else if (channel === "ready") frame.ready.resolve()
+    else this.emit("message", message)
+  }
+}
+
+const EVENTS: Record<string, (payload: unknown) => NativePageEvent> = {
+  icons: (payload) => ({ _tag: "FaviconsChanged", favicons: payload as ReadonlyArray<string> }),
+  focused: () => ({ _tag: "Focused" }),
+  mouseDown: () => ({ _tag: "MouseDown" }),
+  fullScreen: (isFull) => ({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
+}

@@ -1,0 +1,87 @@
+import type { DevTools } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { Windows } from "../window/windows.ts"
+import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+import { Interception } from "./interception.ts"
+import { NativePage } from "./page.ts"
+import type { AbortedLoad } from "./page-navigation.ts"
+import { driverScript, type PageScript } from "./page-scripts.ts"
+import { PageTargets } from "./page-targets.ts"
+import { SpareFrames } from "./spare-frames.ts"
+
+interface FromFrame {
+  readonly frame: string
+}
+
+/** Every web page of the application. */
+export class Pages {
+  readonly interception = new Interception()
+  /** What runs in every frame of pages made from now on. */
+  readonly scripts: Array<PageScript> = [driverScript()]
+  readonly #windows: Windows
+  readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
+  readonly #byFrame = new Map<string, NativePage>()
+  readonly #byTarget = new Map<string, NativePage>()
+  readonly #hosts = new WeakSet<HostDocument>()
+  #around: Promise<FrameSurroundings>
+
+  constructor(windows: Windows) {
+    this.#windows = windows
+    this.#around = this.#watch(windows.chromium.devtools)
+    windows.chromium.on("started", (devtools) => {
+      this.#around = this.#watch(devtools)
+    })
+    this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
+  }
+
+  get all(): ReadonlyArray<NativePage> {
+    return [...this.#byFrame.values()]
+  }
+
+  /** A page that is in no window yet. */
+  create(partition: string): NativePage {
+    return new NativePage(this.#windows.createView(), partition, async (host, page) => {
+      this.#listen(host)
+      return this.#register(await this.#spares.take(host, partition), page)
+    })
+  }
+
+  /** The page that a frame of any depth belongs to. */
+  ofFrame(frameId: string): NativePage | undefined {
+    return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
+  }
+
+  async #watch(devtools: DevTools): Promise<FrameSurroundings> {
+    // A browser session of its own: what others watch there doesn't touch what is watched here.
+    const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget")
+    const browser = devtools.session(sessionId)
+    const targets = new PageTargets(browser)
+    targets.on("crashed", (targetId) => this.#byTarget.get(targetId)?.crashed())
+    targets.on("destroyed", (targetId) => this.#byTarget.delete(targetId))
+    await this.interception.watch(browser)
+    return { devtools, targets, scripts: this.scripts }
+  }
+
+  async #createFrame(host: HostDocument, partition: string): Promise<ControlledFrame> {
+    return ControlledFrame.create(host, partition, await this.#around)
+  }
+
+  #register(frame: ControlledFrame, page: NativePage): ControlledFrame {
+    this.#byFrame.set(frame.name, page)
+    this.#byTarget.set(frame.targetId, page)
+    void frame.session.closed.then(() => this.#byFrame.delete(frame.name))
+    return frame
+  }
+
+  #listen(host: HostDocument): void {
+    if (this.#hosts.has(host)) return
+    this.#hosts.add(host)
+    const on = <Payload extends FromFrame>(name: string, run: (page: NativePage, payload: Payload) => void) =>
+      host.on<Payload>(`pages.${name}`, (payload) => {
+        const page = this.#byFrame.get(payload.frame)
+        if (page) run(page, payload)
+      })
+    on<FromFrame & AbortedLoad>("aborted", (page, load) => page.aborted(load))
+    on<FromFrame & { audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+  }
+}

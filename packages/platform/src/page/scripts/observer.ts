@@ -1,0 +1,75 @@
+import type {} from "./driver.ts"
+
+/** Tells of the document what Chromium has no event for. */
+export const observeDocument = (): void => {
+  const { listen, send } = ferrune
+  const MAX_TITLE = 4096
+  const MAX_ICON = 1_000_000
+  const MAX_ICONS = 16
+  const isMain = window === top
+
+  listen(
+    window,
+    "focus",
+    (event: Event) => event.isTrusted && event.target === window && send("focused", true, "latest"),
+  )
+  listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
+  listen(document, "DOMContentLoaded", () => send("ready", true))
+  if (document.readyState !== "loading") send("ready", true)
+  if (!isMain) return
+
+  listen(document, "fullscreenchange", () => send("fullScreen", document.fullscreenElement !== null, "latest"))
+
+  const rank = ({ sizes, type, href }: HTMLLinkElement): number => {
+    if (type === "image/svg+xml" || href.endsWith(".svg")) return 0
+    const size = Math.max(0, ...[...sizes].map((text) => Number.parseInt(text, 10) || 0))
+    return size >= 32 ? 1 + size / 10_000 : size === 0 ? 2 : 3
+  }
+  const icons = (): ReadonlyArray<string> => {
+    const links = [...document.querySelectorAll<HTMLLinkElement>("link[rel~='icon' i]")]
+    const usable = links.filter(
+      ({ href, media }) => href && href.length < MAX_ICON && matchMedia(media || "all").matches,
+    )
+    const declared = usable.sort((a, b) => rank(a) - rank(b)).map(({ href }) => href)
+    if (declared.length > 0) return declared.slice(0, MAX_ICONS)
+    return location.protocol.startsWith("http") ? [new URL("/favicon.ico", location.origin).href] : []
+  }
+
+  let lastTitle: string | undefined
+  let lastIcons = ""
+  let isQueued = false
+  const report = () => {
+    isQueued = false
+    const title = document.title.slice(0, MAX_TITLE)
+    if (title !== lastTitle) send("title", title, "latest")
+    lastTitle = title
+    if (document.readyState === "loading" && document.body === null) return
+    const found = icons()
+    if (found.join("\n") !== lastIcons) send("icons", found, "latest")
+    lastIcons = found.join("\n")
+  }
+  // A page may change its title in a loop.
+  const queue = () => {
+    if (!isQueued) setTimeout(report, 20)
+    isQueued = true
+  }
+
+  // Only the head is watched in depth: watching everything would slow down pages that change a lot.
+  const head = new MutationObserver(queue)
+  const watchHead = () => {
+    const target = document.head ?? document.querySelector("title")
+    if (!target) return false
+    head.observe(target, { subtree: true, childList: true, characterData: true, attributeFilter: ["href", "rel"] })
+    queue()
+    return true
+  }
+  const structure = new MutationObserver(() => {
+    if (document.documentElement) structure.observe(document.documentElement, { childList: true })
+    if (watchHead()) structure.disconnect()
+  })
+  if (!watchHead()) structure.observe(document, { childList: true })
+  listen(document, "DOMContentLoaded", () => {
+    watchHead()
+    report()
+  })
+}

@@ -1,0 +1,46 @@
+import type { HostDocument } from "../host/host-document.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
+
+type Create = (host: HostDocument, partition: string) => Promise<ControlledFrame>
+
+/** Long enough for the page that took the last one to load first. */
+const REFILL_AFTER_MS = 700
+
+/** One blank, prepared frame for each partition in use: opening a page then skips most of the work. */
+export class SpareFrames {
+  readonly #create: Create
+  readonly #spares = new WeakMap<HostDocument, Map<string, Promise<ControlledFrame>>>()
+
+  constructor(create: Create) {
+    this.#create = create
+  }
+
+  async take(host: HostDocument, partition: string): Promise<ControlledFrame> {
+    const spares = this.#spares.get(host) ?? new Map<string, Promise<ControlledFrame>>()
+    this.#spares.set(host, spares)
+    const spare = spares.get(partition)
+    spares.delete(partition)
+    setTimeout(() => this.#refill(host, partition), REFILL_AFTER_MS).unref()
+    const frame = await spare?.catch(() => undefined)
+    return frame && !frame.isGone ? frame : this.#create(host, partition)
+  }
+
+  /** Drops what was prepared for a partition that is no longer used. */
+  async forget(host: HostDocument, partition: string): Promise<void> {
+    const spare = this.#spares.get(host)?.get(partition)
+    this.#spares.get(host)?.delete(partition)
+    const frame = await spare?.catch(() => undefined)
+    frame?.tell("remove")
+  }
+
+  #refill(host: HostDocument, partition: string): void {
+    const spares = this.#spares.get(host)
+    if (spares === undefined || host.isClosed || spares.has(partition)) return
+    const spare = this.#create(host, partition)
+    spare.catch((cause: unknown) => {
+      spares.delete(partition)
+      if (!host.isClosed) console.error("A page could not be prepared", cause)
+    })
+    spares.set(partition, spare)
+  }
+}
