@@ -3,11 +3,13 @@ import { browserStates } from "../bridge/index.ts"
 import { component } from "../runtime/index.ts"
 import { currentTheme, themeVariables, veilAlpha, windowOpacityOf } from "../theme/index.ts"
 import { TopBar, UnifiedBar } from "./address-bar/view.tsx"
+import { classList } from "./class-list.ts"
 import type { Message } from "./message.ts"
 import { initialModel, type Model } from "./model.ts"
 import { ContentArea } from "./pages/view.tsx"
+import { Backdrops } from "./profiles/backdrops.tsx"
 import type { RegionProps } from "./rules.ts"
-import { Sidebar } from "./sidebar/view.tsx"
+import { Sidebar, SidebarEdge } from "./sidebar/view.tsx"
 import { update } from "./update.ts"
 
 const classesOf = ({ browser, resizeFrom, splitResize }: Model): string => {
@@ -22,8 +24,7 @@ const classesOf = ({ browser, resizeFrom, splitResize }: Model): string => {
     "resizing-split": splitResize !== null,
     "side-panel-open": browser !== null && browser.sidePanel !== null,
   }
-  const on = Object.entries(classes).flatMap(([name, holds]) => (holds ? name : []))
-  return ["app", "theme", `theme-${scheme.toLowerCase()}`, ...on].join(" ")
+  return classList(classes, `app theme theme-${scheme.toLowerCase()}`)
 }
 
 const styleOf = ({ browser }: Model) => {
@@ -38,10 +39,11 @@ const styleOf = ({ browser }: Model) => {
 
 const Window = ({ model, send }: RegionProps) => (
   <div class={classesOf(model)} style={styleOf(model)}>
-    <div class="backdrop" />
+    <Backdrops browser={model.browser} />
     {model.browser?.addressBar === "TopBar" ? <TopBar model={model} send={send} /> : null}
     {model.browser?.addressBar === "Unified" ? <UnifiedBar model={model} send={send} /> : null}
     <Sidebar model={model} send={send} />
+    <SidebarEdge model={model} send={send} />
     <ContentArea model={model} send={send} />
   </div>
 )

@@ -1,8 +1,56 @@
+import { markIcon } from "../../kit/index.ts"
+import { WithMounts } from "../../runtime/index.ts"
 import { SidebarBars } from "../address-bar/view.tsx"
+import { classList } from "../class-list.ts"
+import { ProfileTrack } from "../profiles/profile-track.tsx"
 import type { RegionProps } from "../rules.ts"
+import { AgentBar } from "../status/agent-bar.tsx"
+import { MediaStack } from "../status/media-stack.tsx"
+import { UpdateBar } from "../status/update-bar.tsx"
+import { SelectAtOnce } from "../tabs/select-at-once.ts"
+import { BottomBar } from "./bottom-bar.tsx"
+import { TrackSidebarEdge } from "./track-sidebar-edge.ts"
+
+const HomeButton = ({ model: { browser }, send }: RegionProps) => {
+  const current = browser !== null && browser.activeTabId === null
+  return (
+    <button
+      type="button"
+      class={classList({ current }, "home ink")}
+      title="Accueil Ferrune"
+      aria-label="Accueil Ferrune"
+      aria-current={current ? "page" : undefined}
+      onClick={() => send({ _tag: "ClickedFerruneHome" })}
+    >
+      {markIcon()}
+      <span>
+        Ferrune<span class="dot">.</span>
+      </span>
+    </button>
+  )
+}
 
 export const Sidebar = ({ model, send }: RegionProps) => (
-  <aside class="sidebar" inert={model.browser?.sidebarVisible === false}>
-    <SidebarBars model={model} send={send} />
-  </aside>
+  <WithMounts mounts={[SelectAtOnce({})]}>
+    <aside
+      class={classList({ "while-dragging": model.dragging !== null }, "sidebar")}
+      inert={model.browser?.sidebarVisible === false}
+    >
+      <SidebarBars model={model} send={send} />
+      <HomeButton model={model} send={send} />
+      <ProfileTrack model={model} send={send} />
+      <AgentBar model={model} send={send} />
+      <UpdateBar model={model} send={send} />
+      <MediaStack model={model} send={send} />
+      <BottomBar model={model} send={send} />
+    </aside>
+  </WithMounts>
 )
+
+/** The strip by which the sidebar is made wider; a double click gives it its first width again. */
+export const SidebarEdge = ({ model, send }: RegionProps) =>
+  model.browser?.sidebarVisible === false ? null : (
+    <WithMounts mounts={[TrackSidebarEdge({}, send)]}>
+      <div class="sidebar-edge" aria-hidden="true" onDblClick={() => send({ _tag: "DoubleClickedSidebarEdge" })} />
+    </WithMounts>
+  )

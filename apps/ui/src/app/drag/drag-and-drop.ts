@@ -1,0 +1,73 @@
+import { FolderId, TabId } from "@ferrune/protocol"
+import type { Send } from "../../runtime/index.ts"
+import type { DragMessage } from "./message.ts"
+import type { DragItem, DropSlot } from "./model.ts"
+
+export const TAB_DRAG_TYPE = "application/x-vesk-tab"
+const FOLDER_DRAG_TYPE = "application/x-vesk-folder"
+
+type Sending = Send<DragMessage>
+type Accepted = "tabs" | "tabs and folders"
+
+/** Properties of an element that can be dragged elsewhere in the sidebar, a tab also onto the pages. */
+export const dragSource = (item: DragItem, send: Sending) => ({
+  draggable: true,
+  onDragStart: (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (dataTransfer === null) return
+    event.stopPropagation()
+    dataTransfer.setData(item._tag === "Tab" ? TAB_DRAG_TYPE : FOLDER_DRAG_TYPE, item.id)
+    dataTransfer.effectAllowed = "move"
+    send(
+      item._tag === "Tab"
+        ? { _tag: "StartedDraggingTab", id: item.id }
+        : { _tag: "StartedDraggingFolder", id: item.id },
+    )
+  },
+  onDragEnd: (event: DragEvent) => {
+    event.stopPropagation()
+    send({ _tag: "EndedDragging" })
+  },
+})
+
+const accepts = ({ types }: DataTransfer, accepted: Accepted): boolean =>
+  types.includes(TAB_DRAG_TYPE) || (accepted === "tabs and folders" && types.includes(FOLDER_DRAG_TYPE))
+
+export const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): DragMessage | undefined => {
+  const tab = data.getData(TAB_DRAG_TYPE)
+  if (tab !== "") return { _tag: "Dropped", item: { _tag: "Tab", id: TabId.make(tab) }, slot }
+  const folder = data.getData(FOLDER_DRAG_TYPE)
+  return folder === "" ? undefined : { _tag: "Dropped", item: { _tag: "Folder", id: FolderId.make(folder) }, slot }
+}
+
+/** Where the pointer is in the element, from 0 at its start to 1 at its end. */
+export type PointerPart = { readonly across: number; readonly down: number }
+
+const partOf = (event: DragEvent): PointerPart => {
+  const { left, top, width, height } = (event.currentTarget as HTMLElement).getBoundingClientRect()
+  return {
+    across: width > 0 ? (event.clientX - left) / width : 0.5,
+    down: height > 0 ? (event.clientY - top) / height : 0.5,
+  }
+}
+
+/** Properties of an element that takes what is dragged; the innermost one that accepts it decides where it lands. */
+export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => DropSlot, send: Sending) => {
+  const accepting = (act: (event: DragEvent, data: DataTransfer) => void) => (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (dataTransfer === null || !accepts(dataTransfer, accepted)) return
+    event.preventDefault()
+    event.stopPropagation()
+    act(event, dataTransfer)
+  }
+  return {
+    onDragOver: accepting((event, data) => {
+      data.dropEffect = "move"
+      send({ _tag: "DraggedOver", slot: slotAt(partOf(event)) })
+    }),
+    onDrop: accepting((event, data) => {
+      const message = droppedMessage(data, slotAt(partOf(event)))
+      if (message !== undefined) send(message)
+    }),
+  }
+}

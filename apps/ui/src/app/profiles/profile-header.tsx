@@ -1,0 +1,45 @@
+import type { Profile, ProfileId } from "@ferrune/protocol"
+import { profileGlyph } from "../../kit/index.ts"
+import type { Send } from "../../runtime/index.ts"
+import { dropTarget } from "../drag/drag-and-drop.ts"
+import type { Message } from "../message.ts"
+import { pointOf } from "../point.ts"
+
+export const opensProfileMenu = (id: ProfileId, send: Send<Message>) => ({
+  onContextMenu: (event: MouseEvent) => {
+    event.preventDefault()
+    send({ _tag: "RightClickedProfile", id, ...pointOf(event) })
+  },
+})
+
+type ProfileHeaderProps = { readonly profile: Profile; readonly send: Send<Message> }
+
+/** Names the profile above its tabs. What is dropped on it is pinned first. */
+export const ProfileHeader = ({ profile, send }: ProfileHeaderProps) => {
+  const { id, name } = profile
+  const shared = {
+    ...opensProfileMenu(id, send),
+    ...dropTarget("tabs and folders", () => ({ _tag: "Pinned", folder: null, index: 0 }), send),
+  }
+  if (profile.private)
+    return (
+      <div class="profile-name" {...shared}>
+        {profileGlyph(profile)}
+        <span class="label">{name}</span>
+        <small title="Private: nothing here is kept, and it all goes when you close it or quit">Nothing is kept</small>
+      </div>
+    )
+  return (
+    <button
+      type="button"
+      class="profile-name ink"
+      title={`Rename ${name} or Change Its Icon`}
+      aria-haspopup="dialog"
+      onClick={(event) => send({ _tag: "ClickedProfileName", id, ...pointOf(event) })}
+      {...shared}
+    >
+      {profileGlyph(profile)}
+      <span class="label">{name}</span>
+    </button>
+  )
+}

@@ -1,0 +1,148 @@
+import {
+  type BrowserState,
+  clearedToday,
+  type PinnedFolder,
+  type Profile,
+  paletteModeOf,
+  type Split,
+  type Tab,
+  type TabGroup,
+  type TabId,
+} from "@ferrune/protocol"
+import { glyphIcon, tabLabel } from "../../kit/index.ts"
+import { memo, type Send } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import { dropTarget } from "../drag/drag-and-drop.ts"
+import { noDrag } from "../drag/model.ts"
+import type { Message } from "../message.ts"
+import type { Model } from "../model.ts"
+import { favoriteTiles } from "../tabs/favorites.tsx"
+import { tabs as noGesture } from "../tabs/model.ts"
+import { pinnedList } from "../tabs/pinned-list.tsx"
+import { type PinnedItem, pinnedTree } from "../tabs/pinned-tree.ts"
+import type { RowContext } from "../tabs/row-context.ts"
+import { TabNameField } from "../tabs/tab-parts.tsx"
+import { todayList } from "../tabs/today-list.tsx"
+import { transitionName } from "../tabs/transition-name.ts"
+import { ProfileHeader } from "./profile-header.tsx"
+
+type PaneProps = {
+  readonly profile: Profile
+  readonly tabs: ReadonlyArray<Tab>
+  readonly activeTabId: TabId | null
+  readonly folders: ReadonlyArray<PinnedFolder>
+  readonly groups: ReadonlyArray<TabGroup>
+  readonly splits: ReadonlyArray<Split>
+  readonly driving: ReadonlyArray<TabId>
+  /** The window's model in the active pane; the others know of no gesture, so that they stay as they are drawn. */
+  readonly model: Model | null
+  readonly send: Send<Message>
+}
+
+const rowContext = ({ activeTabId, splits, driving, model, send }: PaneProps): RowContext => {
+  const offScreen = new Set(model?.offScreen)
+  const { dragging, dropSlot } = model ?? noDrag
+  const { renaming, folderName, renamingTab, tabName } = model ?? noGesture
+  const named = (id: string) => model !== null && !offScreen.has(id)
+  const gestures = { dragging, dropSlot, renaming, folderName, renamingTab, tabName }
+  return { activeTabId, splits, driving, ...gestures, named, send }
+}
+
+type RegionOf<Item> = { readonly items: ReadonlyArray<Item>; readonly context: RowContext }
+
+const FavoritesZone = ({ items, context }: RegionOf<Tab>) => {
+  if (items.length === 0 && context.dragging === null) return null
+  const target = dropTarget("tabs", () => ({ _tag: "Zone", zone: "Favorite", index: items.length }), context.send)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+    <div class="favorites cut" role="group" aria-label="Favorites" {...target}>
+      {items.length === 0 ? <p class="hint">Drop here to add to Favorites</p> : favoriteTiles(items, context)}
+    </div>
+  )
+}
+
+/** A tile has no room for a text field: its name is edited below the grid. */
+const FavoriteRenaming = ({ items, context }: RegionOf<Tab>) => {
+  const tab = items.find(({ id }) => id === context.renamingTab)
+  if (tab === undefined) return null
+  return (
+    <div class="row renaming">
+      <TabNameField tab={tab} value={context.tabName ?? tabLabel(tab)} send={context.send} />
+    </div>
+  )
+}
+
+const PinnedZone = ({ items, context }: RegionOf<PinnedItem>) => {
+  if (items.length === 0 && context.dragging === null) return null
+  const target = dropTarget(
+    "tabs and folders",
+    () => ({ _tag: "Pinned", folder: null, index: items.length }),
+    context.send,
+  )
+  return (
+    <ul class="pinned" aria-label="Pinned" {...target}>
+      {items.length === 0 ? <li class="hint">Drop here to pin</li> : pinnedList(items, context)}
+    </ul>
+  )
+}
+
+type DividerProps = { readonly clears: boolean; readonly named: boolean; readonly send: Send<Message> }
+
+const Divider = ({ clears, named, send }: DividerProps) => (
+  <div class="divide" style={transitionName("divider", named)}>
+    {clears ? (
+      <button type="button" class="ink" onClick={() => send({ _tag: "ClickedClearToday" })}>
+        {glyphIcon("clear")}Clear
+      </button>
+    ) : null}
+  </div>
+)
+
+type NewTabProps = { readonly browser: BrowserState | null; readonly named: boolean; readonly send: Send<Message> }
+
+const NewTabButton = ({ browser, named, send }: NewTabProps) => (
+  <button
+    type="button"
+    class={classList({ open: paletteModeOf(browser ?? undefined) === "NewTab" }, "row ink new-tab")}
+    style={transitionName("new-tab", named)}
+    aria-haspopup="dialog"
+    onClick={() => send({ _tag: "ClickedNewTab" })}
+  >
+    {glyphIcon("plus")}
+    <span class="label">Nouvel onglet</span>
+  </button>
+)
+
+/** All of one profile's sidebar. */
+export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
+  const { profile, tabs, activeTabId, folders, groups, splits, model, send } = props
+  const active = model !== null
+  const context = rowContext(props)
+  const zones = Map.groupBy(tabs, ({ zone }) => zone)
+  const [favorites = [], pinned = [], today = []] = [zones.get("Favorite"), zones.get("Pinned"), zones.get("Today")]
+  const ownFolders = folders.filter((folder) => folder.profile === profile.id)
+  const tree = pinnedTree(pinned, ownFolders)
+  const clears = clearedToday(today, splits, activeTabId).length > 0
+  const todayTarget = dropTarget("tabs", () => ({ _tag: "Zone", zone: "Today", index: today.length }), send)
+  return (
+    <section
+      class={classList({ active, private: profile.private }, "profile-pane")}
+      aria-label={profile.name}
+      inert={!active}
+    >
+      <FavoritesZone items={favorites} context={context} />
+      <FavoriteRenaming items={favorites} context={context} />
+      <ProfileHeader profile={profile} send={send} />
+      <div class="tab-list" style={transitionName("tab-list", active)}>
+        <PinnedZone items={tree} context={context} />
+        {tree.length > 0 || context.dragging !== null || clears ? (
+          <Divider clears={clears} named={active} send={send} />
+        ) : null}
+        <NewTabButton browser={model?.browser ?? null} named={active} send={send} />
+        <ul class="today" aria-label="Today" {...todayTarget}>
+          {todayList(today, groups, context)}
+        </ul>
+      </div>
+    </section>
+  )
+})

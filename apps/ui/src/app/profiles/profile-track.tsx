@@ -1,0 +1,61 @@
+import type { BrowserState, Profile } from "@ferrune/protocol"
+import { WithMounts } from "../../runtime/index.ts"
+import type { RegionProps } from "../rules.ts"
+import { tabArrangement } from "../tabs/arrangement.ts"
+import { TrackOffScreenTabs } from "../tabs/track-off-screen-tabs.ts"
+import { ProfilePane } from "./profile-pane.tsx"
+import { SwipeProfiles } from "./swipe-profiles.ts"
+
+type PaneProps = RegionProps & { readonly browser: BrowserState; readonly profile: Profile }
+
+const Pane = ({ browser, profile, model, send }: PaneProps) => {
+  const active = profile.id === browser.activeProfileId
+  const { tabs, activeTabId } = active ? browser : profile
+  const { folders, groups, splits, agent } = browser
+  const shared = { folders, groups, splits, driving: agent.driving }
+  return (
+    <ProfilePane
+      profile={profile}
+      tabs={tabs}
+      activeTabId={activeTabId}
+      {...shared}
+      model={active ? model : null}
+      send={send}
+    />
+  )
+}
+
+/** The profiles side by side; the shown one is in view. */
+export const ProfileTrack = ({ model, send }: RegionProps) => {
+  const { browser } = model
+  const profiles = browser?.profiles ?? []
+  const index = Math.max(
+    0,
+    profiles.findIndex(({ id }) => id === browser?.activeProfileId),
+  )
+  const scrolling = {
+    arrangement: browser === null ? "" : tabArrangement(browser),
+    profile: browser?.activeProfileId ?? "default",
+  }
+  return (
+    <WithMounts
+      mounts={[
+        SwipeProfiles({ ids: profiles.map(({ id }) => id).join(" "), index }, (id) =>
+          send({ _tag: "SwipedToProfile", id }),
+        ),
+      ]}
+    >
+      <div class="profile-viewport">
+        <WithMounts mounts={[TrackOffScreenTabs(scrolling, (offScreen) => send({ _tag: "ScrolledTabs", offScreen }))]}>
+          <div class="profile-track">
+            {browser === null
+              ? null
+              : profiles.map((profile) => (
+                  <Pane key={profile.id} browser={browser} profile={profile} model={model} send={send} />
+                ))}
+          </div>
+        </WithMounts>
+      </div>
+    </WithMounts>
+  )
+}

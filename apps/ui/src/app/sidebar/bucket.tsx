@@ -1,0 +1,37 @@
+import { type Download, downloadProgress, hasOverlay, isDownloadActive } from "@ferrune/protocol"
+import { IconButton } from "../../kit/index.ts"
+import { named } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import type { RegionProps } from "../rules.ts"
+
+const BUCKET_IDLE_SHARE = 0.25
+
+const sum = (numbers: ReadonlyArray<number>): number => numbers.reduce((total, number) => total + number, 0)
+
+/** The received share of all that is on its way, or nothing when a download doesn't know its size. */
+export const bucketProgress = (active: ReadonlyArray<Download>): number | null => {
+  const total = sum(active.map(({ totalBytes }) => totalBytes))
+  const known = total > 0 && active.every((download) => downloadProgress(download) !== null)
+  return known ? Math.min(1, sum(active.map(({ receivedBytes }) => receivedBytes)) / total) : null
+}
+
+/** The button of the downloads: pointing at it shows the latest, a click all of them. */
+export const Bucket = ({ model: { browser }, send }: RegionProps) => {
+  const active = browser?.downloads.filter(isDownloadActive) ?? []
+  const progress = bucketProgress(active)
+  const open = hasOverlay(browser ?? undefined, "Downloads")
+  return (
+    <IconButton
+      icon="downloads"
+      label="Downloads"
+      class={classList({ busy: active.length > 0, indeterminate: progress === null, open }, "bucket")}
+      style={{ "--progress": `${(progress ?? BUCKET_IDLE_SHARE) * 360}deg` }}
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      {...named("App.bucket")}
+      onPointerEnter={() => send({ _tag: "EnteredBucket" })}
+      onPointerLeave={() => send({ _tag: "LeftBucket" })}
+      onClick={() => send({ _tag: "ClickedBucket" })}
+    />
+  )
+}

@@ -1,0 +1,87 @@
+import { FOLDER_NAME_MAX, type FolderId, type PinnedFolder } from "@ferrune/protocol"
+import { glyphIcon, TextField } from "../../kit/index.ts"
+import { memo, type Send } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import { dragSource, dropTarget } from "../drag/drag-and-drop.ts"
+import type { DropMark } from "../drag/marks.ts"
+import { folderHeaderSlot } from "../drag/slots.ts"
+import type { Message } from "../message.ts"
+import { pointOf } from "../point.ts"
+import { transitionName } from "./transition-name.ts"
+
+type FolderNameFieldProps = { readonly value: string; readonly send: Send<Message> }
+
+const FolderNameField = ({ value, send }: FolderNameFieldProps) => (
+  <TextField
+    name="App.folderName"
+    class="name-field"
+    label="Folder Name"
+    placeholder="Folder Name"
+    maxLength={FOLDER_NAME_MAX}
+    value={value}
+    typed={(typed) => send({ _tag: "TypedFolderName", value: typed })}
+    left={() => send({ _tag: "BlurredFolderName" })}
+    pressed={(key) => {
+      if (key !== "Enter" && key !== "Escape") return false
+      send({ _tag: key === "Enter" ? "PressedEnterInFolderName" : "PressedEscapeInFolderName" })
+      return true
+    }}
+  />
+)
+
+type FolderHeaderProps = {
+  readonly folder: PinnedFolder
+  /** The folder that it is shown in. */
+  readonly parent: FolderId | null
+  readonly index: number
+  readonly mark: DropMark
+  readonly dragged: boolean
+  readonly named: boolean
+  readonly naming: string | null
+  readonly send: Send<Message>
+}
+
+const gestures = ({ folder: { id, collapsed }, parent, index, send }: FolderHeaderProps) => ({
+  ...dropTarget(
+    "tabs and folders",
+    ({ down }) => folderHeaderSlot(id, collapsed, { folder: parent, index, size: 1 }, down),
+    send,
+  ),
+  ...dragSource({ _tag: "Folder", id }, send),
+  onContextMenu: (event: MouseEvent) => {
+    event.preventDefault()
+    send({ _tag: "RightClickedFolder", id, ...pointOf(event) })
+  },
+})
+
+export const FolderHeader = memo("FolderHeader", (props: FolderHeaderProps) => {
+  const { folder, mark, dragged, named, naming, send } = props
+  const { id, name, collapsed } = folder
+  const glyph = glyphIcon(collapsed ? "folder" : "folder-open")
+  return (
+    <div
+      class={classList({ dragged }, "row ink", mark)}
+      style={transitionName(`folder-${id}`, named)}
+      {...(naming === null ? gestures(props) : {})}
+    >
+      {naming === null ? (
+        <button
+          type="button"
+          class="select"
+          title={name}
+          aria-expanded={!collapsed}
+          onClick={() => send({ _tag: "ClickedFolderHeader", id })}
+          onDblClick={() => send({ _tag: "DoubleClickedFolderName", id })}
+        >
+          {glyph}
+          <span class="label">{name}</span>
+        </button>
+      ) : (
+        <>
+          {glyph}
+          <FolderNameField value={naming} send={send} />
+        </>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,20 @@
+import type { FolderId, Split, TabId } from "@ferrune/protocol"
+import type { Send } from "../../runtime/index.ts"
+import type { DragItem, DropSlot } from "../drag/model.ts"
+import type { Message } from "../message.ts"
+
+/** What the rows of one profile show besides their own records. A pane that isn't active knows of no gesture. */
+export type RowContext = {
+  readonly activeTabId: TabId | null
+  readonly splits: ReadonlyArray<Split>
+  readonly driving: ReadonlyArray<TabId>
+  readonly dragging: DragItem | null
+  readonly dropSlot: DropSlot | null
+  readonly renaming: FolderId | null
+  readonly folderName: string | null
+  readonly renamingTab: TabId | null
+  readonly tabName: string | null
+  /** Whether the row of a tab or folder moves on its own when the list is rearranged. */
+  readonly named: (id: string) => boolean
+  readonly send: Send<Message>
+}

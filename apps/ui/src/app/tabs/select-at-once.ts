@@ -1,0 +1,18 @@
+import { ProfileId, TabId } from "@ferrune/protocol"
+import { sendShellNow } from "../../bridge/index.ts"
+import { mount } from "../../runtime/index.ts"
+
+/** Sends the selection of a tab or profile before the click reaches its row, and before anything is drawn. */
+export const SelectAtOnce = mount("tabs/SelectAtOnce", (element, _: {}) => {
+  const clicked = ({ target, button }: MouseEvent) => {
+    const chosen =
+      target instanceof Element && button === 0
+        ? target.closest<HTMLElement>("[data-select-tab], [data-select-profile]")
+        : null
+    const { selectTab, selectProfile } = chosen?.dataset ?? {}
+    if (selectTab !== undefined) sendShellNow({ _tag: "SelectTab", id: TabId.make(selectTab) })
+    else if (selectProfile !== undefined) sendShellNow({ _tag: "SelectProfile", id: ProfileId.make(selectProfile) })
+  }
+  element.addEventListener("click", clicked, { capture: true })
+  return { end: () => element.removeEventListener("click", clicked, { capture: true }) }
+})

@@ -1,0 +1,66 @@
+import type { Tab } from "@ferrune/protocol"
+import { memo, type Send } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import { dropTarget } from "../drag/drag-and-drop.ts"
+import { pinnedSlot, zoneSlot } from "../drag/slots.ts"
+import type { Message } from "../message.ts"
+import { type ListRow, rowSize } from "./list-rows.ts"
+import type { RowContext } from "./row-context.ts"
+import { tabGestures } from "./tab-gestures.ts"
+import { CloseButton, SelectButton } from "./tab-parts.tsx"
+import { type RowPlace, tabRow } from "./tab-row.tsx"
+import { transitionName } from "./transition-name.ts"
+
+type SplitPartProps = {
+  readonly tab: Tab
+  readonly active: boolean
+  readonly driven: boolean
+  readonly dragged: boolean
+  readonly send: Send<Message>
+}
+
+const SplitPart = memo("SplitPart", ({ tab, active, driven, dragged, send }: SplitPartProps) => (
+  <div
+    class={classList({ active, driven, dragged, loading: tab.loading, asleep: tab.asleep }, "part ink")}
+    {...tabGestures(tab.id, send)}
+  >
+    <SelectButton tab={tab} active={active} driven={driven} send={send} />
+    <CloseButton tab={tab} send={send} />
+  </div>
+))
+
+const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowContext) => {
+  const { first, partners } = row
+  const { activeTabId, driving, dragging, named, send } = context
+  const tabs = [first, ...partners]
+  const place = { index, folder, size: rowSize(row) }
+  const pinned = first.zone === "Pinned"
+  return (
+    <li
+      key={first.id}
+      class={classList({ active: tabs.some(({ id }) => id === activeTabId) }, "split-row", mark)}
+      style={transitionName(`tab-${first.id}`, named(first.id))}
+      aria-label="Split View"
+      data-tab={first.id}
+      {...dropTarget(
+        pinned ? "tabs and folders" : "tabs",
+        ({ down }) => (pinned ? pinnedSlot(place, down) : zoneSlot("Today", place, down)),
+        send,
+      )}
+    >
+      {tabs.map((tab) => (
+        <SplitPart
+          key={tab.id}
+          tab={tab}
+          active={tab.id === activeTabId}
+          driven={driving.includes(tab.id)}
+          dragged={dragging?.id === tab.id}
+          send={send}
+        />
+      ))}
+    </li>
+  )
+}
+
+export const listRow = (row: ListRow, place: RowPlace, context: RowContext) =>
+  row.partners.length === 0 ? tabRow(row.first, place, context) : splitRow(row, place, context)

@@ -1,0 +1,78 @@
+import { TAB_NAME_MAX, type Tab } from "@ferrune/protocol"
+import { faviconIcon, glyphIcon, TextField, tabLabel } from "../../kit/index.ts"
+import type { Send } from "../../runtime/index.ts"
+import { AgentOrb } from "../agent-orb.tsx"
+import type { Message } from "../message.ts"
+import { selectsTab } from "./tab-gestures.ts"
+
+type TabPartProps = { readonly tab: Tab; readonly send: Send<Message> }
+
+type SelectButtonProps = TabPartProps & { readonly active: boolean; readonly driven: boolean }
+
+export const SelectButton = ({ tab, active, driven, send }: SelectButtonProps) => (
+  <button
+    type="button"
+    class="select"
+    title={tab.url}
+    aria-current={active ? "page" : undefined}
+    {...selectsTab(tab.id)}
+    onClick={() => send({ _tag: "ClickedTab", id: tab.id })}
+    onDblClick={tab.zone === "Pinned" ? () => send({ _tag: "DoubleClickedTab", id: tab.id }) : undefined}
+  >
+    {faviconIcon(tab)}
+    <span class="label">{tabLabel(tab)}</span>
+    {driven ? <AgentOrb label="An agent is acting on this tab" /> : null}
+  </button>
+)
+
+export const SoundButton = ({ tab, send }: TabPartProps) => {
+  const verb = tab.muted ? "Unmute" : "Mute"
+  return (
+    <button
+      type="button"
+      class="sound ink"
+      title={`${verb} Tab`}
+      aria-label={`${verb} ${tabLabel(tab)}`}
+      onClick={() => send({ _tag: "ClickedTabSound", id: tab.id })}
+    >
+      {glyphIcon(tab.muted ? "muted" : "sound")}
+    </button>
+  )
+}
+
+/** Closes the tab; a pinned one that sleeps already is taken out of the list. */
+export const CloseButton = ({ tab, send }: TabPartProps) => {
+  const unpins = tab.zone === "Pinned" && tab.asleep
+  return (
+    <button
+      type="button"
+      class={unpins ? "close ink unpins" : "close ink"}
+      title={unpins ? "Unpin Tab" : "Close Tab"}
+      aria-label={`${unpins ? "Unpin" : "Close"} ${tabLabel(tab)}`}
+      onClick={() => send({ _tag: unpins ? "ClickedRemoveTab" : "ClickedCloseTab", id: tab.id })}
+    />
+  )
+}
+
+type TabNameFieldProps = TabPartProps & { readonly value: string }
+
+export const TabNameField = ({ tab, value, send }: TabNameFieldProps) => (
+  <>
+    {faviconIcon(tab)}
+    <TextField
+      name="App.tabName"
+      class="name-field"
+      label="Tab Name"
+      placeholder={tab.title || "Tab Name"}
+      maxLength={TAB_NAME_MAX}
+      value={value}
+      typed={(typed) => send({ _tag: "TypedTabName", value: typed })}
+      left={() => send({ _tag: "BlurredTabName" })}
+      pressed={(key) => {
+        if (key !== "Enter" && key !== "Escape") return false
+        send({ _tag: key === "Enter" ? "PressedEnterInTabName" : "PressedEscapeInTabName" })
+        return true
+      }}
+    />
+  </>
+)

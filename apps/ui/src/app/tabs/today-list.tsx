@@ -1,0 +1,64 @@
+import type { Tab, TabGroup } from "@ferrune/protocol"
+import type { Send } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import { zoneMark } from "../drag/marks.ts"
+import type { Message } from "../message.ts"
+import { type ListedTab, type ListRow, rowLister, rowSize } from "./list-rows.ts"
+import type { RowContext } from "./row-context.ts"
+import { listRow } from "./split-row.tsx"
+
+type GroupHeaderProps = { readonly group: TabGroup; readonly count: number; readonly send: Send<Message> }
+
+const GroupHeader = ({ group: { id, name, collapsed }, count, send }: GroupHeaderProps) => (
+  <div class="row ink">
+    <button
+      type="button"
+      class="select"
+      title={name}
+      aria-expanded={!collapsed}
+      onClick={() => send({ _tag: "ClickedGroupHeader", id })}
+    >
+      <span class="label">{name}</span>
+      <span class="count">{count}</span>
+    </button>
+    <button
+      type="button"
+      class="close ink"
+      title={`Close the tabs in ${name}`}
+      aria-label={`Close the tabs in ${name}`}
+      onClick={() => send({ _tag: "ClickedCloseGroup", id })}
+    />
+  </div>
+)
+
+/** The Today tabs in their order; a group stands where its first tab does. */
+export const todayList = (tabs: ReadonlyArray<Tab>, groups: ReadonlyArray<TabGroup>, context: RowContext) => {
+  const rowsOf = rowLister(tabs, context.splits)
+  const groupOf = new Map(groups.flatMap((group) => group.tabs.map((id) => [id, group])))
+  const listed = tabs.map((tab, index): ListedTab => ({ tab, index }))
+  const membersOf = Map.groupBy(listed, ({ tab }) => groupOf.get(tab.id))
+
+  const row = (row: ListRow) => {
+    const place = { index: row.index, size: rowSize(row) }
+    const mark = zoneMark(context.dropSlot, "Today", place, tabs.length)
+    return listRow(row, { index: row.index, folder: null, mark }, context)
+  }
+  const groupRow = (group: TabGroup) => {
+    const members = membersOf.get(group) ?? []
+    const rows = rowsOf(members)
+    return (
+      <li
+        key={`group-${group.id}`}
+        class={classList({ collapsed: group.collapsed }, `group group-${group.color.toLowerCase()}`)}
+      >
+        <GroupHeader group={group} count={members.length} send={context.send} />
+        {group.collapsed ? null : <ul>{rows.map(row)}</ul>}
+      </li>
+    )
+  }
+  return listed.flatMap((entry) => {
+    const group = groupOf.get(entry.tab.id)
+    if (group === undefined) return rowsOf([entry]).map(row)
+    return membersOf.get(group)?.[0] === entry ? groupRow(group) : []
+  })
+}
