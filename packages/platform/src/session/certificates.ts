@@ -1,0 +1,107 @@
+import { createHash } from "node:crypto"
+import { isIP } from "node:net"
+import { connect } from "node:tls"
+import type { Protocol } from "devtools-protocol"
+import type { DevTools } from "../devtools.ts"
+import type { NativePage } from "../page/page.ts"
+import type { Pages } from "../page/pages.ts"
+
+export interface UntrustedServer {
+  readonly url: string
+  /** Chromium's name of what is wrong, such as "ERR_CERT_DATE_INVALID". */
+  readonly error: string
+  readonly fingerprint: string
+  readonly mainFrame: boolean
+}
+
+/** Nothing refuses at once. */
+export type TrustQuestion = (server: UntrustedServer) => Promise<boolean> | undefined
+
+const ERROR_CODES: Readonly<Record<string, number>> = {
+  ERR_CERT_COMMON_NAME_INVALID: -200,
+  ERR_CERT_DATE_INVALID: -201,
+  ERR_CERT_AUTHORITY_INVALID: -202,
+  ERR_CERT_CONTAINS_ERRORS: -203,
+  ERR_CERT_NO_REVOCATION_MECHANISM: -204,
+  ERR_CERT_UNABLE_TO_CHECK_REVOCATION: -205,
+  ERR_CERT_REVOKED: -206,
+  ERR_CERT_WEAK_SIGNATURE_ALGORITHM: -208,
+  ERR_CERT_NON_UNIQUE_NAME: -210,
+  ERR_CERT_WEAK_KEY: -211,
+  ERR_CERT_NAME_CONSTRAINT_VIOLATION: -212,
+  ERR_CERT_VALIDITY_TOO_LONG: -213,
+  ERR_CERTIFICATE_TRANSPARENCY_REQUIRED: -214,
+}
+const ERR_CERT_INVALID = -207
+const CONNECT_TIMEOUT_MS = 10_000
+const REMEMBERED_REQUESTS = 500
+
+/** Chromium names the error but not the certificate, which is asked of the server once more. */
+const fingerprintOf = ({ hostname, port }: URL): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const host = hostname.replace(/^\[|\]$/g, "")
+    const socket = connect({
+      host,
+      port: Number(port || 443),
+      rejectUnauthorized: false,
+      ...(isIP(host) ? {} : { servername: host }),
+    })
+    socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error("The server did not show its certificate")))
+    socket.once("error", reject)
+    socket.once("secureConnect", () => {
+      const certificate = socket.getPeerX509Certificate()
+      socket.destroy()
+      if (certificate) resolve(`sha256/${createHash("sha256").update(certificate.raw).digest("base64")}`)
+      else reject(new Error("The server has no certificate"))
+    })
+  })
+
+/** Server certificates that don't verify, of every page in every partition. */
+export class Certificates {
+  /** Asked for each connection anew: Chromium remembers no answer. */
+  question: TrustQuestion | undefined
+  readonly #pages: Pages
+  /** Which frame last asked for which document. */
+  readonly #documents = new Map<string, string>()
+
+  constructor(pages: Pages) {
+    this.#pages = pages
+    pages.interception.add(({ url, frameId }) => this.#remember(url, frameId))
+  }
+
+  async watch({ browser }: DevTools): Promise<void> {
+    browser.on("Security.certificateError", (event) => {
+      void this.#answer(event).then((action) =>
+        browser.send("Security.handleCertificateError", { eventId: event.eventId, action }).catch(() => {}),
+      )
+    })
+    await browser.send("Security.enable")
+    await browser.send("Security.setOverrideCertificateErrors", { override: true })
+  }
+
+  async #answer({ requestURL: url, errorType: error }: Protocol.Security.CertificateErrorEvent) {
+    const page = this.#pageLoading(url)
+    try {
+      const fingerprint = await fingerprintOf(new URL(url))
+      if (await this.question?.({ url, error, fingerprint, mainFrame: page !== undefined })) return "continue"
+    } catch (cause) {
+      console.error("A certificate question failed", cause)
+    }
+    // Chromium itself only says that the load was aborted.
+    page?.aborted({ url, code: ERROR_CODES[error] ?? ERR_CERT_INVALID, reason: error, isMainFrame: true })
+    return "cancel"
+  }
+
+  #pageLoading(url: string): NativePage | undefined {
+    const frameId = this.#documents.get(url)
+    const page = frameId === undefined ? undefined : this.#pages.ofFrame(frameId)
+    return page?.frame?.targetId === frameId ? page : undefined
+  }
+
+  #remember(url: string, frameId: string): undefined {
+    const [address = url] = url.split("#")
+    this.#documents.delete(address)
+    this.#documents.set(address, frameId)
+    if (this.#documents.size > REMEMBERED_REQUESTS) this.#documents.delete(this.#documents.keys().next().value!)
+  }
+}

@@ -1,0 +1,2 @@
+// Downloads are shown by our own interface.
+chrome.downloads.setUiOptions({ enabled: false })

@@ -1,0 +1,51 @@
+import { randomUUID } from "node:crypto"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
+
+interface AskedPermission {
+  readonly frame: string
+  readonly id: number
+  readonly permission: string
+}
+
+/** A blank frame of a partition that no view shows. The partition's cookies, storage and requests are had through it. */
+export class HiddenFrame {
+  readonly targetId: string
+  readonly session: DevToolsSession
+  readonly #host: HostDocument
+  readonly #name: string
+  readonly #stopAnswering: () => void
+
+  private constructor(host: HostDocument, name: string, targetId: string, session: DevToolsSession) {
+    this.#host = host
+    this.#name = name
+    this.targetId = targetId
+    this.session = session
+    // Nothing but a download that we started ourselves can ask here.
+    this.#stopAnswering = host.on<AskedPermission>("pages.permission", ({ frame, id, permission }) => {
+      if (frame === name) host.tell("pages.answer", { id, answer: permission === "download" })
+    })
+  }
+
+  static async open(devtools: DevTools, host: HostDocument, partition: string): Promise<HiddenFrame> {
+    const name = randomUUID()
+    await host.call("pages.create", { frame: name, partition })
+    const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+    const target = targetInfos.find(({ url }) => url.endsWith(`#${name}`))
+    if (target === undefined) throw new Error("A hidden frame did not open")
+    return new HiddenFrame(host, name, target.targetId, await devtools.attach(target.targetId))
+  }
+
+  get isGone(): boolean {
+    return this.session.isClosed
+  }
+
+  clearCache(partition: string): Promise<void> {
+    return this.#host.call("sessions.clearCache", { partition })
+  }
+
+  close(): void {
+    this.#stopAnswering()
+    if (!this.#host.isClosed) this.#host.tell("pages.remove", { frame: this.#name })
+  }
+}

@@ -1,0 +1,75 @@
+import type { HiddenFrame } from "./hidden-frame.ts"
+
+const MAX_LENT = 6
+const IDLE_MS = 15_000
+
+/** The hidden frames of one partition. They stay a moment for the next one who needs them. */
+export class HiddenFrames {
+  readonly #open: () => Promise<HiddenFrame>
+  readonly #idle: Array<HiddenFrame> = []
+  readonly #queue: Array<() => void> = []
+  #lent = 0
+  #shared: Promise<HiddenFrame> | undefined
+  #sharing = 0
+  #timer: NodeJS.Timeout | undefined
+
+  constructor(open: () => Promise<HiddenFrame>) {
+    this.#open = open
+  }
+
+  /** One frame for all the commands that don't disturb each other. */
+  async share<Result>(work: (frame: HiddenFrame) => Promise<Result>): Promise<Result> {
+    this.#sharing++
+    try {
+      const known = await this.#shared?.catch(() => undefined)
+      if (known === undefined || known.isGone) this.#shared = this.#open()
+      return await work(await this.#shared!)
+    } finally {
+      this.#sharing--
+      this.#closeLater()
+    }
+  }
+
+  /** A frame for one user alone. Nobody gets it again after a failure. */
+  async borrow<Result>(work: (frame: HiddenFrame) => Promise<Result>): Promise<Result> {
+    if (this.#lent >= MAX_LENT) await new Promise<void>((resolve) => this.#queue.push(resolve))
+    this.#lent++
+    let frame: HiddenFrame | undefined
+    try {
+      frame = this.#takeIdle() ?? (await this.#open())
+      const result = await work(frame)
+      this.#idle.push(frame)
+      return result
+    } catch (cause) {
+      frame?.close()
+      throw cause
+    } finally {
+      this.#lent--
+      this.#queue.shift()?.()
+      this.#closeLater()
+    }
+  }
+
+  close(): void {
+    clearTimeout(this.#timer)
+    for (const frame of this.#idle.splice(0)) frame.close()
+    void this.#shared?.then(
+      (frame) => frame.close(),
+      () => {},
+    )
+    this.#shared = undefined
+  }
+
+  #takeIdle(): HiddenFrame | undefined {
+    for (let frame = this.#idle.pop(); frame; frame = this.#idle.pop()) if (!frame.isGone) return frame
+    return undefined
+  }
+
+  #closeLater(): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(
+      () => (this.#sharing + this.#lent > 0 ? this.#closeLater() : this.close()),
+      IDLE_MS,
+    ).unref()
+  }
+}

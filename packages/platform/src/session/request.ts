@@ -1,0 +1,162 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
+
+export interface RequestOptions {
+  readonly method?: string
+  readonly headers?: Readonly<Record<string, string>>
+  readonly body?: string | Uint8Array
+  /** "error" fails the request at a redirect. */
+  readonly redirect?: "follow" | "error"
+  readonly signal?: AbortSignal
+}
+
+const ANSWER_TIMEOUT_MS = 30_000
+const MAX_BODY_BYTES = 128 * 1024 * 1024
+const BODY_TIMEOUT_MS = 60_000
+const WITHOUT_BODY = new Set([101, 204, 205, 304])
+
+/** Sent with documents alone. */
+const DOCUMENT_HEADER = "upgrade-insecure-requests"
+
+const lowerCased = (headers: Readonly<Record<string, string>>): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
+
+/**
+ * One request with everything that a partition has: its cookies, proxy and certificates. The blank frame sets out for the
+ * address, and the answer is taken before a document comes of it. A script's request would be bound to its origin.
+ */
+export class FrameRequest {
+  readonly #session: DevToolsSession
+  readonly #url: string
+  readonly #options: RequestOptions
+  readonly #response = Promise.withResolvers<Response>()
+
+  constructor(session: DevToolsSession, url: string, options: RequestOptions) {
+    this.#session = session
+    this.#url = url
+    this.#options = options
+  }
+
+  async run(): Promise<Response> {
+    const { signal } = this.#options
+    signal?.throwIfAborted()
+    const abort = () => this.#response.reject(signal?.reason)
+    signal?.addEventListener("abort", abort, { once: true })
+    const stops = [
+      this.#session.on("Fetch.requestPaused", (event) => void this.#step(event).catch(this.#response.reject)),
+      this.#session.on("Fetch.authRequired", ({ requestId }) => void this.#declineSignIn(requestId)),
+    ]
+    void this.#session.closed.then(() => this.#response.reject(new Error("The window closed during the request")))
+    try {
+      await this.#prepare()
+      void this.#depart()
+      return await this.#response.promise
+    } finally {
+      signal?.removeEventListener("abort", abort)
+      for (const stop of stops) stop()
+    }
+  }
+
+  async #prepare(): Promise<void> {
+    await Promise.all([
+      this.#session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }], handleAuthRequests: true }),
+      this.#session.send("Network.enable"),
+      this.#session.send("Network.setCacheDisabled", { cacheDisabled: true }),
+      this.#session.send("Network.setBypassServiceWorker", { bypass: true }),
+    ])
+  }
+
+  async #depart(): Promise<void> {
+    try {
+      const { errorText } = await this.#session.send(
+        "Page.navigate",
+        { url: this.#url },
+        { timeout: ANSWER_TIMEOUT_MS },
+      )
+      this.#response.reject(new Error(errorText ?? "The request ended without an answer"))
+    } catch (cause) {
+      this.#response.reject(cause)
+    }
+  }
+
+  async #step(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, responseErrorReason, responseStatusCode: status } = event
+    if (responseErrorReason !== undefined) {
+      this.#response.reject(new Error(`The request failed: ${responseErrorReason}`))
+      await this.#end(requestId)
+    } else if (status === undefined) {
+      await this.#session.send("Fetch.continueRequest", this.#departure(event))
+    } else if (status >= 300 && status < 400 && event.responseHeaders?.some(isLocation)) {
+      await this.#redirect(requestId)
+    } else {
+      const body = WITHOUT_BODY.has(status) ? undefined : await this.#readBody(event)
+      this.#response.resolve(toResponse(event, body))
+      await this.#end(requestId)
+    }
+  }
+
+  #departure({ requestId, request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
+    const { method = "GET", headers = {}, body } = this.#options
+    const isOwnOrigin = new URL(request.url).origin === new URL(this.#url).origin
+    const all = {
+      ...lowerCased(request.headers),
+      accept: "*/*",
+      // Another server must not get what the caller meant for the first.
+      ...(isOwnOrigin ? lowerCased(headers) : {}),
+    }
+    const sent = Object.entries(all).filter(([name]) => name !== DOCUMENT_HEADER)
+    return {
+      requestId,
+      interceptResponse: true,
+      headers: sent.map(([name, value]) => ({ name, value })),
+      ...(redirectedRequestId === undefined ? { method } : {}),
+      ...(redirectedRequestId === undefined && body !== undefined
+        ? { postData: Buffer.from(body).toString("base64") }
+        : {}),
+    }
+  }
+
+  async #redirect(requestId: string): Promise<void> {
+    if (this.#options.redirect !== "error") {
+      await this.#session.send("Fetch.continueResponse", { requestId })
+      return
+    }
+    this.#response.reject(new Error("The server redirects the request"))
+    await this.#end(requestId)
+  }
+
+  async #readBody({ requestId, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent): Promise<Buffer> {
+    const header = (wanted: string) => responseHeaders.find(({ name }) => name.toLowerCase() === wanted)?.value
+    const announced = Number(header("content-length") ?? Number.NaN)
+    if (announced > MAX_BODY_BYTES) throw new Error("The answer is too long")
+    const options = { timeout: BODY_TIMEOUT_MS }
+    const { body, base64Encoded } = await this.#session.send("Fetch.getResponseBody", { requestId }, options)
+    const bytes = Buffer.from(body, base64Encoded ? "base64" : "utf8")
+    // A connection that breaks off midway is reported as a whole, empty body.
+    const isWhole = header("content-encoding") ? bytes.length > 0 : bytes.length === announced
+    if (announced > 0 && !isWhole) throw new Error("The answer broke off")
+    return bytes
+  }
+
+  async #declineSignIn(requestId: string): Promise<void> {
+    const authChallengeResponse = { response: "CancelAuth" } as const
+    await this.#session
+      .send("Fetch.continueWithAuth", { requestId, authChallengeResponse })
+      .catch(this.#response.reject)
+  }
+
+  /** The frame stays on its blank document. */
+  async #end(requestId: string): Promise<void> {
+    await this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+  }
+}
+
+const isLocation = ({ name }: Protocol.Fetch.HeaderEntry): boolean => name.toLowerCase() === "location"
+
+const toResponse = (event: Protocol.Fetch.RequestPausedEvent, body: Buffer | undefined): Response => {
+  const { request, responseStatusCode: status = 200, responseStatusText: statusText, responseHeaders = [] } = event
+  const headers = new Headers()
+  for (const { name, value } of responseHeaders) headers.append(name, value.replace(/[^\t\x20-\x7e\x80-\xff]/g, ""))
+  const response = new Response(body ? new Uint8Array(body) : null, { status, statusText, headers })
+  return Object.defineProperty(response, "url", { value: request.url })
+}

@@ -1,0 +1,127 @@
+import type { NativePage } from "../page/page.ts"
+import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
+import { NativeDownload } from "./download.ts"
+import { requestDownload } from "./download-request.ts"
+import type { HiddenFrame } from "./hidden-frame.ts"
+import { HiddenFrames } from "./hidden-frames.ts"
+import { FrameRequest, type RequestOptions } from "./request.ts"
+
+export interface NativePermissionRequest {
+  readonly page: NativePage
+  readonly permission: string
+  /** The address of the asking frame. */
+  readonly url: string
+  readonly isMainFrame: boolean
+  /** What a request for "media" wants: "video", "audio" or both. */
+  readonly mediaTypes: ReadonlyArray<string>
+  /** The address that a request to open an outside application carries. */
+  readonly externalUrl?: string | undefined
+}
+
+export interface NativeSignInRequest {
+  readonly page: NativePage
+  readonly url: string
+  readonly isProxy: boolean
+  readonly realm: string
+  readonly host: string
+  readonly port: number
+}
+
+/** The questions of a partition's pages. Without a handler, or when it fails, the answer is no. */
+export interface NativeSessionHandlers {
+  readonly requestPermission?: (request: NativePermissionRequest) => Promise<boolean>
+  readonly signIn?: (request: NativeSignInRequest) => Promise<{ username: string; password: string } | undefined>
+  /** Says where the file goes with `saveTo` before it returns; otherwise nothing is saved. */
+  readonly download?: (download: NativeDownload) => void
+}
+
+const nothing = async () => {}
+const NO_ACTIONS = { pause: nothing, resume: nothing, cancel: nothing }
+
+/** What pages of one partition share: cookies, storage, cache, downloads and the answers to their questions. */
+export class NativeSession {
+  readonly partition: string
+  handlers: NativeSessionHandlers = {}
+  readonly #frames: HiddenFrames
+  readonly #whenDownloading: (frame: HiddenFrame) => Promise<void>
+
+  constructor(
+    partition: string,
+    openFrame: () => Promise<HiddenFrame>,
+    whenDownloading: (frame: HiddenFrame) => Promise<void>,
+  ) {
+    this.partition = partition
+    this.#frames = new HiddenFrames(openFrame)
+    this.#whenDownloading = whenDownloading
+  }
+
+  /** Whether what the pages store stays on the disk. */
+  get isPersistent(): boolean {
+    return this.partition.startsWith("persist:")
+  }
+
+  cookies(): Promise<ReadonlyArray<NativeCookie>> {
+    return this.#frames.share(async ({ session }) => {
+      const { cookies } = await session.send("Network.getAllCookies")
+      return cookies.map(toNativeCookie)
+    })
+  }
+
+  setCookie(cookie: NativeCookie): Promise<void> {
+    return this.#frames.share(async ({ session }) => {
+      const { success } = await session.send("Network.setCookie", toProtocolCookie(cookie))
+      if (!success) throw new Error(`The cookie "${cookie.name}" was refused`)
+    })
+  }
+
+  /** Clears everything that pages have stored, or what one origin has. */
+  clearData(origin = "*"): Promise<void> {
+    return this.#frames.share(async ({ session }) => {
+      await session.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" }, { timeout: 60_000 })
+      if (origin === "*") return
+      // Chromium leaves the cookies that the origin shares with its neighbours, and with them the login.
+      const { hostname } = new URL(origin)
+      const { cookies } = await session.send("Network.getAllCookies")
+      const sent = cookies.filter(({ domain }) => domain.startsWith(".") && `.${hostname}`.endsWith(domain))
+      await Promise.all(
+        sent.map(({ name, domain, path }) => session.send("Network.deleteCookies", { name, domain, path })),
+      )
+    })
+  }
+
+  clearCache(): Promise<void> {
+    return this.#frames.share((frame) => frame.clearCache(this.partition))
+  }
+
+  /** A request with the partition's cookies, also those that no script may read. */
+  async fetch(url: string, options: RequestOptions = {}): Promise<Response> {
+    if (!/^https?:/i.test(url)) throw new Error("Only web addresses can be fetched")
+    return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
+  }
+
+  /** The file arrives through the download handler, at once an interrupted one when it can't be had. */
+  async download(url: string): Promise<void> {
+    try {
+      await this.#frames.borrow((frame) => requestDownload(frame.session, url, this.#whenDownloading(frame)))
+    } catch (cause) {
+      console.error("A download did not begin", cause)
+      const suggestedName = decodeURIComponent(URL.parse(url)?.pathname.split("/").at(-1) ?? "") || "download"
+      const failed = new NativeDownload({ url, suggestedName }, NO_ACTIONS)
+      this.announce(failed)
+      failed.fail()
+    }
+  }
+
+  announce(download: NativeDownload): void {
+    try {
+      this.handlers.download?.(download)
+    } catch (cause) {
+      console.error("A download was not taken", cause)
+    }
+  }
+
+  close(): void {
+    this.handlers = {}
+    this.#frames.close()
+  }
+}

@@ -1,0 +1,86 @@
+import type { DevTools } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { Pages } from "../page/pages.ts"
+import type { Windows } from "../window/windows.ts"
+import { Certificates } from "./certificates.ts"
+import { type DownloadOrigin, Downloads } from "./downloads.ts"
+import { HiddenFrame } from "./hidden-frame.ts"
+import { NativeSession } from "./session.ts"
+
+const WINDOW_TIMEOUT_MS = 20_000
+const WINDOW_PAUSE_MS = 25
+
+interface OwnDownload {
+  readonly session: NativeSession
+  readonly begun: () => void
+}
+
+/** The sessions of all partitions, and what Chromium has only one of for them all. */
+export class Sessions {
+  readonly certificates: Certificates
+  readonly #windows: Windows
+  readonly #pages: Pages
+  readonly #downloads: Downloads
+  readonly #sessions = new Map<string, NativeSession>()
+  /** Downloads that we asked for, by the hidden frame that they start in. */
+  readonly #own = new Map<string, OwnDownload>()
+
+  /** `downloadFolder` is for files on their way alone: it is emptied at every start. */
+  constructor(windows: Windows, pages: Pages, downloadFolder: string) {
+    this.#windows = windows
+    this.#pages = pages
+    this.certificates = new Certificates(pages)
+    this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
+    const watch = (devtools: DevTools) =>
+      void Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
+        console.error("Sessions could not be prepared", cause),
+      )
+    watch(windows.chromium.devtools)
+    windows.chromium.on("started", watch)
+  }
+
+  from(partition: string): NativeSession {
+    const known = this.#sessions.get(partition)
+    if (known) return known
+    const session: NativeSession = new NativeSession(
+      partition,
+      async () => HiddenFrame.open(this.#windows.chromium.devtools, await this.#host(), partition),
+      (frame) => this.#whenDownloading(session, frame),
+    )
+    this.#sessions.set(partition, session)
+    return session
+  }
+
+  /** What an in-memory partition held is gone afterwards. */
+  async forget(session: NativeSession): Promise<void> {
+    if (this.#sessions.get(session.partition) !== session) return
+    this.#sessions.delete(session.partition)
+    if (!session.isPersistent) await session.clearData()
+    session.close()
+  }
+
+  #originOf(frameId: string): DownloadOrigin | undefined {
+    const own = this.#own.get(frameId)
+    if (own) {
+      this.#own.delete(frameId)
+      own.begun()
+      return { announce: (download) => own.session.announce(download) }
+    }
+    const page = this.#pages.ofFrame(frameId)
+    return page && { page, announce: (download) => this.from(page.partition).announce(download) }
+  }
+
+  #whenDownloading(session: NativeSession, { targetId }: HiddenFrame): Promise<void> {
+    return new Promise((begun) => this.#own.set(targetId, { session, begun }))
+  }
+
+  /** Hidden frames live in any window; a session may be asked before there is one. */
+  async #host(): Promise<HostDocument> {
+    for (let waited = 0; waited < WINDOW_TIMEOUT_MS; waited += WINDOW_PAUSE_MS) {
+      const host = this.#windows.all.find((window) => window.host && !window.host.isClosed)?.host
+      if (host) return host
+      await new Promise((resolve) => setTimeout(resolve, WINDOW_PAUSE_MS))
+    }
+    throw new Error("There is no window to reach the session through")
+  }
+}
