@@ -1,7 +1,6 @@
 export * from "./application.ts"
 export * from "./chromium/chromium.ts"
 export * from "./desktop/error-box.ts"
-export * from "./desktop/single-instance.ts"
 export * from "./devtools.ts"
 export * from "./emitter.ts"
 export * from "./host/host-document.ts"
