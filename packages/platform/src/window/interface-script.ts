@@ -89,11 +89,67 @@ export const keepFocus = (): void => {
   })
 }
 
+/**
+ * Moves the window by what the document marks with `app-region: drag`, where no control lies. Chromium does so for the
+ * window's own document alone, and would keep the wheel and the right button from such places.
+ */
+export const moveWindow = (): void => {
+  const CONTROL = `a[href], button, input, select, textarea, summary, [role], [tabindex], [draggable="true"], [contenteditable]`
+  const STARTS_AFTER_PX = 4
+  let start: { readonly x: number; readonly y: number; readonly left: number; readonly top: number } | undefined
+  let isMoving = false
+
+  const isHandle = (from: EventTarget | null): boolean => {
+    for (let element = from instanceof Element ? from : null; element; element = element.parentElement) {
+      const region = getComputedStyle(element).getPropertyValue("app-region")
+      if (region === "drag") return true
+      if (region === "no-drag" || element.matches(CONTROL)) return false
+    }
+    return false
+  }
+  const host = parent as Window & { maximize?: () => void; restore?: () => void }
+  const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
+
+  addEventListener("pointerdown", (event) => {
+    if (event.button !== 0 || event.defaultPrevented || !isHandle(event.target)) return
+    start = { x: event.screenX, y: event.screenY, left: host.screenX, top: host.screenY }
+    isMoving = false
+  })
+  addEventListener("pointermove", ({ screenX, screenY, pointerId }) => {
+    if (start === undefined) return
+    const [right, down] = [screenX - start.x, screenY - start.y]
+    if (!isMoving && Math.hypot(right, down) < STARTS_AFTER_PX) return
+    // Any sooner, and a double click would have lost its target.
+    if (!isMoving) document.documentElement.setPointerCapture(pointerId)
+    if (!isMoving && isMaximized()) {
+      host.restore?.()
+      // The restored window comes under the pointer.
+      start = { x: screenX, y: screenY, left: screenX - 100, top: screenY - 10 }
+    }
+    isMoving = true
+    host.moveTo(start.left + screenX - start.x, start.top + screenY - start.y)
+  })
+  const stop = () => {
+    start = undefined
+  }
+  addEventListener("pointerup", ({ screenY }) => {
+    if (start && isMoving && screenY <= 0) host.maximize?.()
+    stop()
+  })
+  addEventListener("pointercancel", stop)
+  addEventListener("dblclick", (event) => {
+    if (event.defaultPrevented || !isHandle(event.target)) return
+    if (isMaximized()) host.restore?.()
+    else host.maximize?.()
+  })
+}
+
 /** The text that runs first in every frame of a window; it acts in the interface documents alone. */
 export const interfaceScript = (bridge: string): string => `(() => {
   if (window === top) return
   if (parent !== top) { delete globalThis.ferruneSend; return }
   const port = (${openPort})();
   (${keepFocus})();
+  (${moveWindow})();
   (${bridge})(port)
 })()`
