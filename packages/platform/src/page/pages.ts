@@ -1,4 +1,5 @@
 import type { DevTools } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
@@ -13,8 +14,13 @@ interface FromFrame {
   readonly frame: string
 }
 
+interface PagesEvents {
+  /** A page has a new frame: its first one, or another after it moved or Chromium ended. */
+  readonly framed: { readonly page: NativePage; readonly frame: ControlledFrame }
+}
+
 /** Every web page of the application. */
-export class Pages {
+export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
@@ -26,6 +32,7 @@ export class Pages {
   #around: Promise<FrameSurroundings>
 
   constructor(windows: Windows) {
+    super()
     this.#windows = windows
     this.#around = this.#watch(windows.chromium.devtools)
     windows.chromium.on("started", (devtools) => {
@@ -70,6 +77,7 @@ export class Pages {
     this.#byFrame.set(frame.name, page)
     this.#byTarget.set(frame.targetId, page)
     void frame.session.closed.then(() => this.#byFrame.delete(frame.name))
+    this.emit("framed", { page, frame })
     return frame
   }
 
