@@ -1,4 +1,5 @@
 import { type BrowserState, evenSizes, type ShellCommand, type Tab, type TabId } from "@ferrune/protocol"
+import { withTheme } from "./initial-state.ts"
 import { overlays } from "./overlays.ts"
 
 const withTab = (state: BrowserState, id: TabId, change: (tab: Tab) => Partial<Tab>): BrowserState => ({
@@ -88,7 +89,7 @@ export const respond = (state: BrowserState, command: ShellCommand): BrowserStat
       return { ...state, splits: state.splits.map((split) => (split.id === command.id ? { ...split, sizes } : split)) }
     }
     case "SelectTheme":
-      return { ...state, themeId: command.id }
+      return { ...state, ...withTheme(state, command.id) }
     case "SetAddressBar":
       return { ...state, addressBar: command.place }
     case "CloseSidePanel":

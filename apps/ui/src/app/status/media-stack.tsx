@@ -12,7 +12,10 @@ const imageReference = (address: string | null): string =>
 type CardProps = { readonly media: NowPlaying; readonly depth: number; readonly send: Send<Message> }
 
 const Artwork = ({ artwork, favicon, playing }: NowPlaying) => (
-  <span class="art" style={{ "--art": imageReference(artwork), "--icon": imageReference(favicon) }}>
+  <span
+    class={classList({ covered: artwork !== null }, "art")}
+    style={{ "--art": imageReference(artwork), "--icon": imageReference(favicon) }}
+  >
     {favicon === null ? (
       glyphIcon("sound")
     ) : (

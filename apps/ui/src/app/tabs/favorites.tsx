@@ -29,7 +29,7 @@ const iconVariant = ({ tint }: Tab): string | null => {
 
 const Tile = memo("FavoriteTile", (props: TileProps) => {
   const { tab, active, driven, named, dragged, mark, index, send } = props
-  const states = { active, driven, dragged, loading: tab.loading, tinted: tab.tint !== null, asleep: tab.asleep }
+  const states = { active, driven, dragged, loading: tab.loading, tinted: tab.tint !== null }
   return (
     <button
       type="button"
