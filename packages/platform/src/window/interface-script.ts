@@ -1,3 +1,5 @@
+import { takeKeys } from "../host/document/take-keys.ts"
+
 /**
  * These functions run inside interface documents, before any of their own scripts. Each is sent as its text, so it uses
  * nothing from outside its body.
@@ -15,6 +17,9 @@ export interface Port {
 export type DocumentMessage =
   | readonly ["message", channel: string, payload: unknown]
   | readonly ["invoke", channel: string, payload: unknown, id: number]
+
+/** On this channel the layer itself hears the keys that a document has no use for. */
+export const KEY_CHANNEL = "key"
 
 export type Answer = { readonly id: number; readonly value?: unknown; readonly error?: string }
 
@@ -151,5 +156,7 @@ export const interfaceScript = (bridge: string): string => `(() => {
   const port = (${openPort})();
   (${keepFocus})();
   (${moveWindow})();
+  (${takeKeys})((key) => port.send("${KEY_CHANNEL}", key));
+  addEventListener("contextmenu", (event) => event.preventDefault());
   (${bridge})(port)
 })()`

@@ -1,7 +1,8 @@
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
-import type { Answer, DocumentMessage } from "./interface-script.ts"
+import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./interface-script.ts"
+import type { KeyPress } from "./shortcuts.ts"
 import type { NativeView } from "./view.ts"
 
 export interface InterfaceMessage {
@@ -13,6 +14,8 @@ export interface InterfaceMessage {
 
 interface InterfaceViewEvents {
   readonly message: InterfaceMessage
+  /** A combination of keys that the document has no use for. */
+  readonly key: KeyPress
   readonly loaded: { readonly isComplete: boolean }
   /** The document is gone, though nobody closed it; it loads again by itself. */
   readonly crashed: undefined
@@ -88,7 +91,8 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   /** For `Windows`: what this view's document tells. */
   receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
     if (document !== this.#document) return
-    if (kind === "message") this.emit("message", { channel, payload, url: document.url })
+    if (channel === KEY_CHANNEL) this.emit("key", payload as KeyPress)
+    else if (kind === "message") this.emit("message", { channel, payload, url: document.url })
     else if (id !== undefined) void this.#answer(channel, payload, id)
   }
 

@@ -3,6 +3,7 @@ import type { DevToolsSession } from "../devtools.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { Schemes } from "./schemes.ts"
+import { type KeyPress, Shortcuts } from "./shortcuts.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
@@ -15,6 +16,8 @@ export class Windows {
   isQuitting = false
 
   readonly schemes = new Schemes()
+  /** They work wherever in a window the keyboard is. */
+  readonly shortcuts = new Shortcuts()
   readonly #bridge: string
   readonly #interfaces = new Map<number, InterfaceView>()
 
@@ -37,7 +40,10 @@ export class Windows {
   createWindow(options: NativeWindowOptions): NativeWindow {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
-    window.on("opened", () => this.#house())
+    window.on("opened", (host) => {
+      host.on("window.key", (key: KeyPress) => this.shortcuts.run(key))
+      this.#house()
+    })
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window)
     })
@@ -66,6 +72,7 @@ export class Windows {
     const view = this.createView()
     const created = new InterfaceView(view)
     this.#interfaces.set(view.id, created)
+    created.on("key", (key) => this.shortcuts.run(key))
     view.on("destroyed", () => void this.#interfaces.delete(view.id))
     return created
   }

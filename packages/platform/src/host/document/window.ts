@@ -1,4 +1,5 @@
 import { emit, register } from "./registry.ts"
+import { takeKeys } from "./take-keys.ts"
 
 export type DisplayState = "normal" | "minimized" | "maximized" | "fullscreen"
 
@@ -72,6 +73,7 @@ addEventListener("resize", () => {
 for (const [, query] of queries) query.addEventListener("change", report)
 setInterval(report, POSITION_CHECK_MS)
 watchFocus(window)
+takeKeys((key) => emit("window.key", key))
 
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())

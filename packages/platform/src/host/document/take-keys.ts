@@ -1,0 +1,38 @@
+export interface HeardKey {
+  readonly key: string
+  readonly code: string
+  readonly control: boolean
+  readonly shift: boolean
+  readonly alt: boolean
+  readonly meta: boolean
+}
+
+/**
+ * Keeps Chromium from acting on keys by itself: it would open windows, close ours or reload the interface. What the
+ * document doesn't use either is told. Sent to interface documents as its text, so it uses nothing from outside its body.
+ */
+export const takeKeys = (tell: (key: HeardKey) => void): void => {
+  const EDITING = /^(a|c|v|x|y|z|backspace|delete|insert|home|end|arrow\w+)$/
+  const SHIFTED_EDITING = /^(v|z|home|end|arrow\w+)$/
+
+  const isEditing = ({ key, altKey, shiftKey }: KeyboardEvent): boolean =>
+    !altKey && (shiftKey ? SHIFTED_EDITING : EDITING).test(key.toLowerCase())
+
+  const take = (event: KeyboardEvent): void => {
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
+    if (!event.isTrusted || !isCommand || event.getModifierState("AltGraph") || isEditing(event)) return
+    event.preventDefault()
+    let isUsed = false
+    const use = () => {
+      isUsed = true
+    }
+    // The document still sees a fresh event, and says by the usual means that it acted on it.
+    Object.defineProperties(event, { preventDefault: { value: use }, defaultPrevented: { get: () => isUsed } })
+    const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
+    setTimeout(() => !isUsed && tell({ key, code, control, shift, alt, meta }))
+  }
+
+  addEventListener("keydown", take, { capture: true })
+  // Chromium would zoom the interface.
+  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
+}
