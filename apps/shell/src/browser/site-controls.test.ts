@@ -104,6 +104,7 @@ it(
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
     const page = pageOf(tab)
+    Object.assign(page, { frames: () => [{ run: page.run }] })
     const control = function* (action: "Play" | "Pause" | "NextTrack") {
       const before = [page.sent.length, page.ran.length] as const
       browser.controlMedia(tab.id, action)
