@@ -51,12 +51,16 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
     for (const listener of browser.changeListeners) listener()
   }
 
+  const push = Effect.sync(sendState).pipe(
+    Effect.catchCause((cause) => Effect.logError("The interface could not be told of a change", cause)),
+  )
+
   return {
     publish: () => {
       const passed = browser.now() - publishedAt
       // A clock that was set back must not hold the state back.
       const wait = passed < 0 ? PUBLISH_INTERVAL_MS : Math.max(0, PUBLISH_INTERVAL_MS - passed)
-      timer.startIfIdle(wait, Effect.sync(sendState))
+      timer.startIfIdle(wait, push)
     },
     sendState,
     resetDocument: (page) => {

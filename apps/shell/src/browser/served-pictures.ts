@@ -1,10 +1,10 @@
 import { join } from "node:path"
 import type { UiRequest } from "@ferrune/engine"
 import { Effect } from "effect"
+import { ICON_SCHEME } from "../pages/icons.ts"
 import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../pages/snapshots.ts"
 import type { BrowserContext } from "./context.ts"
 
-const ICON_SCHEME = "vesk-icon"
 const FETCH_DEADLINE = "30 seconds"
 
 const missing = () => new Response(null, { status: 404 })
@@ -26,7 +26,9 @@ export const servePictures = (browser: BrowserContext): void => {
     if (known === undefined) return Effect.succeed(missing())
     const { src, owner } = known
     // With the profile's cookies, or icons behind a sign-in would be missing.
-    const fetched = owner ? owner.fetch(src) : Effect.tryPromise((signal) => fetch(src, { signal }))
+    const fetched: Effect.Effect<Response, unknown> = owner
+      ? owner.fetch(src)
+      : Effect.tryPromise((signal) => fetch(src, { signal }))
     return fetched.pipe(
       Effect.timeout(FETCH_DEADLINE),
       Effect.map(passOn),

@@ -35,7 +35,7 @@ const sameItems = <Item>(one: ReadonlyArray<Item>, other: ReadonlyArray<Item>) =
  * The published rows of the tabs. A row, and a whole list, stays the same object until something in it changes: that is
  * what makes a push cheap in a window with a thousand tabs.
  */
-export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf"> => {
+export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf" | "iconUrl"> => {
   const rows = new WeakMap<TabRecord, Tab>()
   const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
   const tints = new Map<string, ThemeColor | null>()
@@ -95,6 +95,8 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   return {
+    iconUrl: (favicon, { id, session }) =>
+      favicon === null ? null : browser.icons.url(favicon, { key: id, value: session }),
     tabsOf: (profile) => {
       const { folderOfTab } = describe(profile.pinnedTree, profile.id)
       const list = profile.order.flatMap((placed) => keptRow(placed, folderOfTab))
