@@ -1,5 +1,6 @@
 import { options } from "preact"
 import { command } from "./command.ts"
+import { passPresses } from "./pass-presses.ts"
 
 let waiting: (() => void) | undefined
 let held = false
@@ -48,6 +49,7 @@ const holdForTransition = (type: string): void => {
     transition.skipTransition()
     release()
   }, LONGEST_HOLD)
+  passPresses(transition)
   transition.ready.catch(ignoreSkipped)
   transition.updateCallbackDone.catch(reportError)
 }
