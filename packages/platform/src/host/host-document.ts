@@ -1,6 +1,6 @@
 import type { Protocol } from "devtools-protocol"
 import type { Chromium } from "../chromium/chromium.ts"
-import type { DevToolsSession, SendOptions } from "../devtools.ts"
+import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
 
@@ -18,10 +18,18 @@ export class HostDocument {
   readonly session: DevToolsSession
   readonly targetId: string
   readonly #events = new Emitter<Record<string, unknown>>()
+  readonly #devtools: DevTools
   readonly #dispatcher: string
   readonly #placements = new Map<number, Placement>()
 
-  private constructor(session: DevToolsSession, targetId: string, contextId: number, dispatcher: string) {
+  private constructor(
+    devtools: DevTools,
+    session: DevToolsSession,
+    targetId: string,
+    contextId: number,
+    dispatcher: string,
+  ) {
+    this.#devtools = devtools
     this.session = session
     this.targetId = targetId
     this.#dispatcher = dispatcher
@@ -53,7 +61,7 @@ export class HostDocument {
     ])
     const contextId = await opened
     const [dispatcher] = await Promise.all([HostDocument.#takeDispatcher(session, contextId), prepared])
-    return new HostDocument(session, targetId, contextId, dispatcher)
+    return new HostDocument(devtools, session, targetId, contextId, dispatcher)
   }
 
   /** Runs a function that the host document registered and gives its result. */
@@ -90,6 +98,13 @@ export class HostDocument {
   removeView(id: number): void {
     this.#placements.delete(id)
     if (!this.isClosed) this.tell("views.remove", { id })
+  }
+
+  /** Opens Chromium's developer tools for the window's own documents. */
+  openDevTools(): void {
+    this.#devtools.browser.send("Target.openDevTools", { targetId: this.targetId }).catch((cause: unknown) => {
+      if (!this.isClosed) console.error("The developer tools did not open", cause)
+    })
   }
 
   get isClosed(): boolean {

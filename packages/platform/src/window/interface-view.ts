@@ -77,6 +77,21 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     else this.#waiting.push(call)
   }
 
+  /** Runs code in the document and gives what it promises. */
+  async run(code: string, userGesture = false): Promise<unknown> {
+    if (this.#document === undefined) throw new Error("The document is gone")
+    const { session, contextId } = this.#document
+    const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
+      expression: code,
+      contextId,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
   /** Answers what the document asks on this channel. A failure reaches it with its text. */
   handle(channel: string, handler: InvokeHandler): void {
     this.#handlers.set(channel, handler)
@@ -94,6 +109,14 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     if (channel === KEY_CHANNEL) this.emit("key", payload as KeyPress)
     else if (kind === "message") this.emit("message", { channel, payload, url: document.url })
     else if (id !== undefined) void this.#answer(channel, payload, id)
+  }
+
+  reload(): void {
+    if (this.#path !== undefined) this.load(this.#path)
+  }
+
+  openDevTools(): void {
+    this.view.host?.openDevTools()
   }
 
   #create(host: HostDocument): void {

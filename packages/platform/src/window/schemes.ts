@@ -26,6 +26,7 @@ const EMBEDDABLE = [
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
 export class Schemes {
   readonly #handlers = new Map<string, SchemeHandler>()
+  #isFrameable: (url: string) => boolean = () => false
 
   /** Gives a function that ends the serving. */
   serve(scheme: string, handler: SchemeHandler): () => void {
@@ -33,6 +34,11 @@ export class Schemes {
     return () => {
       if (this.#handlers.get(scheme) === handler) this.#handlers.delete(scheme)
     }
+  }
+
+  /** Which served addresses documents may show in frames. All others, and the web, never load there. */
+  allowFrames(isFrameable: (url: string) => boolean): void {
+    this.#isFrameable = isFrameable
   }
 
   /** Answers everything that the documents of a window ask for outside their own files. */
@@ -70,10 +76,11 @@ export class Schemes {
     { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
     const own = ownAddress(request.url)
-    const handler = own && this.#handlers.get(own.scheme)
+    const isDocument = resourceType === "Document"
+    const handler = own && (!isDocument || this.#isFrameable(own.url)) ? this.#handlers.get(own.scheme) : undefined
     if (own === undefined || handler === undefined) {
       // An aborted navigation leaves the document that is there.
-      const errorReason = resourceType === "Document" ? "Aborted" : "BlockedByClient"
+      const errorReason = isDocument ? "Aborted" : "BlockedByClient"
       await session.send("Fetch.failRequest", { requestId, errorReason })
       return
     }

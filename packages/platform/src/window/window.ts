@@ -1,6 +1,7 @@
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { showProgress } from "./taskbar.ts"
 import type { NativeView, Rectangle } from "./view.ts"
 import { FRAME, WindowFrame } from "./window-frame.ts"
 import type { Windows } from "./windows.ts"
@@ -148,6 +149,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   setFullScreen(fullScreen: boolean): void {
     if (fullScreen === this.isFullScreen || (fullScreen && this.#options.fullScreenable === false)) return
     this.#frame?.setState(fullScreen ? "fullscreen" : "normal")
+  }
+
+  /** On the application's icon in the taskbar: a share from 0 to 1, busy without one, or none. */
+  setProgress(progress: number | "Indeterminate" | null): void {
+    if (!this.isDestroyed) showProgress(progress)
   }
 
   /** Asks to close, as the user's own wish to. */

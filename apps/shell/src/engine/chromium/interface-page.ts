@@ -1,0 +1,95 @@
+import { CaptureFailed, type Page, type PageEvent, ScriptFailed } from "@ferrune/engine"
+import type { InterfaceView } from "@ferrune/platform"
+import { Effect, Queue, Stream } from "effect"
+import { pages } from "./natives.ts"
+
+const ERR_FAILED = -2
+
+const eventsOf = (document: InterfaceView): Stream.Stream<PageEvent> =>
+  Stream.callback<PageEvent>((queue) => {
+    const tell = (event: PageEvent) => Queue.offerUnsafe(queue, event)
+    const destroy = () => {
+      tell({ _tag: "Destroyed" })
+      Queue.endUnsafe(queue)
+    }
+    if (document.view.isDestroyed) return Effect.sync(destroy)
+    return Effect.acquireRelease(
+      Effect.sync(() => [
+        document.on("loaded", ({ isComplete }) => {
+          if (isComplete) tell({ _tag: "FinishedLoad" })
+          else tell({ _tag: "LoadFailed", code: ERR_FAILED, description: "", mainFrame: true, aborted: false })
+        }),
+        document.on("crashed", () => tell({ _tag: "RendererGone", crashed: true })),
+        document.on("destroyed", destroy),
+      ]),
+      (stops) => Effect.sync(() => stops.forEach((stop) => stop())),
+    )
+  })
+
+const nothing = () => {}
+const no = () => false
+
+/** What a page has and a document of the interface has no use for. */
+const unused = {
+  handle: nothing,
+  title: () => "",
+  isLoading: no,
+  isAudible: no,
+  isMuted: no,
+  setMuted: nothing,
+  zoom: () => 1,
+  setZoom: nothing,
+  load: nothing,
+  loadAndWait: () => Effect.void,
+  restore: nothing,
+  history: () => ({ entries: [], index: 0 }),
+  forgetHistory: nothing,
+  canGoBack: no,
+  canGoForward: no,
+  goBack: nothing,
+  goForward: nothing,
+  setBackgroundThrottling: nothing,
+  find: () => -1,
+  stopFinding: nothing,
+  print: nothing,
+  isDevToolsOpen: no,
+  inspectElement: nothing,
+  copyImageAt: nothing,
+  replaceMisspelling: nothing,
+  learnSpelling: nothing,
+  startDrag: nothing,
+  invalidate: nothing,
+  capture: Effect.fail(new CaptureFailed({ cause: "An interface document is not pictured" })),
+  snapshot: () => Effect.fail(new CaptureFailed({ cause: "An interface document is not pictured" })),
+  frames: () => [],
+  devTools: undefined,
+} satisfies Partial<Page>
+
+/** The engine-neutral record of an interface document. */
+export const interfacePageOf = (document: InterfaceView): Page => {
+  const known = pages.recordOf(document)
+  if (known) return known
+  const run = (code: string, userGesture = false) =>
+    Effect.tryPromise({
+      try: () => document.run(code, userGesture),
+      catch: (cause) => new ScriptFailed({ cause }),
+    })
+  const record: Page = {
+    ...unused,
+    id: document.view.id,
+    events: eventsOf(document),
+    isDestroyed: () => document.view.isDestroyed,
+    url: () => document.url,
+    reload: () => document.reload(),
+    reloadIgnoringCache: () => document.reload(),
+    forceReload: () => document.reload(),
+    focus: () => document.view.focus(),
+    close: () => document.view.destroy(),
+    send: (channel, payload) => document.send(channel, payload),
+    run,
+    runIsolated: (_world, code) => run(code),
+    openDevTools: () => document.openDevTools(),
+  }
+  pages.register(record, document)
+  return record
+}

@@ -1,0 +1,59 @@
+import { UiHost, type UiMessage, type View } from "@ferrune/engine"
+import { InterfaceView, type SchemeHandler, type Windows } from "@ferrune/platform"
+import { quarnPilot, WIDGET_URL } from "@ferrune/protocol"
+import { Effect, FiberSet, Layer, Queue, Stream } from "effect"
+import { ChromiumPlatform } from "./chromium-platform.ts"
+import { interfacePageOf } from "./interface-page.ts"
+import { messages } from "./messages.ts"
+import { pages } from "./natives.ts"
+import { viewOf } from "./page-view.ts"
+
+const INTERFACE_DOCUMENT = "/index.html"
+
+const isInterfaceDocument = (url: string, origin: string): boolean =>
+  URL.canParse(url) && url.startsWith(`${origin}/`) && new URL(url).pathname === INTERFACE_DOCUMENT
+
+const createUiView = (windows: Windows): View => {
+  const document = windows.createInterfaceView()
+  const page = interfacePageOf(document)
+  document.on("message", ({ channel, payload, url }) => {
+    const fromUiDocument = isInterfaceDocument(url, windows.chromium.origin)
+    messages.emit(channel, { page, fromMainFrame: true, fromUiDocument, payload })
+  })
+  document.on("loaded", ({ isComplete }) => {
+    if (!isComplete) console.warn("The UI did not load", document.url)
+  })
+  return viewOf(document.view, page, async () => undefined)
+}
+
+const messagesOn = (channel: string): Stream.Stream<UiMessage> =>
+  Stream.callback<UiMessage>((queue) =>
+    Effect.acquireRelease(
+      Effect.sync(() => messages.on(channel, (message) => void Queue.offerUnsafe(queue, message))),
+      (stop) => Effect.sync(stop),
+    ),
+  )
+
+export const uiHostLayer = Layer.effect(
+  UiHost,
+  Effect.gen(function* () {
+    const { windows } = yield* ChromiumPlatform
+    windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
+    const run = yield* FiberSet.makeRuntimePromise<never>()
+    const served: Array<() => void> = []
+    yield* Effect.addFinalizer(() => Effect.sync(() => served.forEach((withdraw) => withdraw())))
+    return UiHost.of({
+      createUiView: () => createUiView(windows),
+      loadUi: (view, query = {}) => {
+        const document = pages.nativeOf(view.page)
+        const text = new URLSearchParams(query).toString()
+        if (document instanceof InterfaceView) document.load(`${INTERFACE_DOCUMENT}${text && `?${text}`}`)
+      },
+      serveUi: (scheme, handler) => {
+        const serve: SchemeHandler = (request) => run(handler(request))
+        served.push(windows.schemes.serve(scheme, serve))
+      },
+      messages: messagesOn,
+    })
+  }),
+)
