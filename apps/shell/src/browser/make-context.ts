@@ -11,6 +11,7 @@ import { makeTabPersistence } from "../profiles/tab-persistence.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
 import { Storage } from "../storage/storage.ts"
 import type { BrowserContext } from "./context.ts"
+import { makeAppIcon } from "./dock-icon.ts"
 import { makeLayout } from "./layout.ts"
 import type { Operations } from "./operations.ts"
 import { makeOverlays } from "./overlays.ts"
@@ -84,6 +85,7 @@ const makeOperations = (browser: BrowserContext): Operations => ({
   ...makeLayout(browser),
   ...makeSiteControls(browser),
   ...makeProfiles(browser),
+  ...makeAppIcon(browser),
   ...makeProfileKeeping(browser),
   ...makeWindowShowing(browser),
 })

@@ -17,7 +17,6 @@ import { encodeSavedProfiles, PROFILES_FILE, type ProfileMeta, savedProfilesOf }
 import { normalize } from "../themes.ts"
 import { makeActiveThemes } from "./active-themes.ts"
 import type { BrowserContext } from "./context.ts"
-import { makeAppIcon } from "./dock-icon.ts"
 import type { ProfileOperations } from "./operations.ts"
 import type { ProfileRecord } from "./records.ts"
 
@@ -32,7 +31,7 @@ const deleteQuestion = (name: string): MessageBox => ({
   cancelButton: 1,
 })
 
-export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "selectProfile"> => {
+export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "selectProfile" | "showAppIcon"> => {
   const { flushThemes, ...themes } = makeActiveThemes(browser)
   const profileOf = (id: ProfileId) => browser.profiles.find((profile) => profile.id === id)
   const publicProfiles = () => browser.profiles.filter((profile) => !profile.private)
@@ -144,6 +143,5 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
       browser.persistence.flush()
       flushThemes()
     },
-    ...makeAppIcon(browser),
   }
 }
