@@ -1,0 +1,285 @@
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import {
+  type Chromium,
+  type InterfaceMessage,
+  type InterfaceView,
+  type NativeWindow,
+  Pages,
+  startChromium,
+  Windows,
+} from "@ferrune/platform"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+
+const SIZE = { width: 800, height: 600 }
+const FILL = { x: 0, y: 0, ...SIZE }
+
+/** Tells its query and what it kept from earlier starts, and runs what it is sent. */
+const SCRIPT = `
+  const starts = Number(localStorage.starts ?? 0) + 1
+  localStorage.starts = starts
+  port.on("run", (code) => { document.body.append(Object.assign(document.createElement("p"), { id: "told", textContent: code })) })
+  port.send("hello", { query: location.search, starts })
+`
+
+let folder: string
+let chromium: Chromium
+let windows: Windows
+const errors = vi.spyOn(console, "error")
+
+const start = async () => {
+  chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
+  windows = new Windows(chromium, "(port) => { globalThis.port = port }")
+}
+
+/** A window with one interface document that fills it and has said hello. */
+const openWindow = async (query = "?view=main") => {
+  const window = windows.createWindow(SIZE)
+  const ui = windows.createInterfaceView()
+  const hello = nextMessage(ui, "hello")
+  ui.view.setBounds(FILL)
+  window.addView(ui.view)
+  ui.load(`/index.html${query}`)
+  return { window, ui, hello: await hello }
+}
+
+const nextMessage = (ui: InterfaceView, channel: string): Promise<InterfaceMessage> =>
+  new Promise((resolve) => {
+    const stop = ui.on("message", (message) => {
+      if (message.channel !== channel) return
+      stop()
+      resolve(message)
+    })
+  })
+
+const inWindow = async (window: NativeWindow, expression: string): Promise<unknown> => {
+  const { result } = (await window.host?.session.send("Runtime.evaluate", { expression, returnByValue: true })) ?? {}
+  return result?.value
+}
+
+const isRunning = (pid: number): boolean => {
+  try {
+    // A process that ended but was not yet collected is gone too.
+    return !/^State:\s+Z/m.test(readFileSync(`/proc/${pid}/status`, "utf8"))
+  } catch {
+    return false
+  }
+}
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "platform-windows-"))
+  writeFileSync(
+    join(folder, "index.html"),
+    '<!doctype html><title>Test</title><script type="module" src="/test.js"></script>',
+  )
+  writeFileSync(join(folder, "test.js"), SCRIPT)
+  await start()
+})
+
+afterAll(async () => {
+  await chromium.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test("a window stays hidden until it is shown, keeps its size and follows what happens to it", async () => {
+  const { window } = await openWindow()
+  const events: Array<string> = []
+  for (const name of ["focused", "maximized", "enteredFullScreen", "leftFullScreen", "minimized", "closed"] as const)
+    window.on(name, () => events.push(name))
+  expect(await inWindow(window, "matchMedia('(display-state: minimized)').matches")).toBe(true)
+  expect(window.isVisible).toBe(false)
+
+  window.show()
+  await vi.waitFor(() => expect(events).toEqual(["focused"]))
+  expect(await inWindow(window, "[innerWidth, innerHeight]")).toEqual([SIZE.width, SIZE.height])
+  window.setFullScreen(true)
+  await vi.waitFor(() => expect(window.isFullScreen).toBe(true))
+  window.setFullScreen(false)
+  await vi.waitFor(() => expect(window.isFullScreen).toBe(false))
+  window.setContentBounds({ x: 40, y: 50, width: 700, height: 500 })
+  await vi.waitFor(async () => expect(await inWindow(window, "[innerWidth, screenX + 4]")).toEqual([700, 40]))
+  window.minimize()
+  await vi.waitFor(() => expect(window.isMinimized).toBe(true))
+  window.close()
+  await vi.waitFor(() => expect(window.isDestroyed).toBe(true))
+  expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "minimized", "closed"])
+})
+
+test("views lie in the order that they are given", async () => {
+  const { window, ui } = await openWindow()
+  window.show()
+  const overlay = windows.createInterfaceView()
+  overlay.load("/index.html")
+  overlay.view.setBounds({ x: 100, y: 100, width: 50, height: 50 })
+  window.addView(overlay.view)
+  const topAt = (x: number) => inWindow(window, `document.elementFromPoint(${x}, 120).name`)
+  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
+  expect(await topAt(200)).toBe(String(ui.view.id))
+
+  window.addView(overlay.view, 0)
+  expect(window.views).toEqual([overlay.view, ui.view])
+  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(ui.view.id)))
+  ui.view.setVisible(false)
+  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
+  window.close()
+})
+
+test("a window closes only when every guard agrees, whoever asks", async () => {
+  const { window } = await openWindow()
+  const log: Array<string> = []
+  let agrees = false
+  window.guardClose(() => {
+    log.push("asked")
+    return agrees
+  })
+  window.beforeClose(() => log.push("closing"))
+  window.on("closed", () => log.push("closed"))
+  const closeByHand = () => window.host?.session.send("Runtime.evaluate", { expression: "close()", userGesture: true })
+
+  window.close()
+  await closeByHand()
+  await vi.waitFor(() => expect(log).toEqual(["asked", "asked"]))
+  expect(window.isDestroyed).toBe(false)
+  agrees = true
+  await closeByHand()
+  await vi.waitFor(() => expect(log).toEqual(["asked", "asked", "asked", "closing", "closed"]))
+})
+
+test("an interface document is told, asks, and is known by its frame", async () => {
+  const { window, ui, hello } = await openWindow("?view=overlay")
+  expect(hello.payload).toMatchObject({ query: "?view=overlay" })
+  expect(hello.url).toBe(`${chromium.origin}/index.html?view=overlay`)
+
+  const strange = { ["__proto__"]: "kept", text: "\u2028</script>" }
+  ui.handle("double", async (value) => Number(value) * 2)
+  ui.send("run", JSON.stringify(strange))
+  expect(await ui.run("document.getElementById('told').textContent")).toBe(JSON.stringify(strange))
+  expect(await ui.run("port.invoke('double', 21)")).toBe(42)
+  await expect(ui.run("port.invoke('unknown')")).rejects.toThrow("Nobody answers unknown")
+  // Neither a frame in it nor the document itself gets hold of what connects them to the main process.
+  expect(
+    await ui.run(`{
+      const frame = document.body.appendChild(document.createElement("iframe"));
+      [typeof ferruneSend, typeof frame.contentWindow.ferruneSend, typeof parent.ferruneSend, typeof parent.ferruneCall]
+    }`),
+  ).toEqual(["undefined", "undefined", "undefined", "undefined"])
+  window.close()
+})
+
+test("interface documents load what is served to them, and nothing of the web", async () => {
+  const asked: Array<string> = []
+  windows.schemes.allowFrames((url) => url === "test-frame://box/")
+  windows.schemes.serve("test-icon", async ({ url }) => {
+    asked.push(url)
+    return new Response('<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>', {
+      headers: { "content-type": "image/svg+xml" },
+    })
+  })
+  windows.schemes.serve("test-frame", async () => {
+    const script = `parent.postMessage("framed", "*"); setTimeout(() => location.href = "https://example.com/")`
+    return new Response(`<script>${script}</script>`, {
+      headers: { "content-type": "text/html", "content-security-policy": "sandbox allow-scripts" },
+    })
+  })
+  const { window, ui } = await openWindow()
+  const imageWidth = (url: string) =>
+    ui.run(`new Promise((done) => {
+      const image = new Image()
+      image.onload = () => done(image.naturalWidth)
+      image.onerror = () => done(0)
+      image.src = "${url}"
+    })`)
+  expect(await imageWidth("https://test-icon.invalid/host/a%20b?size=2")).toBe(7)
+  expect(asked).toEqual(["test-icon://host/a%20b?size=2"])
+  expect(await imageWidth("https://other.invalid/host/")).toBe(0)
+  const frameSays = (url: string) =>
+    ui.run(`new Promise((done) => {
+      addEventListener("message", ({ data, origin }) => done([data, origin]), { once: true })
+      const frame = document.createElement("iframe")
+      frame.src = "${url}"
+      document.body.append(frame)
+      setTimeout(() => done("nothing"), 500)
+    })`)
+  expect(await frameSays("https://test-frame.invalid/box/")).toEqual(["framed", "null"])
+  expect(await frameSays("https://test-frame.invalid/other/")).toBe("nothing")
+  expect(await ui.run("open('https://example.com/')")).toBe(null)
+
+  const page = new Pages(windows).create("test")
+  const server = createServer((_, response) =>
+    response.setHeader("content-type", "text/html").end("<title>Web</title>"),
+  )
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  await page.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+  const fetched = await page.frame?.session.send("Runtime.evaluate", {
+    expression: `fetch("https://test-icon.invalid/host/", { mode: "no-cors" }).then(() => "reached", () => "refused")`,
+    awaitPromise: true,
+  })
+  expect(fetched?.result.value).toBe("refused")
+  expect(asked).toHaveLength(1)
+  server.close()
+  window.close()
+})
+
+test("when Chromium is killed, windows come back with their views, bounds and documents", async () => {
+  const { window, ui } = await openWindow("?view=main")
+  window.show()
+  window.setContentBounds({ x: 60, y: 70, width: 640, height: 480 })
+  const crashed = vi.fn()
+  ui.on("crashed", crashed)
+  const again = nextMessage(ui, "hello")
+  process.kill(chromium.processId ?? 0, "SIGKILL")
+  expect((await again).payload).toMatchObject({ query: "?view=main" })
+  expect(crashed).toHaveBeenCalledOnce()
+  expect(await inWindow(window, "[innerWidth, innerHeight, screenX + 4]")).toEqual([640, 480, 60])
+  expect(window.isDestroyed).toBe(false)
+
+  const afterRenderer = nextMessage(ui, "hello")
+  window.host?.session.send("Page.crash").catch(() => {})
+  expect((await afterRenderer).payload).toMatchObject({ query: "?view=main" })
+  window.close()
+})
+
+test("no port is open, the profile is private, and what the interface stores lasts", async () => {
+  const commandLine = readFileSync(`/proc/${chromium.processId}/cmdline`, "utf8")
+  expect(commandLine).toContain("--remote-debugging-pipe")
+  expect(commandLine).not.toContain("--remote-debugging-port")
+  expect(statSync(join(folder, "profile")).mode & 0o777).toBe(0o700)
+
+  const { hello, window } = await openWindow()
+  const { origin } = chromium
+  const { starts } = hello.payload as { starts: number }
+  expect(await inWindow(window, "navigator.webdriver")).toBe(false)
+  await chromium.stop()
+  await start()
+  expect(chromium.origin).toBe(origin)
+  const later = await openWindow()
+  expect(later.hello.payload).toMatchObject({ starts: starts + 1 })
+})
+
+test("Chromium ends with its main process, and one that hangs on gives way to the next start", async () => {
+  const profile = join(folder, "other")
+  const startOther = async () => {
+    const child = spawn(process.execPath, [join(import.meta.dirname, "platform-fixture.ts"), profile])
+    const [text] = (await once(child.stdout, "data")) as [Buffer]
+    return { child, pid: Number(text) }
+  }
+  const first = await startOther()
+  first.child.kill("SIGKILL")
+  await vi.waitFor(() => expect(isRunning(first.pid)).toBe(false), { timeout: 5_000 })
+
+  const second = await startOther()
+  process.kill(second.pid, "SIGSTOP")
+  second.child.kill("SIGKILL")
+  const next = await startChromium({ profileFolder: profile, interfaceFiles: folder, headless: true })
+  expect(isRunning(second.pid)).toBe(false)
+  await next.stop()
+})
+
+test("none of this left an error in the log", () => {
+  expect(errors.mock.calls).toEqual([])
+})
