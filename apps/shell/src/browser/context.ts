@@ -3,8 +3,6 @@ import type {
   AgentState,
   ArcImport,
   ChromiumImport,
-  Download,
-  DownloadId,
   FolderId,
   LayoutPrefs,
   OpenMenu,
@@ -18,11 +16,12 @@ import type {
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { WindowMode } from "../environment.ts"
+import type { Downloads } from "../pages/downloads.ts"
 import type { makeIcons } from "../pages/icons.ts"
 import type { makePrompts } from "../pages/prompts.ts"
 import type { makeSignIns } from "../pages/sign-ins.ts"
 import type { makeSnapshots } from "../pages/snapshots.ts"
-import type { PopupListener, ProfileDownloads } from "../profiles/operations.ts"
+import type { PopupListener } from "../profiles/operations.ts"
 import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
@@ -101,14 +100,6 @@ export interface ImportSheet<Progress> {
   readonly forget: () => void
 }
 
-export interface WindowDownloads extends ProfileDownloads {
-  readonly list: () => ReadonlyArray<Download>
-  /** The downloads of private profiles. */
-  readonly privateIds: () => ReadonlySet<DownloadId>
-  /** Lists a file that the browser wrote itself among the finished downloads. */
-  readonly addFile: (path: string, privateTo: ProfileId | null) => void
-}
-
 export interface Surroundings {
   readonly engine: Engine["Service"]
   readonly windows: WindowHost["Service"]
@@ -121,7 +112,7 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
-  readonly downloads: WindowDownloads
+  readonly downloads: Downloads
   readonly arcSheet: ImportSheet<ArcImport>
   readonly chromiumSheet: ImportSheet<ChromiumImport>
   readonly userData: string

@@ -106,6 +106,12 @@ export const makeContext = Effect.gen(function* () {
     },
     addTab: (...tab) => browser.addTab(...tab),
   })
-  Object.assign(browser, { persistence, downloads: makeDownloads(browser) })
+  const downloads = yield* makeDownloads({
+    window: browser.window,
+    onChange: () => browser.publish(),
+    beforeMenuAction: () => browser.closeOverlay(),
+    sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
+  })
+  Object.assign(browser, { persistence, downloads })
   return { browser: Object.assign(browser, makeOperations(browser)), profiles: settings.profiles }
 })

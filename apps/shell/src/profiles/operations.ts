@@ -1,4 +1,4 @@
-import type { ActionPopup, DownloadHandle, Session } from "@ferrune/engine"
+import type { ActionPopup, Session } from "@ferrune/engine"
 import type { ArchivedTabId, Boost, BrowsingData, History, LiveFolder, ProfileId } from "@ferrune/protocol"
 import type { Effect, Scope } from "effect"
 import type { ProfileRecord, SitePermissionDecision } from "../browser/records.ts"
@@ -44,11 +44,3 @@ export interface ProfileKeeping {
 }
 
 export type PopupListener = (session: Session, popup: ActionPopup, lifetime: Scope.Scope) => void
-
-/** The window's downloads, as far as profiles need them. */
-export interface ProfileDownloads {
-  /** The file of a private profile is remembered only while that profile is open. */
-  readonly track: (download: DownloadHandle, profile: ProfileId, privateTo: ProfileId | null) => void
-  readonly forgetSince: (time: number) => void
-  readonly forgetPrivate: (profile: ProfileId) => void
-}
