@@ -18,13 +18,13 @@ export class Windows {
   readonly schemes = new Schemes()
   /** They work wherever in a window the keyboard is. */
   readonly shortcuts = new Shortcuts()
-  readonly #bridge: string
+  /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
+  bridge: string
   readonly #interfaces = new Map<number, InterfaceView>()
 
-  /** `bridge` is the text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   constructor(chromium: Chromium, bridge = "() => {}") {
     this.chromium = chromium
-    this.#bridge = bridge
+    this.bridge = bridge
     chromium.on("started", () => this.#windows.forEach((window) => this.open(window)))
   }
 
@@ -82,7 +82,7 @@ export class Windows {
     const frames = new InterfaceFrames(session)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
-    await Promise.all([frames.install(this.#bridge), this.schemes.watch(this.chromium.devtools, session)])
+    await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
   }
 
   #house(): void {

@@ -3,6 +3,7 @@ import { InterfaceView, type SchemeHandler, type Windows } from "@ferrune/platfo
 import { quarnPilot, WIDGET_URL } from "@ferrune/protocol"
 import { Effect, FiberSet, Layer, Queue, Stream } from "effect"
 import { ChromiumPlatform } from "./chromium-platform.ts"
+import { interfaceBridge } from "./interface-bridge.ts"
 import { interfacePageOf } from "./interface-page.ts"
 import { messages } from "./messages.ts"
 import { pages } from "./natives.ts"
@@ -38,6 +39,7 @@ export const uiHostLayer = Layer.effect(
   UiHost,
   Effect.gen(function* () {
     const { windows } = yield* ChromiumPlatform
+    windows.bridge = interfaceBridge
     windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
     const run = yield* FiberSet.makeRuntimePromise<never>()
     const served: Array<() => void> = []
