@@ -4,6 +4,7 @@ import { homedir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { DevTools } from "../devtools.ts"
+import { withoutOpeners } from "./openers.ts"
 
 export interface LaunchOptions {
   readonly executable: string
@@ -61,7 +62,8 @@ const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
   share(process.env.XDG_CONFIG_HOME || join(home, ".config"), config, SHARED_CONFIG)
   share(process.env.XDG_DATA_HOME || join(home, ".local/share"), data, SHARED_DATA)
   writeGtkSettings(process.env.XDG_CONFIG_HOME || join(home, ".config"), config)
-  return { ...process.env, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
+  const PATH = withoutOpeners(profileFolder, process.env.PATH)
+  return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
 }
 
 const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: LaunchOptions): Array<string> => [

@@ -18,6 +18,12 @@ export interface NativePermissionRequest {
   readonly externalUrl?: string | undefined
 }
 
+export interface NativePermissionCheck {
+  readonly page: NativePage
+  readonly permission: string
+  readonly url: string
+}
+
 export interface NativeSignInRequest {
   readonly page: NativePage
   readonly url: string
@@ -30,6 +36,8 @@ export interface NativeSignInRequest {
 /** The questions of a partition's pages. Without a handler, or when it fails, the answer is no. */
 export interface NativeSessionHandlers {
   readonly requestPermission?: (request: NativePermissionRequest) => Promise<boolean>
+  /** Whether the page holds a permission already. */
+  readonly checkPermission?: (check: NativePermissionCheck) => boolean
   readonly signIn?: (request: NativeSignInRequest) => Promise<{ username: string; password: string } | undefined>
   /** Says where the file goes with `saveTo` before it returns; otherwise nothing is saved. */
   readonly download?: (download: NativeDownload) => void
@@ -109,6 +117,15 @@ export class NativeSession {
       const failed = new NativeDownload({ url, suggestedName }, NO_ACTIONS)
       this.announce(failed)
       failed.fail()
+    }
+  }
+
+  check(check: NativePermissionCheck): boolean {
+    try {
+      return this.handlers.checkPermission?.(check) ?? false
+    } catch (cause) {
+      console.error("A permission check failed", cause)
+      return false
     }
   }
 

@@ -1,3 +1,4 @@
+import { openWithSystem } from "../desktop/opener.ts"
 import type { DevTools } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Pages } from "../page/pages.ts"
@@ -5,6 +6,7 @@ import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
 import { HiddenFrame } from "./hidden-frame.ts"
+import { PageQuestions } from "./page-questions.ts"
 import { NativeSession } from "./session.ts"
 
 const WINDOW_TIMEOUT_MS = 20_000
@@ -18,6 +20,7 @@ interface OwnDownload {
 /** The sessions of all partitions, and what Chromium has only one of for them all. */
 export class Sessions {
   readonly certificates: Certificates
+  readonly questions: PageQuestions
   readonly #windows: Windows
   readonly #pages: Pages
   readonly #downloads: Downloads
@@ -31,6 +34,13 @@ export class Sessions {
     this.#pages = pages
     this.certificates = new Certificates(pages)
     this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
+    this.questions = new PageQuestions(
+      pages,
+      windows.chromium.devtools,
+      (page) => this.from(page.partition),
+      openWithSystem,
+    )
+    windows.chromium.on("started", (devtools) => this.questions.watch(devtools))
     const watch = (devtools: DevTools) =>
       void Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
