@@ -1,4 +1,4 @@
-import type { Page, PageEvent, PageHandlers, PageHistory, View } from "@ferrune/engine"
+import type { Frame, Page, PageEvent, PageHandlers, PageHistory, View } from "@ferrune/engine"
 import { Effect, Queue, Stream } from "effect"
 
 let lastPageId = 0
@@ -25,6 +25,8 @@ export class FakePage implements Page {
   readonly sent: Array<readonly [string, unknown]> = []
   readonly finds: Array<readonly [string, boolean, boolean]> = []
   readonly ran: Array<string> = []
+  /** What scripts that run in the page answer. */
+  reply: unknown
   #title = ""
   #loading = false
   #destroyed = false
@@ -161,8 +163,14 @@ export class FakePage implements Page {
   invalidate = () => {}
   capture = Effect.sync(() => this.picture)
   snapshot = () => Effect.sync(() => this.picture)
-  frames = () => []
-  run = (code: string) => Effect.sync(() => void this.ran.push(code))
+  frames = (): ReadonlyArray<Frame> => [
+    { url: this.url, isDestroyed: this.isDestroyed, run: this.run, domReady: Effect.void },
+  ]
+  run = (code: string) =>
+    Effect.sync(() => {
+      this.ran.push(code)
+      return this.reply
+    })
   runIsolated = (_: number, code: string) => this.run(code)
   devTools = undefined
   freezing = {
