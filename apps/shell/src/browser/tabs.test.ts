@@ -167,6 +167,48 @@ it(
 )
 
 it(
+  "takes on the colour of the page's top edge while the address bar lies there",
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, A, true, "Today")
+    Object.assign(tab.view!, { top: Uint8Array.of(0x33, 0x22, 0x11, 0xff) })
+    const colorAfterLoad = function* () {
+      pageOf(tab).reload()
+      yield* browser.pass(120)
+      return tab.color
+    }
+    expect(yield* colorAfterLoad()).toBeNull()
+    browser.prefs = { ...browser.prefs, addressBar: "TopBar" }
+    expect(yield* colorAfterLoad()).toBe("#112233")
+  }),
+)
+
+it(
+  "floats a playing video while its tab or the whole browser is out of sight",
+  inBrowser(function* (browser) {
+    const [tab, other] = [browser.openTab(browser.profile, A, true, "Today"), browser.add("Today")]
+    const page = pageOf(tab)
+    Object.assign(page, { audible: true, reply: "Entered" })
+    const floats = function* (move: () => void) {
+      move()
+      yield* browser.pass()
+      return browser.autoPictured.has(tab.id)
+    }
+    expect(yield* floats(() => browser.select(other.id))).toBe(true)
+    expect(yield* floats(() => browser.select(tab.id))).toBe(false)
+    expect(page.ran.at(-1)).toContain("exitPictureInPicture")
+    expect(yield* floats(browser.floatShownVideos)).toBe(true)
+    expect(yield* floats(browser.landShownVideos)).toBe(false)
+
+    const back = () => {
+      browser.select(other.id)
+      browser.select(tab.id)
+    }
+    expect(yield* floats(back)).toBe(false)
+    expect(page.ran.at(-1)).toContain("exitPictureInPicture")
+  }),
+)
+
+it(
   "shows a failed load or a crash until the page goes elsewhere",
   inBrowser(function* (browser) {
     const tab = browser.openTab(browser.profile, A, true, "Today")
