@@ -1,5 +1,6 @@
 export * from "./application.ts"
 export * from "./chromium/chromium.ts"
+export * from "./chromium/process-exits.ts"
 export * from "./desktop/error-box.ts"
 export * from "./desktop/opener.ts"
 export * from "./devtools.ts"
