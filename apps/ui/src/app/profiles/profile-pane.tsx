@@ -1,5 +1,4 @@
 import {
-  type BrowserState,
   clearedToday,
   type PinnedFolder,
   type Profile,
@@ -13,11 +12,11 @@ import { glyphIcon, tabLabel } from "../../kit/index.ts"
 import { memo, type Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
-import { noDrag } from "../drag/model.ts"
+import { type DragModel, noDrag } from "../drag/model.ts"
 import type { Message } from "../message.ts"
 import type { Model } from "../model.ts"
 import { favoriteTiles } from "../tabs/favorites.tsx"
-import { tabs as noGesture } from "../tabs/model.ts"
+import { tabs as noTabGesture, type TabsModel } from "../tabs/model.ts"
 import { pinnedList } from "../tabs/pinned-list.tsx"
 import { type PinnedItem, pinnedTree } from "../tabs/pinned-tree.ts"
 import type { RowContext } from "../tabs/row-context.ts"
@@ -26,26 +25,37 @@ import { todayList } from "../tabs/today-list.tsx"
 import { transitionName } from "../tabs/transition-name.ts"
 import { ProfileHeader } from "./profile-header.tsx"
 
-type PaneProps = {
+/** What the window's gestures change on the rows. */
+type Gestures = DragModel &
+  Pick<TabsModel, "offScreen" | "renaming" | "folderName" | "renamingTab" | "tabName"> & {
+    readonly openingTab: boolean
+  }
+
+const noGesture: Gestures = { ...noDrag, ...noTabGesture, openingTab: false }
+
+/** Only the active pane knows of gestures, so that the others stay as they are drawn. */
+export const gesturesIn = (model: Model, active: boolean): Gestures => {
+  if (!active) return noGesture
+  const { browser, dragging, dropSlot, offScreen, renaming, folderName, renamingTab, tabName } = model
+  const openingTab = paletteModeOf(browser ?? undefined) === "NewTab"
+  return { dragging, dropSlot, offScreen, renaming, folderName, renamingTab, tabName, openingTab }
+}
+
+type PaneProps = Gestures & {
   readonly profile: Profile
+  readonly active: boolean
   readonly tabs: ReadonlyArray<Tab>
   readonly activeTabId: TabId | null
   readonly folders: ReadonlyArray<PinnedFolder>
   readonly groups: ReadonlyArray<TabGroup>
   readonly splits: ReadonlyArray<Split>
   readonly driving: ReadonlyArray<TabId>
-  /** The window's model in the active pane; the others know of no gesture, so that they stay as they are drawn. */
-  readonly model: Model | null
   readonly send: Send<Message>
 }
 
-const rowContext = ({ activeTabId, splits, driving, model, send }: PaneProps): RowContext => {
-  const offScreen = new Set(model?.offScreen)
-  const { dragging, dropSlot } = model ?? noDrag
-  const { renaming, folderName, renamingTab, tabName } = model ?? noGesture
-  const named = (id: string) => model !== null && !offScreen.has(id)
-  const gestures = { dragging, dropSlot, renaming, folderName, renamingTab, tabName }
-  return { activeTabId, splits, driving, ...gestures, named, send }
+const rowContext = (props: PaneProps): RowContext => {
+  const offScreen = new Set(props.offScreen)
+  return { ...props, named: (id) => props.active && !offScreen.has(id) }
 }
 
 type RegionOf<Item> = { readonly items: ReadonlyArray<Item>; readonly context: RowContext }
@@ -98,12 +108,12 @@ const Divider = ({ clears, named, send }: DividerProps) => (
   </div>
 )
 
-type NewTabProps = { readonly browser: BrowserState | null; readonly named: boolean; readonly send: Send<Message> }
+type NewTabProps = { readonly opening: boolean; readonly named: boolean; readonly send: Send<Message> }
 
-const NewTabButton = ({ browser, named, send }: NewTabProps) => (
+const NewTabButton = ({ opening, named, send }: NewTabProps) => (
   <button
     type="button"
-    class={classList({ open: paletteModeOf(browser ?? undefined) === "NewTab" }, "row ink new-tab")}
+    class={classList({ open: opening }, "row ink new-tab")}
     style={transitionName("new-tab", named)}
     aria-haspopup="dialog"
     onClick={() => send({ _tag: "ClickedNewTab" })}
@@ -115,8 +125,7 @@ const NewTabButton = ({ browser, named, send }: NewTabProps) => (
 
 /** All of one profile's sidebar. */
 export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
-  const { profile, tabs, activeTabId, folders, groups, splits, model, send } = props
-  const active = model !== null
+  const { profile, active, tabs, activeTabId, folders, groups, splits, openingTab, send } = props
   const context = rowContext(props)
   const zones = Map.groupBy(tabs, ({ zone }) => zone)
   const [favorites = [], pinned = [], today = []] = [zones.get("Favorite"), zones.get("Pinned"), zones.get("Today")]
@@ -138,7 +147,7 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
         {tree.length > 0 || context.dragging !== null || clears ? (
           <Divider clears={clears} named={active} send={send} />
         ) : null}
-        <NewTabButton browser={model?.browser ?? null} named={active} send={send} />
+        <NewTabButton opening={openingTab} named={active} send={send} />
         <ul class="today" aria-label="Today" {...todayTarget}>
           {todayList(today, groups, context)}
         </ul>

@@ -3,7 +3,7 @@ import { WithMounts } from "../../runtime/index.ts"
 import type { RegionProps } from "../rules.ts"
 import { tabArrangement } from "../tabs/arrangement.ts"
 import { TrackOffScreenTabs } from "../tabs/track-off-screen-tabs.ts"
-import { ProfilePane } from "./profile-pane.tsx"
+import { gesturesIn, ProfilePane } from "./profile-pane.tsx"
 import { SwipeProfiles } from "./swipe-profiles.ts"
 
 type PaneProps = RegionProps & { readonly browser: BrowserState; readonly profile: Profile }
@@ -12,14 +12,17 @@ const Pane = ({ browser, profile, model, send }: PaneProps) => {
   const active = profile.id === browser.activeProfileId
   const { tabs, activeTabId } = active ? browser : profile
   const { folders, groups, splits, agent } = browser
-  const shared = { folders, groups, splits, driving: agent.driving }
   return (
     <ProfilePane
       profile={profile}
+      active={active}
       tabs={tabs}
       activeTabId={activeTabId}
-      {...shared}
-      model={active ? model : null}
+      folders={folders}
+      groups={groups}
+      splits={splits}
+      driving={agent.driving}
+      {...gesturesIn(model, active)}
       send={send}
     />
   )
