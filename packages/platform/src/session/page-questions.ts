@@ -186,8 +186,7 @@ export class PageQuestions {
     this.#leaving.add(page)
     const request = {
       permission: "openExternal",
-      url: frame.url,
-      isMainFrame: frame.parentId === undefined,
+      ...askerOf(page, frame),
       externalUrl,
     }
     if (await this.#ask(page, request)) this.#openExternal(externalUrl)

@@ -1,0 +1,23 @@
+import type { CertificateHandlers } from "@ferrune/engine"
+import type { Certificates } from "@ferrune/platform"
+import { Effect, FiberSet } from "effect"
+import { safeAnswer } from "./safe-answer.ts"
+
+/**
+ * Answers untrusted server certificates until the caller's scope closes. For client certificates Chromium shows a choice
+ * of its own.
+ */
+export const handleCertificates = (certificates: Certificates) =>
+  Effect.fn("ChromiumEngine.handleCertificates")(function* (handlers: CertificateHandlers) {
+    const run = yield* FiberSet.makeRuntimePromise()
+    const question = (server: Parameters<CertificateHandlers["untrusted"]>[0]) => {
+      const answer = handlers.untrusted(server)
+      return answer && run(safeAnswer(answer, false, "A certificate question"))
+    }
+    certificates.question = question
+    yield* Effect.addFinalizer(() =>
+      Effect.sync(() => {
+        if (certificates.question === question) certificates.question = undefined
+      }),
+    )
+  })

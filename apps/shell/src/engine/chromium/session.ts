@@ -1,0 +1,59 @@
+import { type Session, SessionFailed, type SessionHandlers, type SessionOptions } from "@ferrune/engine"
+import type { NativeSession, Sessions } from "@ferrune/platform"
+import { Effect, FiberSet } from "effect"
+import { cookiesForUrl } from "../cookies.ts"
+import { noExtensions } from "../no-extensions.ts"
+import { partitionOf } from "./partition.ts"
+import { sessionHooks } from "./session-hooks.ts"
+
+const CLOSES_WITHIN = "2 seconds"
+
+const natives = new WeakMap<Session, NativeSession>()
+
+/** A session of another engine is a mistake of the caller. */
+export const nativeSession = (session: Session): NativeSession => {
+  const native = natives.get(session)
+  if (native === undefined) throw new Error("This is not one of the engine's sessions")
+  return native
+}
+
+const attempt = <Result>(run: (signal: AbortSignal) => Promise<Result>): Effect.Effect<Result, SessionFailed> =>
+  Effect.tryPromise({ try: run, catch: (cause) => new SessionFailed({ cause }) })
+
+const sessionOf = (native: NativeSession, { profile }: SessionOptions): Session => ({
+  profile,
+  extensions: noExtensions,
+  ready: Effect.void,
+  clearData: (origin) => attempt(() => native.clearData(origin)),
+  clearSiteData: attempt(() => native.clearData()),
+  clearCache: attempt(() => native.clearCache()),
+  setCookie: (cookie) => attempt(() => native.setCookie(cookie)),
+  cookiesFor: (url) =>
+    Effect.map(
+      attempt(() => native.cookies()),
+      (cookies) => cookiesForUrl(cookies, url),
+    ),
+  download: (url) => void native.download(url),
+  fetch: (url, options = {}) =>
+    attempt((interrupted) => {
+      const signal = options.signal ? AbortSignal.any([options.signal, interrupted]) : interrupted
+      return native.fetch(url, { ...options, signal })
+    }),
+})
+
+/** The session of one profile, until the caller's scope closes. What it held in memory alone is gone then. */
+export const createSession = (sessions: Sessions) =>
+  Effect.fn("ChromiumEngine.createSession")(function* (options: SessionOptions, handlers: SessionHandlers) {
+    const run = yield* FiberSet.makeRuntimePromise()
+    const native = sessions.from(partitionOf(options))
+    native.handlers = sessionHooks(handlers, run)
+    const session = sessionOf(native, options)
+    natives.set(session, native)
+    yield* Effect.addFinalizer(() =>
+      attempt(() => sessions.forget(native)).pipe(
+        Effect.timeout(CLOSES_WITHIN),
+        Effect.catch((cause) => Effect.logWarning("A session was not cleared at its end", cause)),
+      ),
+    )
+    return session
+  })
