@@ -148,6 +148,12 @@ export class PreviewPage {
     stopListening()
   }
 
+  /** Turns the wheel over an element, sideways for a swipe. */
+  async wheel(selector: string, deltaX: number, deltaY: number): Promise<void> {
+    const point = await this.find(selector)
+    await this.#page.send("Input.dispatchMouseEvent", { type: "mouseWheel", ...point, deltaX, deltaY })
+  }
+
   async type(text: string): Promise<void> {
     await this.#page.send("Input.insertText", { text })
   }

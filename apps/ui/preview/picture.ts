@@ -16,7 +16,7 @@ query   state=day|empty|new-tab|many|split|problem|crashed|waking|private|busy|s
         joined by &, e.g. "state=split&theme=moss&dark"
 
 steps   click <selector>    doubleclick <selector>    rightclick <selector>    middleclick <selector>
-        hover <selector>    drag <selector> -> <selector or dx,dy>    type <text>    key Control+k
+        hover <selector>    drag <selector> -> <selector or dx,dy>    wheel <selector> dx,dy    type <text>    key Control+k
         wait <ms>    picture <file.png>    run <script in the preview page, e.g. preview.change({ toast: null })>
 
 Each step prints the commands that the interface sent.`
@@ -33,6 +33,10 @@ const steps: Readonly<Partial<Record<string, Step>>> = {
     const [from = "", to = ""] = argument.split(" -> ")
     const [, x, y] = /^(-?\d+),(-?\d+)$/.exec(to) ?? []
     return page.drag(from, x === undefined ? to : { x: Number(x), y: Number(y) })
+  },
+  wheel: (page, argument) => {
+    const [, selector = "", x, y] = /^(.*) (-?\d+),(-?\d+)$/.exec(argument) ?? []
+    return page.wheel(selector, Number(x), Number(y))
   },
   type: (page, text) => page.type(text),
   key: (page, chord) => page.key(chord),
