@@ -93,4 +93,25 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ChangeAppIcon: ({ windowButtons }) => windowButtons === "System" || windowButtons === "FullScreen",
 }
 
-export const actionAvailable = (id: ActionId, state: BrowserState): boolean => rules[id](state)
+/** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
+export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set<ActionId>([
+  "ImportArcThemes",
+  "PlayIntro",
+  "ShowOnboarding",
+  "SendFeedback",
+  "ClearBrowsingData",
+  "ImportFromArc",
+  "ImportBookmarks",
+  "InstallCommandLineTool",
+  "NewPullRequestsFolder",
+  "MakeDefaultBrowser",
+  "CheckForUpdates",
+  "AddExtension",
+  "ManageExtensions",
+])
+
+/** Whether the state has what the action is about. */
+export const actionApplies = (id: ActionId, state: BrowserState): boolean => rules[id](state)
+
+export const actionAvailable = (id: ActionId, state: BrowserState): boolean =>
+  !COMING_ACTIONS.has(id) && actionApplies(id, state)

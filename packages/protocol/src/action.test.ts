@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { ACTIONS, ActionId, actionOf } from "./action.ts"
-import { actionAvailable } from "./action-availability.ts"
+import { actionApplies, actionAvailable } from "./action-availability.ts"
 import { actionTitle } from "./action-title.ts"
 import type { BrowserState } from "./browser-state.ts"
 import { LiveFolderId, ProfileId, SplitId, TabId } from "./identifiers.ts"
@@ -30,25 +30,13 @@ test("an empty window offers what needs no page", () => {
     "ToggleSidebar",
     "SwitchAddressBar",
     "EditTheme",
-    "ImportArcThemes",
     "ShowDownloads",
-    "PlayIntro",
-    "ShowOnboarding",
     "ShowShortcuts",
-    "SendFeedback",
     "ShowSettings",
-    "ClearBrowsingData",
     "ToggleFullScreen",
     "OpenUiDevTools",
-    "ImportFromArc",
-    "ImportBookmarks",
     "ToggleAgentControl",
-    "InstallCommandLineTool",
-    "NewPullRequestsFolder",
     "NewFolder",
-    "CheckForUpdates",
-    "AddExtension",
-    "ManageExtensions",
   ])
 })
 
@@ -92,8 +80,8 @@ test.each<[ActionId, Partial<BrowserState>, Partial<BrowserState>]>([
   ["CheckForUpdates", { update: checking }, { update: { ...checking, manual: true } }],
   ["RestartToUpdate", { update: { ...checking, status: { _tag: "Ready", version: "2" } } }, { update: checking }],
   ["ChangeAppIcon", { windowButtons: "FullScreen" }, { windowButtons: "Hidden" }],
-])("%s is available with %j but not with %j", (id, able, unable) => {
-  expect([actionAvailable(id, onTab(able)), actionAvailable(id, onTab(unable))]).toEqual([true, false])
+])("%s applies with %j but not with %j", (id, able, unable) => {
+  expect([actionApplies(id, onTab(able)), actionApplies(id, onTab(unable))]).toEqual([true, false])
 })
 
 test.each<[ActionId, Partial<BrowserState>, string]>([

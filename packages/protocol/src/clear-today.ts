@@ -1,12 +1,13 @@
 import type { TabId } from "./identifiers.ts"
-import type { Split, Tab } from "./sidebar.ts"
+import type { Split } from "./sidebar.ts"
+import type { PlacedTab } from "./tab-order.ts"
 
 /** The tabs that "Clear Today" closes: all of Today but what is on screen. */
-export const clearedToday = (
-  tabs: ReadonlyArray<Tab>,
+export const clearedToday = <Row extends PlacedTab>(
+  tabs: ReadonlyArray<Row>,
   splits: ReadonlyArray<Split>,
   active: TabId | null,
-): ReadonlyArray<Tab> => {
+): ReadonlyArray<Row> => {
   const shown = active === null ? [] : (splits.find((split) => split.tabs.includes(active))?.tabs ?? [active])
   return tabs.filter((tab) => tab.zone === "Today" && !shown.includes(tab.id))
 }

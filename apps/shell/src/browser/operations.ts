@@ -357,6 +357,8 @@ export interface CommandOperations {
   readonly folderMenu: (id: FolderId, x: number, y: number) => void
   readonly requestQuit: Effect.Effect<void>
   readonly afterAskingAboutDownloads: (then: () => void) => void
+  /** Whether the browser may end now. If not, the user is asked, and quits again by the answer. */
+  readonly guardDownloads: () => boolean
   readonly showWindow: () => void
   readonly startedIntro: () => void
 }

@@ -1,0 +1,63 @@
+import { type ActionId, actionAvailable } from "@ferrune/protocol"
+import { live } from "../browser-model.ts"
+import type { BrowserContext } from "../context.ts"
+import type { CommandOperations } from "../operations.ts"
+import { isPageAction } from "../page-actions.ts"
+import { presentWindow } from "../present-window.ts"
+import type { RazaziVavRecord } from "../records.ts"
+import { comingActions } from "./coming-actions.ts"
+import type { Handlers } from "./handlers.ts"
+import { overlayActions } from "./overlay-actions.ts"
+import { shownPageActions } from "./shown-page-actions.ts"
+import { tabActions } from "./tab-actions.ts"
+import { windowActions } from "./window-actions.ts"
+
+/** The command bar stays open for what it does itself. */
+const KEEPS_PALETTE: ReadonlySet<ActionId> = new Set(["NewTab", "OpenLocation", "SplitView"])
+
+/** Runs the named actions of the user, wherever they come from, in the window that has the keyboard. */
+export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "runUserAction" | "runAction"> => {
+  const handlers: Handlers = {
+    ...tabActions(browser),
+    ...shownPageActions(browser),
+    ...overlayActions(browser),
+    ...windowActions(browser),
+    ...comingActions,
+  }
+
+  const runAction = (id: ActionId, reopenable: boolean) => {
+    if (!actionAvailable(id, browser.state())) return
+    if (!KEEPS_PALETTE.has(id)) browser.closeIfShowing("Palette")
+    const tab = browser.shownTab()
+    handlers[id](tab && live(tab), reopenable)
+  }
+
+  /** False for what concerns the main window after all. */
+  const runInLittleWindow = (little: RazaziVavRecord, id: ActionId): boolean => {
+    if (id === "OpenInTab") browser.openRazaziVavInWindow(little.id)
+    else if (id === "CopyUrl") browser.copyRazaziVavUrl(little, "CopiedUrl")
+    else if (id === "CopyMarkdownUrl") browser.copyRazaziVavUrl(little, "CopiedMarkdownUrl")
+    else if (isPageAction(id)) browser.runPageAction(little.view.page, id, little.window.close, little.owner)
+    else return false
+    return true
+  }
+
+  const runInPeek = (id: ActionId): boolean => {
+    const peek = browser.overlay?._tag === "Peek" ? browser.peek : null
+    if (peek === null || !isPageAction(id)) return false
+    browser.runPageAction(peek.view.page, id, browser.closeOverlay, peek.owner)
+    return true
+  }
+
+  return {
+    runAction,
+    runUserAction: (id, _from, reopenable = true) => {
+      const little = browser.focusedRazaziVav()
+      if (little) {
+        if (runInLittleWindow(little, id)) return
+        presentWindow(browser.window, browser.windowMode)
+      } else if (runInPeek(id)) return
+      runAction(id, reopenable)
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import { Effect } from "effect"
+import { togglePictureInPicture } from "../../pages/media.ts"
+import type { BrowserContext } from "../context.ts"
+import type { PageAction } from "../operations.ts"
+import { type Handlers, onPage } from "./handlers.ts"
+
+/** What acts on the page of the shown tab. */
+export const shownPageActions = (browser: BrowserContext) => {
+  const run = (action: PageAction) => onPage((page) => browser.runPageAction(page, action, () => {}))
+
+  const copy = (action: "CopyUrl" | "CopyMarkdownUrl", toast: "CopiedUrl" | "CopiedMarkdownUrl") =>
+    onPage((page) => {
+      browser.runPageAction(page, action, () => {})
+      browser.showToast(toast)
+    })
+
+  const takeScreenshot = Effect.map(browser.captureSite, ({ copied }) => {
+    if (copied) browser.showToast("CopiedScreenshot")
+  })
+
+  return {
+    CopyUrl: copy("CopyUrl", "CopiedUrl"),
+    CopyMarkdownUrl: copy("CopyMarkdownUrl", "CopiedMarkdownUrl"),
+    Reload: run("Reload"),
+    ReloadWithoutCache: run("ReloadWithoutCache"),
+    ClearCache: () => browser.clearCache(browser.profile),
+    ClearCacheAndReload: (page) => {
+      const tab = browser.shownTab()
+      if (tab) browser.clearCache(browser.profile, page ?? browser.wake(tab).page)
+    },
+    GoBack: run("GoBack"),
+    GoForward: run("GoForward"),
+    ZoomIn: () => browser.zoomShown("In"),
+    ZoomOut: () => browser.zoomShown("Out"),
+    ActualSize: () => browser.zoomShown("Reset"),
+    Print: run("Print"),
+    TakeScreenshot: () => void browser.runFork(takeScreenshot),
+    PictureInPicture: onPage((page) => {
+      const id = browser.tabIdOf(page)
+      if (id === undefined || !browser.engine.capabilities.pictureInPicture) return
+      browser.autoPictured.delete(id)
+      browser.runFork(togglePictureInPicture(page))
+    }),
+    OpenDevTools: run("OpenDevTools"),
+    FindInPage: () => browser.openFind(),
+    FindNext: () => browser.findAgain(true),
+    FindPrevious: () => browser.findAgain(false),
+  } satisfies Partial<Handlers>
+}

@@ -1,0 +1,20 @@
+import { makeActions } from "./actions/actions.ts"
+import { makeRun } from "./commands/run.ts"
+import type { BrowserContext } from "./context.ts"
+import { makeFolderMenu } from "./menus/folder-menu.ts"
+import { makePageMenu } from "./menus/page-menu.ts"
+import { makeSiteMenu } from "./menus/site-menu.ts"
+import { makeTabMenu } from "./menus/tab-menu.ts"
+import type { CommandOperations } from "./operations.ts"
+import { makeQuit } from "./quit.ts"
+
+/** Everything that the user asks the browser to do comes in here. */
+export const makeCommands = (browser: BrowserContext): Omit<CommandOperations, "showWindow" | "startedIntro"> => ({
+  ...makeRun(browser),
+  ...makeActions(browser),
+  ...makePageMenu(browser),
+  ...makeTabMenu(browser),
+  ...makeSiteMenu(browser),
+  ...makeFolderMenu(browser),
+  ...makeQuit(browser),
+})

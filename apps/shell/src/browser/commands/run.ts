@@ -1,0 +1,31 @@
+import type { ShellCommand } from "@ferrune/protocol"
+import type { BrowserContext } from "../context.ts"
+import type { CommandOperations } from "../operations.ts"
+import { comingCommands } from "./coming-commands.ts"
+import { downloadCommands } from "./download-commands.ts"
+import type { Handlers } from "./handlers.ts"
+import { overlayCommands } from "./overlay-commands.ts"
+import { profileCommands } from "./profile-commands.ts"
+import { settingCommands } from "./setting-commands.ts"
+import { sidebarCommands } from "./sidebar-commands.ts"
+import { siteCommands } from "./site-commands.ts"
+import { tabCommands } from "./tab-commands.ts"
+import { windowCommands } from "./window-commands.ts"
+
+/** Carries out what the interface asks for. */
+export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run"> => {
+  const handlers: Handlers = {
+    ...tabCommands(browser),
+    ...sidebarCommands(browser),
+    ...overlayCommands(browser),
+    ...siteCommands(browser),
+    ...profileCommands(browser),
+    ...downloadCommands(browser),
+    ...settingCommands(browser),
+    ...windowCommands(browser),
+    ...comingCommands,
+  }
+  return {
+    run: (command) => (handlers[command._tag] as (command: ShellCommand) => void)(command),
+  }
+}

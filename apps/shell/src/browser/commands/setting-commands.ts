@@ -1,0 +1,26 @@
+import { clampWindowOpacity, keptSearchEngine } from "@ferrune/protocol"
+import type { BrowserContext } from "../context.ts"
+import type { Handlers } from "./handlers.ts"
+
+export const settingCommands = (browser: BrowserContext) =>
+  ({
+    SetAddressBar: ({ place }) => browser.setAddressBar(place),
+    SetWindowOpacity: ({ opacity }) => {
+      const windowOpacity = clampWindowOpacity(opacity)
+      if (browser.changeLayout({ windowOpacity })) browser.window.setTranslucent(windowOpacity < 1)
+    },
+    SetConfirmQuit: ({ confirm }) => void browser.changeLayout({ confirmQuit: confirm }),
+    SetMemorySaver: ({ mode }) => {
+      if (browser.changeLayout({ memorySaver: mode })) browser.manageTabs()
+    },
+    SetBetaUpdates: ({ enabled }) => void browser.changeLayout({ betaUpdates: enabled }),
+    SetWindowButtonsShown: ({ shown }) => void browser.changeLayout({ windowButtonsShown: shown }),
+    SetSearchEngine: ({ engine }) => {
+      const searchEngine = keptSearchEngine(engine)
+      if (searchEngine) browser.changeLayout({ searchEngine })
+    },
+    SetAppIcon: ({ icon }) => {
+      if (browser.changeLayout({ appIcon: icon })) browser.showAppIcon()
+    },
+    SetArchiveAfter: ({ after }) => browser.setArchiveAfter(after),
+  }) satisfies Partial<Handlers>
