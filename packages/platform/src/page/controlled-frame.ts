@@ -33,10 +33,12 @@ export class ControlledFrame {
       around.targets.find(name),
       host.call("pages.create", { frame: name, partition }),
     ])
-    return ControlledFrame.over(name, host, targetId, around)
+    const frame = await ControlledFrame.over(name, host, targetId, around)
+    await frame.tree.prepared
+    return frame
   }
 
-  /** Takes over a target that is there already. */
+  /** Takes over a target that is there already, e.g. a window that a page opened. */
   static async over(
     name: string,
     host: HostDocument,
@@ -44,8 +46,7 @@ export class ControlledFrame {
     { devtools, scripts }: FrameSurroundings,
   ): Promise<ControlledFrame> {
     const session = await devtools.attach(targetId)
-    const tree = await FrameTree.open(devtools, session, targetId, scripts)
-    return new ControlledFrame(name, host, session, tree)
+    return new ControlledFrame(name, host, session, new FrameTree(devtools, session, targetId, scripts))
   }
 
   get isGone(): boolean {

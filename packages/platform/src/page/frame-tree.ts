@@ -10,6 +10,9 @@ export interface PageMessage {
   readonly payload: unknown
 }
 
+/** A frame whose target went away either comes back to its parent's within this time or is gone. */
+const RETURN_MS = 200
+
 interface FrameTreeEvents {
   /** A frame shows a new document. */
   readonly navigated: { readonly frame: PageFrame; readonly info: Protocol.Page.Frame }
@@ -25,6 +28,8 @@ export class PageFrame {
   readonly parentId: string | undefined
   /** Where the frame's document is driven: cross-site frames have a target of their own. */
   session: DevToolsSession
+  /** Whether that target shows this frame at its top. */
+  isRoot: boolean
   url = ""
   isRemoved = false
   /** Settles when the document that is there now has been parsed. */
@@ -34,35 +39,28 @@ export class PageFrame {
     this.id = id
     this.parentId = parentId
     this.session = session
+    this.isRoot = parentId === undefined
   }
 }
 
 /** The frames of a page across all the processes that they live in. */
 export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
+  /** A page that is about to load answers nothing before it has: then this settles late. */
+  readonly prepared: Promise<void>
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
 
-  private constructor(devtools: DevTools, session: DevToolsSession, id: string, scripts: ReadonlyArray<PageScript>) {
+  /** From the next document on, the scripts run in each of the page's frames before anything of the page does. */
+  constructor(devtools: DevTools, session: DevToolsSession, id: string, scripts: ReadonlyArray<PageScript>) {
     super()
     this.#devtools = devtools
     this.#scripts = scripts
     this.main = new PageFrame(id, undefined, session)
     this.#frames.set(id, this.main)
-  }
-
-  /** Prepares a page: from now on the scripts run in each of its frames before anything of the page does. */
-  static async open(
-    devtools: DevTools,
-    session: DevToolsSession,
-    id: string,
-    scripts: ReadonlyArray<PageScript>,
-  ): Promise<FrameTree> {
-    const tree = new FrameTree(devtools, session, id, scripts)
-    await tree.#prepare(session)
-    void tree.#follow(tree.main)
-    return tree
+    this.prepared = this.#prepare(session).then(() => this.#catchUp())
+    this.prepared.catch(() => {})
   }
 
   get all(): ReadonlyArray<PageFrame> {
@@ -78,6 +76,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
+    session.on("Page.documentOpened", ({ frame }) => {
+      const opened = this.#frames.get(frame.id)
+      if (opened) void this.#reopen(opened)
+    })
     session.on("Target.attachedToTarget", (event) => void this.#adopt(event))
     const install = this.#scripts.map(({ source, world }) =>
       session.send("Page.addScriptToEvaluateOnNewDocument", {
@@ -98,12 +100,23 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     ])
   }
 
+  /** What loaded while the page was deaf. */
+  async #catchUp(): Promise<void> {
+    const { main } = this
+    const { frameTree } = await main.session.send("Page.getFrameTree")
+    const isMissed = main.url === "" && !frameTree.frame.url.startsWith("about:blank")
+    if (isMissed) this.#navigate(frameTree.frame, main.session)
+    else void this.#follow(main)
+  }
+
   /** A cross-site frame waits until it is prepared like the page itself. */
   async #adopt({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const session = this.#devtools.session(sessionId)
     const { targetId, parentFrameId } = targetInfo
     const frame = this.#attach(targetId, parentFrameId ?? this.main.id, session)
     frame.session = session
+    frame.isRoot = true
+    void session.closed.then(() => setTimeout(() => frame.session === session && this.#remove(frame.id), RETURN_MS))
     await unlessGone(this.#prepare(session))
     await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
     void this.#follow(frame)
@@ -129,6 +142,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
 
   #navigate(info: Protocol.Page.Frame, session: DevToolsSession): void {
     const frame = info.id === this.main.id ? this.main : this.#attach(info.id, info.parentId ?? this.main.id, session)
+    if (frame.session !== session) frame.isRoot = false
     frame.session = session
     frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
     frame.ready.resolve()
@@ -146,6 +160,22 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   /**
+   * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
+   * world is still there, but they listen to a document that is gone.
+   */
+  async #renewScripts(session: DevToolsSession, contextId: number, condition: string): Promise<void> {
+    const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId })
+    if (!result.value) return
+    const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
+    await session.send("Runtime.evaluate", { expression: own.join("\n"), contextId })
+  }
+
+  async #reopen(frame: PageFrame): Promise<void> {
+    await unlessGone(this.#renewScripts(frame.session, await isolatedWorld(frame, DRIVER_WORLD), "true"))
+    void this.#follow(frame)
+  }
+
+  /**
    * Fetches what our scripts in the frame's document have to say, again and again until the document is gone. The page
    * can't call this way by itself, and one that floods it only fills its own queue.
    */
@@ -153,6 +183,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { session } = frame
     try {
       const contextId = await isolatedWorld(frame, DRIVER_WORLD)
+      await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document")
       while (frame.session === session) {
         const { result, exceptionDetails } = await session.send(
           "Runtime.evaluate",

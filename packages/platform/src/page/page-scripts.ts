@@ -14,10 +14,4 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
-/** A document that takes over the window of the blank one before it keeps the scripts that ran there. */
-const once = (source: string): string => `if (globalThis.ferrune === undefined) { ${source} }`
-
-export const driverScript = (): PageScript => ({
-  world: "Isolated",
-  source: once(sourceOf(installDriver, observeDocument)),
-})
+export const driverScript = (): PageScript => ({ world: "Isolated", source: sourceOf(installDriver, observeDocument) })

@@ -4,11 +4,14 @@ import type { HostDocument } from "../host/host-document.ts"
 import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
+import { Dialogs } from "./dialogs.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
+import { LeaveQuestion } from "./leave-question.ts"
 import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
 import type { PageHistory } from "./session-history.ts"
+import { WindowOpenings } from "./window-openings.ts"
 
 interface NativePageEvents {
   readonly event: NativePageEvent
@@ -31,6 +34,8 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
 export class NativePage extends Emitter<NativePageEvents> {
   readonly view: NativeView
   readonly partition: string
+  readonly openings = new WindowOpenings()
+  readonly dialogs = new Dialogs()
   handlers: NativePageHandlers = {}
   isDestroyed = false
   isAudible = false
@@ -38,17 +43,21 @@ export class NativePage extends Emitter<NativePageEvents> {
   zoom = 1
   readonly #navigation = new PageNavigation(
     () => this.#openFrame(),
-    (event) => this.#tell(event),
+    (event) => this.tell(event),
   )
+  readonly #leaving = new LeaveQuestion()
   readonly #source: FrameSource
+  /** Another page opened it: it lies in a card of its own, not where its view says. */
+  readonly #isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #isHosted = false
   #isLost = false
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
 
-  constructor(view: NativeView, partition: string, source: FrameSource) {
+  constructor(view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
+    this.#isPopup = isPopup
     this.view = view
     this.partition = partition
     this.#source = source
@@ -80,6 +89,11 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   get history(): PageHistory {
     return this.isDestroyed ? { entries: [], index: 0 } : this.#navigation.history.all
+  }
+
+  /** Whether the user can see the page. */
+  get isShown(): boolean {
+    return this.#isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
   get frames(): ReadonlyArray<PageFrame> {
@@ -118,14 +132,25 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   focus(): void {
-    this.view.focus()
+    this.#frame?.tell("focus")
+  }
+
+  /** With `askFirst` the page may object, and its owner then decides. */
+  close(askFirst = false): void {
+    if (askFirst && this.#frame) void unlessGone(this.#frame.session.send("Page.close"))
+    else this.view.destroy()
+  }
+
+  /** The page ended its own document: on `close`, or by its own script. */
+  async unloaded(): Promise<void> {
+    if (await this.#mayLeave()) this.view.destroy()
   }
 
   /** For the interception of document requests. */
-  decide({ url, isRedirect }: PausedRequest): RequestAnswer | undefined {
+  async decide({ url, isRedirect }: PausedRequest): Promise<RequestAnswer | undefined> {
     const isOwn = this.#navigation.isOwn(url)
-    if (isOwn && !isRedirect) return undefined
-    return this.handlers.navigate?.(url) === "Deny" ? { _tag: "Deny" } : undefined
+    const isDenied = (!isOwn || isRedirect) && this.handlers.navigate?.(url) === "Deny"
+    return isDenied || !(await this.#mayLeave()) ? { _tag: "Deny" } : undefined
   }
 
   /** For the registry of pages: what the host document says of this page's frame. */
@@ -135,16 +160,20 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   audioChanged(audible: boolean): void {
     this.isAudible = audible
-    this.#tell({ _tag: "AudioChanged", audible })
+    this.tell({ _tag: "AudioChanged", audible })
   }
 
   crashed(): void {
     this.#navigation.isLoading = false
-    this.#tell({ _tag: "RendererGone", crashed: true })
+    this.tell({ _tag: "RendererGone", crashed: true })
   }
 
-  #tell(event: NativePageEvent): void {
+  tell(event: NativePageEvent): void {
     if (!this.isDestroyed) this.emit("event", event)
+  }
+
+  #mayLeave(): Promise<boolean> {
+    return this.#leaving.mayLeave(() => this.handlers.beforeUnload?.() ?? false)
   }
 
   /** The view has a document to be shown in: the first one, another window's, or a new one after Chromium ended. */
@@ -168,7 +197,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #destroy(): void {
     this.#leaveFrame()
     this.#host.reject(new DevToolsError("page", "Closed", "The page is closed"))
-    this.#tell({ _tag: "Destroyed" })
+    this.tell({ _tag: "Destroyed" })
     this.isDestroyed = true
     this.clear()
   }
@@ -200,7 +229,9 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#isLost = false
     this.#navigation.enter(frame)
     frame.tree.on("message", (message) => this.#hear(message))
-    frame.tell("show", { view: this.view.id })
+    if (!this.#isPopup) frame.tell("show", { view: this.view.id })
+    this.openings.watch(frame.session)
+    this.#leaving.watch(frame.session)
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
     return frame
@@ -210,7 +241,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #hear(message: PageMessage): void {
     const { channel, payload, frame } = message
     const event = EVENTS[channel]?.(payload)
-    if (event) this.#tell(event)
+    if (event) this.tell(event)
     else if (channel === "title") this.#navigation.setTitle(String(payload))
     else if (channel === "ready") frame.ready.resolve()
     else this.emit("message", message)

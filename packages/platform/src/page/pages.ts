@@ -3,11 +3,13 @@ import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
 import { Interception } from "./interception.ts"
 import { NativePage } from "./page.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
 import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
+import { type OpenedWindow, Popups } from "./popups.ts"
 import { SpareFrames } from "./spare-frames.ts"
 
 interface FromFrame {
@@ -24,8 +26,14 @@ export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
+  /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
+  dialogHandler: DialogHandler<NativePage> | undefined
   readonly #windows: Windows
   readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
+  readonly #popups = new Popups(
+    () => this.#around,
+    (opener, frame) => this.#adopt(opener, frame),
+  )
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
   readonly #hosts = new WeakSet<HostDocument>()
@@ -38,6 +46,7 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.on("started", (devtools) => {
       this.#around = this.#watch(devtools)
     })
+    this.interception.add(({ frameId }) => this.#popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
   }
 
@@ -63,14 +72,29 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget")
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(browser)
+    targets.on("popup", ({ targetId, openerId }) => {
+      const opener = this.#byTarget.get(openerId)
+      if (opener) this.#popups.expect(targetId, opener)
+    })
     targets.on("crashed", (targetId) => this.#byTarget.get(targetId)?.crashed())
-    targets.on("destroyed", (targetId) => this.#byTarget.delete(targetId))
+    targets.on("destroyed", (targetId) => {
+      this.#byTarget.delete(targetId)
+      this.#popups.drop(targetId)
+    })
     await this.interception.watch(browser)
     return { devtools, targets, scripts: this.scripts }
   }
 
   async #createFrame(host: HostDocument, partition: string): Promise<ControlledFrame> {
     return ControlledFrame.create(host, partition, await this.#around)
+  }
+
+  /** A window that a page opened lives in its opener's document. */
+  #adopt(opener: NativePage, frame: ControlledFrame): NativePage {
+    const view = this.#windows.createView()
+    const popup = new NativePage(view, opener.partition, async (_, page) => this.#register(frame, page), true)
+    view.setHost(frame.host)
+    return popup
   }
 
   #register(frame: ControlledFrame, page: NativePage): ControlledFrame {
@@ -84,12 +108,24 @@ export class Pages extends Emitter<PagesEvents> {
   #listen(host: HostDocument): void {
     if (this.#hosts.has(host)) return
     this.#hosts.add(host)
-    const on = <Payload extends FromFrame>(name: string, run: (page: NativePage, payload: Payload) => void) =>
-      host.on<Payload>(`pages.${name}`, (payload) => {
+    const on = <Payload>(name: string, run: (page: NativePage, payload: Payload & FromFrame) => void) =>
+      host.on<Payload & FromFrame>(`pages.${name}`, (payload) => {
         const page = this.#byFrame.get(payload.frame)
         if (page) run(page, payload)
       })
-    on<FromFrame & AbortedLoad>("aborted", (page, load) => page.aborted(load))
-    on<FromFrame & { audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+    on<AbortedLoad>("aborted", (page, load) => page.aborted(load))
+    on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+    on("close", (page) => void page.unloaded())
+    on("dismissed", (page) => page.close(true))
+    on<OpenedWindow>("window", (page, opened) => void this.#popups.open(page, opened))
+    on<OpenedDialog>("dialog", (page, dialog) => void this.#showDialog(page, dialog))
+  }
+
+  #showDialog(page: NativePage, opened: OpenedDialog): Promise<void> | undefined {
+    const handler = page.isShown ? this.dialogHandler : undefined
+    return (
+      page.frame &&
+      page.dialogs.show(page.frame, opened, handler && ((dialog, signal) => handler(page, dialog, signal)))
+    )
   }
 }

@@ -1,4 +1,5 @@
 import { addView } from "./frames.ts"
+import { type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
 
 interface NewWindow {
@@ -19,6 +20,12 @@ interface ControlledFrame extends HTMLElement {
   readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
   readonly executeScript: (details: { code: string }) => Promise<ReadonlyArray<unknown>>
   readonly contextMenus: EventTarget
+  readonly request: {
+    readonly createWebRequestInterceptor: (options: {
+      urlPatterns: ReadonlyArray<string>
+      blocking: boolean
+    }) => EventTarget
+  }
 }
 
 /** An event's members aren't enumerable: each is read by its name. */
@@ -30,7 +37,10 @@ const MAX_SUBFRAME_ABORTS = 20
 const MAX_WAITING_WINDOWS = 8
 
 const frames = new Map<string, ControlledFrame>()
+const cards = new Map<string, PopupCard>()
 const zooms = new Map<string, number>()
+/** Frames whose documents asked too often: their dialogs end unseen. */
+const silenced = new Set<string>()
 const windows = new Map<number, { readonly opener: string; readonly window: NewWindow }>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
@@ -61,6 +71,7 @@ const openWindow = (opener: string, event: FrameEvent): void => {
 }
 
 const openDialog = (frame: string, event: FrameEvent): void => {
+  if (silenced.has(frame)) return
   event.preventDefault()
   const id = ++lastId
   const dialog = event.dialog as { ok: (text?: string) => void; cancel: () => void }
@@ -76,6 +87,23 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   questions.set(id, { frame, answer: (allow: boolean) => (allow ? request.allow() : request.deny()) })
   emit("pages.permission", { frame, id, permission: event.permission, url: event.url ?? request.url ?? event.origin })
+}
+
+/** The page stays without its document until there is an answer; none shows what the server sends to strangers. */
+const askSignIn = (frame: string, event: FrameEvent): void => {
+  const id = ++lastId
+  const refusal = new AbortController()
+  const credentials = Promise.withResolvers<object>()
+  const answer = (given: object | undefined) => (given ? credentials.resolve(given) : refusal.abort())
+  questions.set(id, { frame, answer })
+  const setCredentials = event.setCredentials as (given: Promise<object>, options: { signal: AbortSignal }) => void
+  setCredentials.call(event, credentials.promise, { signal: refusal.signal })
+  const { request, response } = event as unknown as {
+    request: { url: string }
+    response: { auth: { isProxy: boolean; realm: string; challenger: { host: string; port: number } } }
+  }
+  const { isProxy, realm, challenger } = response.auth
+  emit("pages.signIn", { frame, id, url: request.url, isProxy, realm, host: challenger.host, port: challenger.port })
 }
 
 const watchAborts = (frame: string, element: ControlledFrame): void => {
@@ -98,13 +126,17 @@ const listen = (frame: string, element: ControlledFrame): void => {
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
+  const requests = element.request.createWebRequestInterceptor({ urlPatterns: ["*://*/*"], blocking: true })
+  requests.addEventListener("authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
   on("close", () => emit("pages.close", { frame }))
   on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
-  // Every navigation sets the zoom back.
   on("loadcommit", ({ isTopLevel }) => {
+    if (!isTopLevel) return
+    silenced.delete(frame)
+    // Every navigation sets the zoom back.
     const zoom = zooms.get(frame)
-    if (isTopLevel && zoom !== undefined) void element.setZoom(zoom)
+    if (zoom !== undefined) void element.setZoom(zoom)
   })
   // Chromium's own menu stays away; the page's own menu is not announced here.
   element.contextMenus.addEventListener("show", (event) => {
@@ -146,10 +178,25 @@ const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   waiting.window.attach(element)
 }
 
+interface CardRequest {
+  readonly frame: string
+  readonly opener: string
+  readonly width: number
+  readonly height: number
+}
+
+const showCard = ({ frame, opener, width, height }: CardRequest): void => {
+  const card = showPopupCard(frame, frameOf(frame), frameOf(opener), { width, height })
+  cards.set(frame, card)
+}
+
 const removeFrame = ({ frame }: { frame: string }): void => {
   frames.get(frame)?.remove()
   frames.delete(frame)
+  cards.get(frame)?.remove()
+  cards.delete(frame)
   zooms.delete(frame)
+  silenced.delete(frame)
   for (const [id, { opener }] of windows) if (opener === frame) windows.delete(id)
   for (const [id, question] of questions) if (question.frame === frame) questions.delete(id)
 }
@@ -174,11 +221,15 @@ register({
     windows.delete(id)
   },
   "pages.show": ({ frame, view }: { frame: string; view: number }) => addView(view, frameOf(frame)),
+  "pages.card": showCard,
+  "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
+  "pages.focus": ({ frame }: { frame: string }) => frameOf(frame).focus(),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
   "pages.zoom": setZoom,
   "pages.answer": answerQuestion,
+  "pages.silence": ({ frame }: { frame: string }) => silenced.add(frame) && undefined,
 })

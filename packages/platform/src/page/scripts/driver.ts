@@ -4,6 +4,8 @@
  */
 
 export interface Driver {
+  /** The document that is watched. Another one may take over its window, scripts included. */
+  readonly root: Document
   /** What happened since the last call; waits for something to happen. Only the main process calls this. */
   readonly next: () => Promise<ReadonlyArray<readonly [channel: string, payload: unknown]> | null>
   /** `latest` replaces a message of the same channel that was not fetched yet. */
@@ -12,8 +14,7 @@ export interface Driver {
   readonly on: (channel: string, listener: (payload: never) => void) => void
   /** Listens in the capture phase, before the page. */
   readonly listen: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
-  /** `document.open()` drops every listener of a document, ours included. */
-  readonly relisten: () => void
+  readonly stop: () => void
 }
 
 declare global {
@@ -25,9 +26,12 @@ export const installDriver = (): void => {
   let waiting: Array<readonly [string, unknown]> = []
   let wake: ((isCurrent: boolean) => void) | undefined
   const receivers = new Map<string, Set<(payload: never) => void>>()
-  const listeners: Array<() => void> = []
+  const stopped = new AbortController()
 
+  globalThis.ferrune?.stop()
   globalThis.ferrune = {
+    root: document,
+    stop: () => stopped.abort(),
     next: async () => {
       wake?.(false)
       if (waiting.length === 0) {
@@ -51,12 +55,8 @@ export const installDriver = (): void => {
       receivers.set(channel, (receivers.get(channel) ?? new Set()).add(listener))
     },
     listen: (target, type, listener) => {
-      const listen = () => target.addEventListener(type, listener as (event: Event) => void, { capture: true })
-      listeners.push(listen)
-      listen()
-    },
-    relisten: () => {
-      for (const listen of listeners) listen()
+      const options = { capture: true, signal: stopped.signal }
+      target.addEventListener(type, listener as (event: Event) => void, options)
     },
   }
 }

@@ -1,0 +1,75 @@
+import type { ControlledFrame } from "./controlled-frame.ts"
+
+export interface PageDialog {
+  readonly kind: "alert" | "confirm" | "prompt"
+  readonly message: string
+  readonly defaultText: string
+  /** The address of the frame that asks. */
+  readonly url: string
+}
+
+/** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
+export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
+
+export interface OpenedDialog {
+  readonly id: number
+  readonly kind: PageDialog["kind"]
+  readonly message: string
+  readonly text: string
+  readonly url: string
+}
+
+/** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
+const MAX_IN_A_ROW = 5
+const MAX_MESSAGE = 4_000
+
+/** The dialogs of one page. While one is open nothing of the page runs. */
+export class Dialogs {
+  #open: { readonly id: number; readonly frame: ControlledFrame; readonly withdraw: AbortController } | undefined
+  #inARow = 0
+
+  get isOpen(): boolean {
+    return this.#open !== undefined
+  }
+
+  /** The user does something in the page, or it shows another document. */
+  rest(): void {
+    this.#inARow = 0
+  }
+
+  /** Without anybody to show it to, the dialog is cancelled. */
+  async show(
+    frame: ControlledFrame,
+    { id, kind, message, text, url }: OpenedDialog,
+    ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,
+  ): Promise<void> {
+    const withdraw = new AbortController()
+    this.#open = { id, frame, withdraw }
+    const isSilenced = ++this.#inARow > MAX_IN_A_ROW
+    if (isSilenced) frame.tell("silence")
+    try {
+      const dialog = { kind, message: message.slice(0, MAX_MESSAGE), defaultText: text ?? "", url }
+      this.answer(isSilenced ? undefined : await ask?.(dialog, withdraw.signal), id)
+    } catch (cause) {
+      if (!withdraw.signal.aborted) console.error("A page's dialog could not be shown", cause)
+      this.answer(undefined, id)
+    }
+  }
+
+  /** Answers the open dialog, whoever does it first. */
+  answer(answer: string | undefined, id = this.#open?.id): boolean {
+    if (this.#open === undefined || this.#open.id !== id) return false
+    const { frame, withdraw } = this.#open
+    this.#open = undefined
+    frame.tell("answer", { id, answer })
+    withdraw.abort()
+    return true
+  }
+
+  /** The page is gone and with it the question. */
+  drop(): void {
+    this.#open?.withdraw.abort()
+    this.#open = undefined
+    this.rest()
+  }
+}
