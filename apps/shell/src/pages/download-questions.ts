@@ -29,7 +29,7 @@ const openBox = ({ name, url }: Asked): MessageBox => ({
 export const makeDownloadQuestions = Effect.fnUntraced(function* (window: HostWindow) {
   const desktop = yield* Desktop
   const ask = (box: MessageBox) =>
-    desktop.ask(window, box).pipe(
+    Effect.suspend(() => desktop.ask(window, box)).pipe(
       Effect.map((button) => button === 0),
       Effect.catchCause((cause) => Effect.as(Effect.logWarning("Could not ask about a download", cause), false)),
     )
