@@ -1,4 +1,5 @@
 export * from "./application.ts"
+export * from "./automation/script-host.ts"
 export * from "./chromium/chromium.ts"
 export * from "./chromium/process-exits.ts"
 export * from "./desktop/error-box.ts"

@@ -1,7 +1,8 @@
-import { CaptureFailed, type Page, type PageEvent, ScriptFailed } from "@ferrune/engine"
+import { type Page, type PageEvent, ScriptFailed } from "@ferrune/engine"
 import type { InterfaceView } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 import { pages } from "./natives.ts"
+import { neutralPage } from "./neutral-page.ts"
 
 const ERR_FAILED = -2
 
@@ -26,45 +27,6 @@ const eventsOf = (document: InterfaceView): Stream.Stream<PageEvent> =>
     )
   })
 
-const nothing = () => {}
-const no = () => false
-
-/** What a page has and a document of the interface has no use for. */
-const unused = {
-  handle: nothing,
-  title: () => "",
-  isLoading: no,
-  isAudible: no,
-  isMuted: no,
-  setMuted: nothing,
-  zoom: () => 1,
-  setZoom: nothing,
-  load: nothing,
-  loadAndWait: () => Effect.void,
-  restore: nothing,
-  history: () => ({ entries: [], index: 0 }),
-  forgetHistory: nothing,
-  canGoBack: no,
-  canGoForward: no,
-  goBack: nothing,
-  goForward: nothing,
-  setBackgroundThrottling: nothing,
-  find: () => -1,
-  stopFinding: nothing,
-  print: nothing,
-  isDevToolsOpen: no,
-  inspectElement: nothing,
-  copyImageAt: nothing,
-  replaceMisspelling: nothing,
-  learnSpelling: nothing,
-  startDrag: nothing,
-  invalidate: nothing,
-  capture: Effect.fail(new CaptureFailed({ cause: "An interface document is not pictured" })),
-  snapshot: () => Effect.fail(new CaptureFailed({ cause: "An interface document is not pictured" })),
-  frames: () => [],
-  devTools: undefined,
-} satisfies Partial<Page>
-
 /** The engine-neutral record of an interface document. */
 export const interfacePageOf = (document: InterfaceView): Page => {
   const known = pages.recordOf(document)
@@ -75,7 +37,7 @@ export const interfacePageOf = (document: InterfaceView): Page => {
       catch: (cause) => new ScriptFailed({ cause }),
     })
   const record: Page = {
-    ...unused,
+    ...neutralPage("An interface document"),
     id: document.view.id,
     events: eventsOf(document),
     isDestroyed: () => document.view.isDestroyed,
