@@ -1,15 +1,22 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
+import { buildInterface } from "./interface.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
+orExplain(buildInterface)
 
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")
 
 const browser = spawn(node, [join(root, "apps", "shell", "src", "main.ts"), ...process.argv.slice(2)], {
   stdio: "inherit",
-  env: { ...process.env, FERRUNE_CHROMIUM: chromium },
+  env: {
+    ...process.env,
+    FERRUNE_CHROMIUM: chromium,
+    // Compiled modules are kept, which nearly halves the time until the browser's own code runs.
+    NODE_COMPILE_CACHE: join(root, "node_modules", ".cache", "compiled"),
+  },
 })
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => browser.kill(signal))
 browser.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

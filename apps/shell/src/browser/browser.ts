@@ -39,6 +39,8 @@ const makeBrowser = Effect.gen(function* () {
   yield* Fiber.join(shown)
 
   startPeriodicJobs(browser)
+  browser.desktop.guardQuit(browser.guardDownloads)
+  browser.window.guardClose(browser.guardDownloads)
   browser.desktop.beforeQuit(browser.saveEverything)
   browser.runFork(browser.finishClearing)
   links.take(openArrivingLink(browser))

@@ -1,4 +1,4 @@
-import { Desktop, Engine, type HostWindow, UiHost, WindowHost } from "@ferrune/engine"
+import { Desktop, Engine, type HostWindow, type Page, UiHost, WindowHost } from "@ferrune/engine"
 import { Clock, Effect, FiberSet, Semaphore } from "effect"
 import { windowModeOf } from "../environment.ts"
 import { makeDownloads } from "../pages/downloads.ts"
@@ -10,7 +10,8 @@ import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
 import { Storage } from "../storage/storage.ts"
-import type { BrowserContext } from "./context.ts"
+import { makeCommands } from "./commands.ts"
+import type { BrowserContext, ImportSheet } from "./context.ts"
 import { makeAppIcon } from "./dock-icon.ts"
 import { makeLayout } from "./layout.ts"
 import type { Operations } from "./operations.ts"
@@ -36,6 +37,9 @@ const openMainWindow = (windows: WindowHost["Service"], { prefs }: Settings, dra
     translucent: prefs.windowOpacity < 1,
     drawsButtons,
   })
+
+/** Nothing is imported from other browsers yet. */
+const NO_IMPORT: ImportSheet<never> = { progress: () => null, rescan: () => {}, forget: () => {} }
 
 /** Everything that the modules build on, before there are any operations. */
 const makeSurroundings = Effect.gen(function* () {
@@ -66,6 +70,8 @@ const makeSurroundings = Effect.gen(function* () {
     snapshots: makeSnapshots(),
     prompts: makePrompts(),
     signIns: makeSignIns(),
+    arcSheet: NO_IMPORT,
+    chromiumSheet: NO_IMPORT,
     scope: yield* Effect.scope,
     runFork: yield* FiberSet.makeRuntime<never>(),
     profileStarts: yield* Semaphore.make(1),
@@ -88,12 +94,20 @@ const makeOperations = (browser: BrowserContext): Operations => ({
   ...makeAppIcon(browser),
   ...makeProfileKeeping(browser),
   ...makeWindowShowing(browser),
+  ...makeCommands(browser),
 })
 
 /** The context of the Browser's modules; a profile is shown once the profiles have started. */
 export const makeContext = Effect.gen(function* () {
   const { settings, ...surroundings } = yield* makeSurroundings
-  const browser = { ...variablesOf(settings), ...surroundings } as BrowserContext
+  const browser = Object.assign({} as BrowserContext, variablesOf(settings), surroundings)
+  Object.assign(browser, {
+    tearingDown: () => browser.windowClosing || browser.window.isDestroyed(),
+    isUiPage: (page: Page) =>
+      page === browser.ui.page ||
+      page === browser.overlayView.page ||
+      browser.razaziVavs.values().some(({ toolbar }) => toolbar.page === page),
+  } satisfies Partial<BrowserContext>)
   const persistence = yield* makeTabPersistence({
     profiles: () => browser.profiles,
     tabs: browser.tabs,

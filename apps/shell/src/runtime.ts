@@ -1,0 +1,82 @@
+import { join } from "node:path"
+import { Desktop } from "@ferrune/engine"
+import { type Application, type Chromium, Pages, Sessions, Windows } from "@ferrune/platform"
+import { Cause, Effect, Fiber, Layer } from "effect"
+import { browserLayer } from "./browser/browser.ts"
+import { quitWithoutAsking } from "./desktop/quit-state.ts"
+import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
+import { catchStrays, failToStart, logStrays } from "./failures.ts"
+import { IncomingLinks, listenForLinks } from "./incoming-links.ts"
+import { startQuitDeadline } from "./quit-deadline.ts"
+import { chromiumEngine, standInDesktop } from "./stand-ins.ts"
+import { ArchiveStore } from "./storage/archive-store.ts"
+import { Storage } from "./storage/storage.ts"
+
+export interface Started {
+  readonly application: Application
+  /** Still starting, perhaps. */
+  readonly chromium: Promise<Chromium>
+  /** Hears the arguments of every later start. */
+  readonly onLaunch: (listener: (args: ReadonlyArray<string>) => void) => void
+}
+
+const platformLayer = ({ application, chromium }: Started) =>
+  Layer.effect(
+    ChromiumPlatform,
+    Effect.map(
+      Effect.promise(() => chromium),
+      (chromium) => {
+        const windows = new Windows(chromium)
+        application.setWindows(windows)
+        const pages = new Pages(windows)
+        const sessions = new Sessions(windows, pages, join(application.path("userData"), "Arriving Downloads"))
+        return { application, chromium, windows, pages, sessions }
+      },
+    ),
+  )
+
+const linksLayer = ({ onLaunch }: Started) =>
+  IncomingLinks.layer(
+    // Links and files that macOS hands over by events reach it through its application bundle, as arguments.
+    listenForLinks(process.argv.slice(2), {
+      onOpenUrl: () => {},
+      onOpenFile: () => {},
+      onSecondInstance: onLaunch,
+    }),
+  )
+
+/** Quitting waits until everything that runs has ended in order. */
+const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
+  Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
+
+const compose = (started: Started, running: () => Fiber.Fiber<unknown, unknown>) =>
+  Layer.mergeAll(logStrays, endWithApplication(running)).pipe(
+    Layer.provideMerge(browserLayer),
+    Layer.provide(ArchiveStore.layer),
+    Layer.provideMerge(Storage.layer),
+    Layer.provideMerge(Layer.mergeAll(chromiumEngine, standInDesktop, linksLayer(started))),
+    Layer.provide(platformLayer(started)),
+  )
+
+/** Runs the browser until the process ends. */
+export const run = (started: Started): void => {
+  const { application } = started
+  catchStrays()
+  application.on("willQuit", startQuitDeadline)
+  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+    process.on(signal, () => {
+      if (startQuitDeadline()) quitWithoutAsking(application)
+    })
+  }
+  const running: Fiber.Fiber<unknown, unknown> = Effect.runFork(
+    Layer.launch(compose(started, () => running)).pipe(
+      Effect.tapCause((cause) => {
+        if (Cause.hasInterruptsOnly(cause)) return Effect.void
+        return Effect.andThen(
+          Effect.logError("Ferrune could not start", cause),
+          Effect.sync(() => failToStart(application, Cause.pretty(cause))),
+        )
+      }),
+    ),
+  )
+}
