@@ -1,29 +1,38 @@
 import { hasOverlay, type Profile } from "@ferrune/protocol"
 import { profileGlyph } from "../../kit/index.ts"
+import { mount, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 import { opensProfileMenu } from "./profile-header.tsx"
+
+/** Scrolls the shown profile into view, where there are more than the bar has room for. */
+const RevealCurrent = mount("profiles/RevealCurrent", (button, { current }: { readonly current: boolean }) => {
+  if (current) button.scrollIntoView({ block: "nearest", inline: "nearest" })
+  return { end: () => {} }
+})
 
 type ProfileButtonProps = RegionProps & { readonly profile: Profile }
 
 const ProfileButton = ({ profile, model: { browser }, send }: ProfileButtonProps) => {
   const { id, name } = profile
-  const active = id === browser?.activeProfileId
-  const themed = active && !profile.private
-  const editing = active && hasOverlay(browser ?? undefined, "ThemeEditor")
+  const current = id === browser?.activeProfileId
+  const themed = current && !profile.private
+  const editing = current && hasOverlay(browser ?? undefined, "ThemeEditor")
   return (
-    <button
-      type="button"
-      class={classList({ current: active, private: profile.private, editing }, "icon-button ink")}
-      title={themed ? `${name}: Edit Theme` : name}
-      aria-label={name}
-      aria-current={active}
-      {...(active ? {} : { "data-select-profile": id })}
-      onClick={themed ? () => send({ _tag: "ClickedSpace" }) : undefined}
-      {...opensProfileMenu(id, send)}
-    >
-      {profileGlyph(profile)}
-    </button>
+    <WithMounts mounts={[RevealCurrent({ current })]}>
+      <button
+        type="button"
+        class={classList({ current, private: profile.private, editing }, "icon-button ink")}
+        title={themed ? `${name}: Edit Theme` : name}
+        aria-label={name}
+        aria-current={current}
+        {...(current ? {} : { "data-select-profile": id })}
+        onClick={themed ? () => send({ _tag: "ClickedSpace" }) : undefined}
+        {...opensProfileMenu(id, send)}
+      >
+        {profileGlyph(profile)}
+      </button>
+    </WithMounts>
   )
 }
 

@@ -13,7 +13,11 @@ type PlacedTab = ListedTab & { readonly level: Level }
 type FolderItem = Extract<PinnedItem, { readonly _tag: "Folder" }>
 
 const placedRow = (row: ListRow, { folder, length }: Level, context: RowContext) => {
-  const mark = levelMark(context.dropSlot, folder, { index: row.index, size: rowSize(row) }, length)
+  const { dropSlot } = context
+  const mark =
+    dropSlot?._tag === "Onto" && dropSlot.tab === row.first.id
+      ? "drop-onto"
+      : levelMark(dropSlot, folder, { index: row.index, size: rowSize(row) }, length)
   return listRow(row, { index: row.index, folder, mark }, context)
 }
 
