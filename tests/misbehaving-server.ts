@@ -1,0 +1,86 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from "node:http"
+import { createServer as createSecureServer } from "node:https"
+import type { AddressInfo } from "node:net"
+
+const PAGE = `<!doctype html><title>Site</title><a id="mail" href="mailto:someone@example.com">Write</a>`
+const SIZE = 200_000
+
+const readBody = async (request: IncomingMessage): Promise<string> => {
+  let text = ""
+  for await (const chunk of request) text += chunk
+  return text
+}
+
+const sendFile = (response: ServerResponse, name: string, size: number): void => {
+  response.writeHead(200, {
+    "content-type": "application/octet-stream",
+    "content-disposition": `attachment; filename="${name}"`,
+    "content-length": size,
+  })
+}
+
+/** What each path does; everything else is a small page. */
+const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => unknown> = {
+  "/echo": async (request, response) =>
+    response.end(JSON.stringify({ method: request.method, headers: request.headers, body: await readBody(request) })),
+  "/login": (_, response) =>
+    response.setHeader("set-cookie", ["session=hidden; HttpOnly; Max-Age=1000", "seen=1; Max-Age=1000"]).end(PAGE),
+  "/redirect": (_, response) => response.writeHead(302, { location: "/echo" }).end(),
+  "/stops-halfway": (_, response) => {
+    sendFile(response, "half.bin", SIZE)
+    response.write(Buffer.alloc(SIZE / 2))
+    setTimeout(() => response.destroy(), 20)
+  },
+  "/file": (_, response) => {
+    sendFile(response, "report.txt", 5)
+    response.end("hello")
+  },
+  "/slow-file": (_, response) => {
+    sendFile(response, "slow.bin", SIZE)
+    let sent = 0
+    const timer = setInterval(() => {
+      response.write(Buffer.alloc(SIZE / 20))
+      if (++sent === 20) response.end()
+      if (sent === 20) clearInterval(timer)
+    }, 50)
+    response.on("close", () => clearInterval(timer))
+  },
+  "/members": ({ headers }, response) => {
+    const isKnown = headers.authorization === `Basic ${Buffer.from("ada:secret").toString("base64")}`
+    if (!isKnown) response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' })
+    response.end(isKnown ? "Welcome" : "Strangers see this")
+  },
+  "/cached": (_, response) => response.setHeader("cache-control", "max-age=1000").end("kept"),
+}
+
+export interface MisbehavingServer {
+  readonly origin: string
+  /** Method and path of every request, in order. */
+  readonly requests: ReadonlyArray<string>
+  readonly close: () => void
+}
+
+export const startServer = async (certificate?: { key: string; cert: string }): Promise<MisbehavingServer> => {
+  const requests: Array<string> = []
+  const answer: RequestListener = (request, response) => {
+    const path = request.url?.split("?")[0] ?? ""
+    if (path === "/favicon.ico") return void response.writeHead(404).end()
+    requests.push(`${request.method} ${path}`)
+    response.setHeader("content-type", "text/html")
+    const run = answers[path]
+    if (run) run(request, response)
+    else response.writeHead(path === "/missing" ? 404 : 200).end(PAGE)
+  }
+  const server = certificate ? createSecureServer(certificate, answer) : createServer(answer)
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  const { port } = server.address() as AddressInfo
+  return {
+    origin: `${certificate ? "https" : "http"}://127.0.0.1:${port}`,
+    requests,
+    close: () => {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}

@@ -1,0 +1,346 @@
+import { spawnSync } from "node:child_process"
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import {
+  type Chromium,
+  type DownloadEnd,
+  type NativeCookie,
+  type NativeDownload,
+  type NativePage,
+  type NativePermissionRequest,
+  Pages,
+  Sessions,
+  startChromium,
+  Windows,
+} from "@ferrune/platform"
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
+import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+
+const FILL = { x: 0, y: 0, width: 800, height: 600 }
+const FLAGS = ["--use-fake-device-for-media-stream"]
+
+let folder: string
+let server: MisbehavingServer
+let chromium: Chromium
+let pages: Pages
+let sessions: Sessions
+let show: (page: NativePage) => void
+
+const start = async () => {
+  const profileFolder = join(folder, "profile")
+  chromium = await startChromium({ profileFolder, interfaceFiles: folder, headless: true, flags: FLAGS })
+  const windows = new Windows(chromium)
+  pages = new Pages(windows)
+  sessions = new Sessions(windows, pages, join(folder, "arriving"))
+  const window = windows.createWindow(FILL)
+  window.show()
+  show = ({ view }) => {
+    view.setBounds(FILL)
+    window.addView(view)
+  }
+}
+
+const openPage = async (partition: string, path = "/"): Promise<NativePage> => {
+  const page = pages.create(partition)
+  show(page)
+  await page.load(new URL(path, server.origin).href)
+  return page
+}
+
+const run = async (page: NativePage, expression: string): Promise<unknown> => {
+  const { session } = page.frame!
+  const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
+  return exceptionDetails?.exception?.description ?? result.value
+}
+
+const cookie = (details: Partial<NativeCookie>): NativeCookie => ({
+  url: `${server.origin}/`,
+  name: "kept",
+  value: "1",
+  path: "/",
+  secure: false,
+  httpOnly: true,
+  sameSite: "lax",
+  expirationDate: Math.round(Date.now() / 1000) + 1000,
+  ...details,
+})
+
+const namesOf = async (partition: string) => (await sessions.from(partition).cookies()).map(({ name }) => name).sort()
+
+/** Has a partition's downloads saved under their own names, and gives the next one when it has ended. */
+const nextDownload = (partition: string, started: (download: NativeDownload) => void = () => {}) => {
+  const saved = join(folder, "saved")
+  return new Promise<{ download: NativeDownload; end: DownloadEnd; path: string }>((resolve) => {
+    sessions.from(partition).handlers = {
+      download: (download) => {
+        const path = join(saved, download.suggestedName)
+        download.saveTo(path)
+        download.on("done", (end) => resolve({ download, end, path }))
+        started(download)
+      },
+    }
+  })
+}
+
+const click = (page: NativePage, path: string) =>
+  run(
+    page,
+    `document.body.append(Object.assign(document.createElement("a"), { href: "${path}" })); document.body.lastChild.click()`,
+  )
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "platform-sessions-"))
+  server = await startServer()
+  await start()
+})
+
+afterAll(async () => {
+  await chromium.stop()
+  server.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+beforeEach(() => {
+  rmSync(join(folder, "saved"), { recursive: true, force: true })
+})
+
+test("cookies keep every field, stay in their partition and go with their site", async () => {
+  const session = sessions.from("persist:cookies")
+  const cookies = [
+    cookie({}),
+    cookie({ url: "https://example.com/in", name: "shared", domain: ".example.com", path: "/in", secure: true }),
+    cookie({ url: "https://other.org/", name: "other", secure: true, sameSite: "strict" }),
+  ]
+  for (const each of cookies) await session.setCookie(each)
+  const listed = await session.cookies()
+  expect(listed.toSorted((a, b) => a.name.localeCompare(b.name))).toEqual([
+    { ...cookies[0], url: "http://127.0.0.1/" },
+    cookies[2],
+    cookies[1],
+  ])
+  expect(await namesOf("persist:neighbour")).toEqual([])
+  await expect(session.setCookie(cookie({ url: "nowhere" }))).rejects.toThrow()
+
+  await session.clearData("https://www.example.com")
+  expect(await namesOf("persist:cookies")).toEqual(["kept", "other"])
+  await session.clearData()
+  expect(await namesOf("persist:cookies")).toEqual([])
+})
+
+test("requests carry the partition's cookies, and fail when they should", async () => {
+  const session = sessions.from("persist:requests")
+  const fetch = (path: string, options = {}) => session.fetch(`${server.origin}${path}`, options)
+  await fetch("/login")
+  const headers = { "Content-Type": "application/json", Origin: "https://ferrune.example" }
+  const response = await fetch("/echo", { method: "POST", headers, body: '{"é":1}' })
+  expect(response.status).toBe(200)
+  expect(await response.json()).toMatchObject({
+    method: "POST",
+    body: '{"é":1}',
+    headers: {
+      cookie: "session=hidden; seen=1",
+      origin: "https://ferrune.example",
+      "content-type": "application/json",
+    },
+  })
+  expect((await fetch("/redirect")).url).toBe(`${server.origin}/echo`)
+  expect((await fetch("/missing")).status).toBe(404)
+  expect(await (await fetch("/members")).text()).toBe("Strangers see this")
+  await expect(fetch("/redirect", { redirect: "error" })).rejects.toThrow("redirects")
+  await expect(fetch("/stops-halfway")).rejects.toThrow("broke off")
+  await expect(fetch("/slow-file", { signal: AbortSignal.timeout(100) })).rejects.toThrow("timeout")
+  await expect(session.fetch("file:///etc/passwd")).rejects.toThrow("Only web addresses")
+})
+
+test("clearing empties a partition's storage and its cache, and no other's", async () => {
+  const fill = `(async () => {
+    localStorage.kept = 1
+    await (await caches.open("kept")).put("/x", new Response("x"))
+    await fetch("/cached")
+  })()`
+  const look =
+    "(async () => [localStorage.kept, (await caches.keys()).length, await fetch('/cached').then((r) => r.text())])()"
+  const [page, other] = [await openPage("persist:cleared"), await openPage("persist:uncleared")]
+  await Promise.all([run(page, fill), run(other, fill)])
+  await sessions.from("persist:cleared").clearData()
+  await sessions.from("persist:cleared").clearCache()
+  const before = server.requests.length
+  expect(await run(page, look)).toEqual([null, 0, "kept"])
+  expect(server.requests.slice(before)).toEqual(["GET /cached"])
+  expect(await run(other, look)).toEqual(["1", 1, "kept"])
+  expect(server.requests.length).toBe(before + 1)
+})
+
+test("a page's file arrives where it was asked to, with the page that started it", async () => {
+  const page = await openPage("persist:files")
+  const arrived = nextDownload("persist:files")
+  await click(page, "/file")
+  const { download, end, path } = await arrived
+  expect([end, download.page, download.url]).toEqual(["Completed", page, `${server.origin}/file`])
+  expect(readFileSync(path, "utf8")).toBe("hello")
+
+  sessions.from("persist:files").handlers = {}
+  await click(page, "/file")
+  await vi.waitFor(() => expect(readdirSync(join(folder, "arriving"))).toEqual([]))
+})
+
+test("a file pauses, goes on, and leaves nothing when it is cancelled or breaks off", async () => {
+  const page = await openPage("persist:slow")
+  let current: NativeDownload | undefined
+  const take = (path: string) => {
+    const arrived = nextDownload("persist:slow", (download) => {
+      current = download
+    })
+    return click(page, path).then(() => arrived)
+  }
+  const arrived = take("/slow-file")
+  await vi.waitFor(() => expect(current?.receivedBytes).toBeGreaterThan(0), 3_000)
+  current?.pause()
+  // By now the server has sent everything.
+  await new Promise((resolve) => setTimeout(resolve, 1_200))
+  expect(current).toMatchObject({ state: "Paused", totalBytes: 200_000 })
+  expect(current?.receivedBytes).toBeLessThan(200_000)
+  current?.resume()
+  const whole = await arrived
+  expect([whole.end, readFileSync(whole.path).length]).toEqual(["Completed", 200_000])
+  rmSync(whole.path)
+
+  const cancelled = take("/slow-file")
+  await vi.waitFor(() => expect(current?.state).toBe("Progressing"))
+  current?.cancel()
+  expect((await cancelled).end).toBe("Cancelled")
+  expect((await take("/stops-halfway")).end).toBe("Interrupted")
+  expect([...readdirSync(join(folder, "saved")), ...readdirSync(join(folder, "arriving"))]).toEqual([])
+})
+
+test("a file that the browser fetches itself comes with the cookies, or as an interrupted one", async () => {
+  const session = sessions.from("persist:own")
+  await session.setCookie(cookie({ name: "login" }))
+  const download = async (path: string) => {
+    const arrived = nextDownload("persist:own")
+    await session.download(`${server.origin}${path}`)
+    return arrived
+  }
+  const whole = await download("/echo")
+  expect(JSON.parse(readFileSync(whole.path, "utf8"))).toMatchObject({ headers: { cookie: "login=1" } })
+  expect((await download("/missing")).end).toBe("Interrupted")
+  const ended = new Promise((resolve) => {
+    session.handlers = {
+      download: (next) => {
+        next.saveTo(join(whole.path, "below-a-file"))
+        next.on("done", resolve)
+      },
+    }
+  })
+  await session.download(`${server.origin}/file`)
+  expect(await ended).toBe("Interrupted")
+})
+
+test("a page gets only what its session allows", async () => {
+  const page = await openPage("persist:asking")
+  const asked: Array<Partial<NativePermissionRequest>> = []
+  const allow = (allowed: boolean) => {
+    sessions.from("persist:asking").handlers = {
+      requestPermission: async ({ page: asker, permission, mediaTypes, isMainFrame, externalUrl }) => {
+        expect(asker).toBe(page)
+        asked.push({ permission, mediaTypes, isMainFrame, ...(externalUrl ? { externalUrl } : {}) })
+        return allowed
+      },
+    }
+  }
+  const use = (constraints: string) =>
+    run(
+      page,
+      `navigator.mediaDevices.getUserMedia(${constraints}).then((s) => s.getTracks().map((t) => t.kind), (e) => e.name)`,
+    )
+  const notify = "Notification.requestPermission().then((answer) => [answer, Notification.permission])"
+  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 50 }))`
+  const [DENIED, TIMED_OUT] = [1, 3]
+
+  allow(false)
+  expect(await use("{ audio: true, video: { width: 100 } }")).toBe("NotAllowedError")
+  expect(await run(page, locate)).toBe(DENIED)
+  expect(await run(page, notify)).toEqual(["denied", "denied"])
+  await run(page, "document.getElementById('mail').click()")
+  await vi.waitFor(() => expect(asked).toHaveLength(4))
+  expect(asked).toEqual([
+    { permission: "media", mediaTypes: ["video", "audio"], isMainFrame: true },
+    { permission: "geolocation", mediaTypes: [], isMainFrame: true },
+    { permission: "notifications", mediaTypes: [], isMainFrame: true },
+    { permission: "openExternal", mediaTypes: [], isMainFrame: true, externalUrl: "mailto:someone@example.com" },
+  ])
+
+  allow(true)
+  expect(await use("{ audio: true }")).toEqual(["audio"])
+  expect(await run(page, locate)).toBe(TIMED_OUT)
+  expect(await run(page, notify)).toEqual(["granted", "granted"])
+  const elsewhere = await openPage("persist:elsewhere")
+  expect(await run(elsewhere, "Notification.permission")).toBe("default")
+
+  // The old form of the call doesn't say who asks: what was allowed above is not for it.
+  expect(
+    await run(
+      page,
+      `new Promise((done) => navigator.webkitGetUserMedia({ video: true }, () => done("seen"), (e) => done(e.name)))`,
+    ),
+  ).toBe("NotAllowedError")
+  const asks = asked.length
+  sessions.questions.refuseAll(page)
+  expect(await use("{ audio: true }")).toBe("NotAllowedError")
+  expect(asked).toHaveLength(asks)
+})
+
+test("a server that wants to know who asks gets an answer from the session", async () => {
+  const signIn = vi.fn(async (): Promise<{ username: string; password: string } | undefined> => undefined)
+  sessions.from("persist:members").handlers = { signIn }
+  expect(await run(await openPage("persist:members", "/members"), "document.body.textContent")).toBe(
+    "Strangers see this",
+  )
+  expect(signIn).toHaveBeenCalledWith(expect.objectContaining({ realm: "Members", host: "127.0.0.1", isProxy: false }))
+  signIn.mockResolvedValue({ username: "ada", password: "secret" })
+  expect(await run(await openPage("persist:members", "/members"), "document.body.textContent")).toBe("Welcome")
+})
+
+test("a certificate that doesn't verify is refused unless someone trusts it", async () => {
+  const secure = await startServer(createCertificate())
+  const page = await openPage("persist:secure")
+  const failures: Array<unknown> = []
+  page.on("event", (event) => event._tag === "LoadFailed" && !event.aborted && failures.push(event))
+  await page.load(`${secure.origin}/`)
+  expect(failures).toMatchObject([{ code: -202, description: "ERR_CERT_AUTHORITY_INVALID", mainFrame: true }])
+  expect(secure.requests).toEqual([])
+
+  const question = vi.fn(async () => true)
+  sessions.certificates.question = question
+  await page.load(`${secure.origin}/`)
+  expect(await run(page, "document.title")).toBe("Site")
+  const fingerprint = expect.stringMatching(/^sha256\/.{44}$/)
+  const error = "ERR_CERT_AUTHORITY_INVALID"
+  expect(question).toHaveBeenCalledWith({ url: `${secure.origin}/`, error, fingerprint, mainFrame: true })
+  secure.close()
+})
+
+test("logins last over a restart; what happened in memory is found nowhere on the disk", async () => {
+  const secret = "pssst"
+  const page = await openPage("in-memory", `/${secret}`)
+  await run(page, `localStorage.${secret} = "${secret}"; document.cookie = "${secret}=1; max-age=1000"`)
+  const arrived = nextDownload("in-memory")
+  await click(page, `/file?${secret}`)
+  expect((await arrived).end).toBe("Completed")
+  await sessions.from("persist:lasting").setCookie(cookie({ name: "login" }))
+  await chromium.stop()
+  const filesWith = (text: string) => spawnSync("grep", ["-rla", text, join(folder, "profile")]).stdout.toString()
+  expect(filesWith("login")).toContain("Cookies")
+  expect(filesWith(secret)).toBe("")
+
+  await start()
+  expect(await namesOf("persist:lasting")).toEqual(["login"])
+  expect(await namesOf("in-memory")).toEqual([])
+})
