@@ -36,6 +36,7 @@ export class NativeView extends Emitter<ViewEvents> {
   #order = 0
   #borderRadius = 0
   #background = "transparent"
+  #isOffscreen = false
 
   setBounds(bounds: Rectangle): void {
     this.bounds = bounds
@@ -44,7 +45,7 @@ export class NativeView extends Emitter<ViewEvents> {
 
   setVisible(visible: boolean): void {
     this.isVisible = visible
-    this.host?.place({ id: this.id, visible: visible && this.window !== undefined })
+    this.host?.place({ id: this.id, visible: this.#isDrawn })
   }
 
   setBorderRadius(pixels: number): void {
@@ -55,6 +56,13 @@ export class NativeView extends Emitter<ViewEvents> {
   setBackgroundColor(color: string): void {
     this.#background = color
     this.host?.place({ id: this.id, background: color })
+  }
+
+  /** Lets the view be drawn at this size, and pictured, where nobody sees it: shrunk to a dot below everything else. */
+  drawOffscreen(width: number, height: number): void {
+    this.#isOffscreen = true
+    this.bounds = { x: 0, y: 0, width, height }
+    this.host?.place({ id: this.id, bounds: this.bounds, offscreen: true, visible: true })
   }
 
   focus(): void {
@@ -72,7 +80,7 @@ export class NativeView extends Emitter<ViewEvents> {
     if (this.window === window && this.#order === order) return
     this.window = window
     this.#order = order
-    this.host?.place({ id: this.id, order, visible: this.isVisible && window !== undefined })
+    this.host?.place({ id: this.id, order, visible: this.#isDrawn })
   }
 
   /** For windows: the document that holds the view's element from now on; none once it is gone. */
@@ -95,12 +103,17 @@ export class NativeView extends Emitter<ViewEvents> {
     this.clear()
   }
 
+  get #isDrawn(): boolean {
+    return this.isVisible && (this.window !== undefined || this.#isOffscreen)
+  }
+
   #appearIn(host: HostDocument): void {
     host.place({
       id: this.id,
       bounds: this.bounds,
       order: this.#order,
-      visible: this.isVisible && this.window !== undefined,
+      visible: this.#isDrawn,
+      offscreen: this.#isOffscreen,
       borderRadius: this.#borderRadius,
       background: this.#background,
     })

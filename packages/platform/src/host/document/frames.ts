@@ -10,12 +10,15 @@ export interface Placement {
   readonly order?: number
   readonly borderRadius?: number
   readonly background?: string
+  /** Drawn in full, though nothing of it is to be seen. */
+  readonly offscreen?: boolean
 }
 
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
 
-const apply = (element: HTMLElement, { bounds, visible, order, borderRadius, background }: Placement): void => {
+const apply = (element: HTMLElement, change: Placement): void => {
+  const { bounds, visible, order, borderRadius, background, offscreen } = change
   const { style } = element
   if (bounds) {
     style.left = `${bounds.x}px`
@@ -27,6 +30,7 @@ const apply = (element: HTMLElement, { bounds, visible, order, borderRadius, bac
   if (order !== undefined) style.zIndex = String(order)
   if (borderRadius !== undefined) style.borderRadius = `${borderRadius}px`
   if (background !== undefined) style.background = background
+  if (offscreen !== undefined) element.classList.toggle("offscreen", offscreen)
 }
 
 export const placeView = (change: Placement): void => {
