@@ -9,7 +9,8 @@ orExplain(buildInterface)
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")
 
-const browser = spawn(node, [join(root, "apps", "shell", "src", "main.ts"), ...process.argv.slice(2)], {
+const main = join(root, "apps", "shell", "src", "main.ts")
+const browser = spawn(node, ["--disable-warning=ExperimentalWarning", main, ...process.argv.slice(2)], {
   stdio: "inherit",
   env: {
     ...process.env,

@@ -3,6 +3,7 @@ import { Desktop } from "@ferrune/engine"
 import { type Application, type Chromium, Pages, Sessions, Windows } from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
+import type { Browser } from "./browser/browser-interface.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
 import { catchStrays, failToStart, logStrays } from "./failures.ts"
@@ -49,17 +50,20 @@ const linksLayer = ({ onLaunch }: Started) =>
 const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
 
-const compose = (started: Started, running: () => Fiber.Fiber<unknown, unknown>) =>
-  Layer.mergeAll(logStrays, endWithApplication(running)).pipe(
+/** Runs beside the browser, for as long as it does. */
+export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform>
+
+const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
+  Layer.mergeAll(logStrays, endWithApplication(running), addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(ArchiveStore.layer),
     Layer.provideMerge(Storage.layer),
     Layer.provideMerge(Layer.mergeAll(chromiumEngine, standInDesktop, linksLayer(started))),
-    Layer.provide(platformLayer(started)),
+    Layer.provideMerge(platformLayer(started)),
   )
 
 /** Runs the browser until the process ends. */
-export const run = (started: Started): void => {
+export const run = (started: Started, addition: Addition = Layer.empty): void => {
   const { application } = started
   catchStrays()
   application.on("willQuit", startQuitDeadline)
@@ -69,7 +73,7 @@ export const run = (started: Started): void => {
     })
   }
   const running: Fiber.Fiber<unknown, unknown> = Effect.runFork(
-    Layer.launch(compose(started, () => running)).pipe(
+    Layer.launch(compose(started, addition, () => running)).pipe(
       Effect.tapCause((cause) => {
         if (Cause.hasInterruptsOnly(cause)) return Effect.void
         return Effect.andThen(

@@ -1,0 +1,20 @@
+import { join } from "node:path"
+import { startChromium } from "@ferrune/platform"
+import { keepLaunches, makeApplication } from "./application.ts"
+import type { Addition } from "./runtime.ts"
+
+/** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
+export const start = async (addition?: Addition): Promise<void> => {
+  const application = makeApplication()
+  const onLaunch = keepLaunches(application)
+  if (!(await application.lockInstance())) return application.exit(0)
+
+  // It takes the longest, so everything else is loaded while it starts.
+  const chromium = startChromium({
+    profileFolder: join(application.path("userData"), "Chromium"),
+    interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
+  })
+  chromium.catch(() => {})
+  const { run } = await import("./runtime.ts")
+  run({ application, chromium, onLaunch }, addition)
+}

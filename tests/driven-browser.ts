@@ -1,0 +1,65 @@
+// Runs the whole browser in a process of its own, and does what the test's process asks of it.
+
+import { TabId } from "@ferrune/protocol"
+import { Effect, Layer } from "effect"
+import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
+import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
+import { start } from "../apps/shell/src/start.ts"
+
+export type Request =
+  | { readonly _tag: "State" }
+  /** Runs code in the main interface document, or in the overlay's. */
+  | { readonly _tag: "RunInInterface"; readonly code: string; readonly overlay: boolean }
+  | { readonly _tag: "RunInPage"; readonly tab: string; readonly code: string }
+  /** Real input, as the window gets it from the system. */
+  | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
+
+export interface Envelope {
+  readonly id: number
+  readonly request: Request
+}
+
+export type Answer = { readonly id: number; readonly value: unknown } | { readonly id: number; readonly error: string }
+
+const addition = Layer.effectDiscard(
+  Effect.gen(function* () {
+    const browser = yield* Browser
+    const { windows } = yield* ChromiumPlatform
+
+    const interfacePage = (overlay: boolean) => {
+      const page = browser.window
+        .views()
+        .map((view) => view.page)
+        .find((page) => page.url().includes("/index.html") && page.url().includes("view=overlay") === overlay)
+      if (page === undefined) throw new Error("The interface document is not there")
+      return page
+    }
+
+    const answer = (request: Request): Effect.Effect<unknown, unknown> => {
+      switch (request._tag) {
+        case "State":
+          return Effect.sync(browser.state)
+        case "RunInInterface":
+          return Effect.suspend(() => interfacePage(request.overlay).run(request.code))
+        case "RunInPage":
+          return Effect.suspend(
+            () => browser.contentsOf(TabId.make(request.tab))?.run(request.code) ?? Effect.undefined,
+          )
+        case "Input":
+          return Effect.tryPromise(async () =>
+            windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),
+          )
+      }
+    }
+
+    process.on("message", ({ id, request }: Envelope) => {
+      Effect.runPromise(answer(request)).then(
+        (value) => process.send?.({ id, value }),
+        (cause) => process.send?.({ id, error: String(cause) }),
+      )
+    })
+    process.send?.({ id: 0, value: "ready" })
+  }),
+)
+
+await start(addition)

@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { once } from "node:events"
+import { mkdtempSync, rmSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import type { BrowserState, ShellCommand } from "@ferrune/protocol"
+import type { Answer, Request } from "./driven-browser.ts"
+
+const DEADLINE_MS = 10_000
+const CHECK_MS = 20
+
+/** A browser that runs headless in a process of its own. */
+export class DrivenBrowser {
+  readonly folder: string
+  readonly #process: ChildProcess
+  readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>()
+  #lastId = 0
+
+  private constructor(folder: string, process: ChildProcess) {
+    this.folder = folder
+    this.#process = process
+    process.on("message", (answer: Answer) => this.#take(answer))
+    process.on("exit", () => {
+      for (const { reject } of this.#waiting.values()) reject(new Error("The browser ended"))
+    })
+  }
+
+  static async start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
+    const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
+    const script = join(import.meta.dirname, "driven-browser.ts")
+    const child = spawn(process.execPath, ["--disable-warning=ExperimentalWarning", script, ...args], {
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+      env: { ...environment, VESK_PROFILE_DIR: folder },
+    })
+    const browser = new DrivenBrowser(folder, child)
+    const ready = Promise.withResolvers<unknown>()
+    browser.#waiting.set(0, ready)
+    await ready.promise
+    return browser
+  }
+
+  /** Sends a command the way that the main interface document does. */
+  async send(command: ShellCommand): Promise<void> {
+    await this.run(`vesk.send(${JSON.stringify(command)})`)
+  }
+
+  run(code: string, document: "Main" | "Overlay" = "Main"): Promise<unknown> {
+    return this.ask({ _tag: "RunInInterface", code, overlay: document === "Overlay" })
+  }
+
+  runInPage(tab: string, code: string): Promise<unknown> {
+    return this.ask({ _tag: "RunInPage", tab, code })
+  }
+
+  async state(): Promise<BrowserState> {
+    return (await this.ask({ _tag: "State" })) as BrowserState
+  }
+
+  /** The first state that passes the test. */
+  async until(what: string, test: (state: BrowserState) => boolean): Promise<BrowserState> {
+    const end = Date.now() + DEADLINE_MS
+    for (;;) {
+      const state = await this.state()
+      if (test(state)) return state
+      if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(state.tabs, null, 1)}`)
+      await wait(CHECK_MS)
+    }
+  }
+
+  ask(request: Request): Promise<unknown> {
+    const id = ++this.#lastId
+    const answer = Promise.withResolvers<unknown>()
+    this.#waiting.set(id, answer)
+    this.#process.send({ id, request })
+    return answer.promise
+  }
+
+  /** Ends the browser as the system does, and gives its exit status. */
+  async quit(signal: NodeJS.Signals = "SIGTERM"): Promise<number | null> {
+    if (this.#process.exitCode !== null) return this.#process.exitCode
+    const ended = once(this.#process, "exit")
+    this.#process.kill(signal)
+    const [status] = (await ended) as [number | null]
+    return status
+  }
+
+  #take(answer: Answer): void {
+    const waiting = this.#waiting.get(answer.id)
+    this.#waiting.delete(answer.id)
+    if ("error" in answer) waiting?.reject(new Error(answer.error))
+    else waiting?.resolve(answer.value)
+  }
+}
+
+export const freshFolder = (): { readonly path: string; readonly remove: () => void } => {
+  const path = mkdtempSync(join(tmpdir(), "ferrune-journey-"))
+  return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }
+}
+
+/** A site whose pages carry their address as their title. */
+export const startSite = async () => {
+  const server = createServer(({ url = "/" }, response) => {
+    response.setHeader("content-type", "text/html")
+    response.end(`<title>Page ${url.slice(1)}</title><h1>${url}</h1><a href="/linked">A link</a>`)
+  })
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  const { port } = server.address() as AddressInfo
+  return { url: (path: string) => `http://127.0.0.1:${port}/${path}`, close: () => server.close() }
+}
