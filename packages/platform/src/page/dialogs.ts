@@ -23,10 +23,15 @@ export interface OpenedDialog {
 const MAX_IN_A_ROW = 5
 const MAX_MESSAGE = 4_000
 
+const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
+  new Promise((resolve) => signal.addEventListener("abort", () => resolve(undefined)))
+
 /** The dialogs of one page. While one is open nothing of the page runs. */
 export class Dialogs {
   #open: { readonly id: number; readonly frame: ControlledFrame; readonly withdraw: AbortController } | undefined
   #inARow = 0
+  /** Someone drives the page and answers its dialogs, whether or not they are shown. */
+  isDriven = false
 
   get isOpen(): boolean {
     return this.#open !== undefined
@@ -49,7 +54,8 @@ export class Dialogs {
     if (isSilenced) frame.tell("silence")
     try {
       const dialog = { kind, message: message.slice(0, MAX_MESSAGE), defaultText: text ?? "", url }
-      this.answer(isSilenced ? undefined : await ask?.(dialog, withdraw.signal), id)
+      const asked = ask ?? (this.isDriven ? untilAborted : undefined)
+      this.answer(isSilenced ? undefined : await asked?.(dialog, withdraw.signal), id)
     } catch (cause) {
       if (!withdraw.signal.aborted) console.error("A page's dialog could not be shown", cause)
       this.answer(undefined, id)

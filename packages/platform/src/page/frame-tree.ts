@@ -31,6 +31,8 @@ export class PageFrame {
   /** Whether that target shows this frame at its top. */
   isRoot: boolean
   url = ""
+  /** The world of our own scripts in the document that is there now. */
+  world: number | undefined
   isRemoved = false
   /** Settles when the document that is there now has been parsed. */
   ready = Promise.withResolvers<void>()
@@ -159,6 +161,15 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     this.emit("movedInPage", { frame, url })
   }
 
+  /** Reaches the listeners of this channel in our scripts there. */
+  send({ session, world }: PageFrame, channel: string, payload: unknown): void {
+    if (world === undefined) return
+    // As a text within the text: in an object literal `__proto__` would be no key like others.
+    const text = JSON.stringify(JSON.stringify([payload]))
+    const expression = `ferrune.receive(${JSON.stringify(channel)}, JSON.parse(${text})[0] ?? undefined)`
+    void unlessGone(session.send("Runtime.evaluate", { expression, contextId: world }))
+  }
+
   /**
    * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
    * world is still there, but they listen to a document that is gone.
@@ -183,6 +194,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { session } = frame
     try {
       const contextId = await isolatedWorld(frame, DRIVER_WORLD)
+      frame.world = contextId
       await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document")
       while (frame.session === session) {
         const { result, exceptionDetails } = await session.send(

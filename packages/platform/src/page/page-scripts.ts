@@ -1,4 +1,6 @@
+import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
+import { holdKeys } from "./scripts/keys.ts"
 import { observeDocument } from "./scripts/observer.ts"
 
 /** The world of our own scripts in every frame. */
@@ -14,4 +16,7 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
-export const driverScript = (): PageScript => ({ world: "Isolated", source: sourceOf(installDriver, observeDocument) })
+export const driverScript = (): PageScript => ({
+  world: "Isolated",
+  source: sourceOf(installDriver, observeDocument, holdKeys, describeMenus),
+})

@@ -3,6 +3,7 @@ import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
+import { ContextMenus } from "./context-menus.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { Dialogs } from "./dialogs.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
@@ -15,11 +16,12 @@ import { WindowOpenings } from "./window-openings.ts"
 
 interface NativePageEvents {
   readonly event: NativePageEvent
+  /** What our scripts in the page say. */
   readonly message: PageMessage
 }
 
 /** Makes or finds a prepared, blank frame for a page in this window. */
-export type FrameSource = (host: HostDocument, page: NativePage) => Promise<ControlledFrame>
+export type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
 
 /** Nobody may be waiting when it fails. */
 const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWithResolvers<Value> => {
@@ -36,13 +38,14 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly partition: string
   readonly openings = new WindowOpenings()
   readonly dialogs = new Dialogs()
+  readonly menus = new ContextMenus(this)
   handlers: NativePageHandlers = {}
   isDestroyed = false
   isAudible = false
   isMuted = false
   zoom = 1
-  readonly #navigation = new PageNavigation(
-    () => this.#openFrame(),
+  readonly navigation = new PageNavigation(
+    () => this.opened(),
     (event) => this.tell(event),
   )
   readonly #leaving = new LeaveQuestion()
@@ -76,19 +79,19 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   get url(): string {
-    return this.isDestroyed ? "" : this.#navigation.url
+    return this.isDestroyed ? "" : this.navigation.url
   }
 
   get title(): string {
-    return this.isDestroyed ? "" : this.#navigation.title
+    return this.isDestroyed ? "" : this.navigation.title
   }
 
   get isLoading(): boolean {
-    return this.#navigation.isLoading
+    return this.navigation.isLoading
   }
 
   get history(): PageHistory {
-    return this.isDestroyed ? { entries: [], index: 0 } : this.#navigation.history.all
+    return this.isDestroyed ? { entries: [], index: 0 } : this.navigation.history.all
   }
 
   /** Whether the user can see the page. */
@@ -102,23 +105,23 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string): Promise<void> {
-    if (!this.isDestroyed) await this.#navigation.load(url)
+    if (!this.isDestroyed) await this.navigation.load(url)
   }
 
   restore(history: PageHistory): void {
-    if (!this.isDestroyed) void this.#navigation.restore(history)
+    if (!this.isDestroyed) void this.navigation.restore(history)
   }
 
   step(delta: -1 | 1): void {
-    if (!this.isDestroyed) void this.#navigation.step(delta)
+    if (!this.isDestroyed) void this.navigation.step(delta)
   }
 
   reload(ignoringCache = false): void {
-    if (!this.isDestroyed) void this.#navigation.reload(ignoringCache)
+    if (!this.isDestroyed) void this.navigation.reload(ignoringCache)
   }
 
   forgetHistory(): void {
-    this.#navigation.forget()
+    this.navigation.forget()
   }
 
   setMuted(muted: boolean): void {
@@ -148,14 +151,14 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** For the interception of document requests. */
   async decide({ url, isRedirect }: PausedRequest): Promise<RequestAnswer | undefined> {
-    const isOwn = this.#navigation.isOwn(url)
+    const isOwn = this.navigation.isOwn(url)
     const isDenied = (!isOwn || isRedirect) && this.handlers.navigate?.(url) === "Deny"
     return isDenied || !(await this.#mayLeave()) ? { _tag: "Deny" } : undefined
   }
 
   /** For the registry of pages: what the host document says of this page's frame. */
   aborted(load: AbortedLoad): void {
-    this.#navigation.abort(load)
+    this.navigation.abort(load)
   }
 
   audioChanged(audible: boolean): void {
@@ -164,7 +167,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   crashed(): void {
-    this.#navigation.isLoading = false
+    this.navigation.isLoading = false
     this.tell({ _tag: "RendererGone", crashed: true })
   }
 
@@ -183,8 +186,8 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#isHosted = true
     this.#host.resolve(host)
     if (this.#isLost && !this.#opening) return
-    if (hasMoved && this.url !== "") void this.#navigation.reload()
-    else void unlessGone(this.#openFrame())
+    if (hasMoved && this.url !== "") void this.navigation.reload()
+    else void unlessGone(this.opened())
   }
 
   /** Chromium ended. The page loads again when it is asked for anything. */
@@ -205,20 +208,21 @@ export class NativePage extends Emitter<NativePageEvents> {
   #leaveFrame(): void {
     this.#frame?.tell("remove")
     this.#frame = undefined
-    this.#navigation.leave()
+    this.navigation.leave()
     if (!this.#isHosted) return
     this.#isHosted = false
     this.#opening = undefined
     this.#host = withoutWarning(Promise.withResolvers())
   }
 
-  #openFrame(): Promise<ControlledFrame> {
+  /** The page's frame, which is made when there is none. */
+  opened(): Promise<ControlledFrame> {
     if (this.#opening) return this.#opening
     const opening: Promise<ControlledFrame> = this.#host.promise.then(async (host) => {
-      const frame = await this.#source(host, this)
+      const frame = await this.#source(host)
       if (this.#opening === opening) return this.#show(frame)
       frame.tell("remove")
-      return this.#openFrame()
+      return this.opened()
     })
     this.#opening = opening
     return opening
@@ -227,8 +231,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   #show(frame: ControlledFrame): ControlledFrame {
     this.#frame = frame
     this.#isLost = false
-    this.#navigation.enter(frame)
-    frame.tree.on("message", (message) => this.#hear(message))
+    this.navigation.enter(frame)
+    frame.tree.on("message", (message) => this.emit("message", message))
     if (!this.#isPopup) frame.tell("show", { view: this.view.id })
     this.openings.watch(frame.session)
     this.#leaving.watch(frame.session)
@@ -236,21 +240,4 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
     return frame
   }
-
-  /** The text of a message is the page's: nothing but its own affairs may depend on it. */
-  #hear(message: PageMessage): void {
-    const { channel, payload, frame } = message
-    const event = EVENTS[channel]?.(payload)
-    if (event) this.tell(event)
-    else if (channel === "title") this.#navigation.setTitle(String(payload))
-    else if (channel === "ready") frame.ready.resolve()
-    else this.emit("message", message)
-  }
-}
-
-const EVENTS: Record<string, (payload: unknown) => NativePageEvent> = {
-  icons: (payload) => ({ _tag: "FaviconsChanged", favicons: payload as ReadonlyArray<string> }),
-  focused: () => ({ _tag: "Focused" }),
-  mouseDown: () => ({ _tag: "MouseDown" }),
-  fullScreen: (isFull) => ({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
 }

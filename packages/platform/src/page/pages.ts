@@ -6,6 +6,7 @@ import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
 import { Interception } from "./interception.ts"
 import { NativePage } from "./page.ts"
+import { hearPage } from "./page-messages.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
 import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
@@ -46,6 +47,7 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.on("started", (devtools) => {
       this.#around = this.#watch(devtools)
     })
+    windows.shortcuts.onControl = () => this.#awaitZoom()
     this.interception.add(({ frameId }) => this.#popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
   }
@@ -56,10 +58,11 @@ export class Pages extends Emitter<PagesEvents> {
 
   /** A page that is in no window yet. */
   create(partition: string): NativePage {
-    return new NativePage(this.#windows.createView(), partition, async (host, page) => {
+    const page = new NativePage(this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
       return this.#register(await this.#spares.take(host, partition), page)
     })
+    return this.#hear(page)
   }
 
   /** The page that a frame of any depth belongs to. */
@@ -92,9 +95,20 @@ export class Pages extends Emitter<PagesEvents> {
   /** A window that a page opened lives in its opener's document. */
   #adopt(opener: NativePage, frame: ControlledFrame): NativePage {
     const view = this.#windows.createView()
-    const popup = new NativePage(view, opener.partition, async (_, page) => this.#register(frame, page), true)
+    const popup = new NativePage(view, opener.partition, async () => this.#register(frame, popup), true)
     view.setHost(frame.host)
-    return popup
+    return this.#hear(popup)
+  }
+
+  /** Control is down somewhere, and the next turn of the wheel over a page zooms it. */
+  #awaitZoom(): void {
+    for (const { frame, isShown } of this.all)
+      if (frame && isShown) for (const inner of frame.tree.all) frame.tree.send(inner, "control", true)
+  }
+
+  #hear(page: NativePage): NativePage {
+    page.on("message", (message) => hearPage(page, message, this.#windows.shortcuts))
+    return page
   }
 
   #register(frame: ControlledFrame, page: NativePage): ControlledFrame {
@@ -115,6 +129,7 @@ export class Pages extends Emitter<PagesEvents> {
       })
     on<AbortedLoad>("aborted", (page, load) => page.aborted(load))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+    on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close(true))
     on<OpenedWindow>("window", (page, opened) => void this.#popups.open(page, opened))

@@ -68,6 +68,8 @@ const meaningsOf = (press: KeyPress): ReadonlyArray<string> => {
 /** The application's keyboard shortcuts, written as in menus: "CmdOrCtrl+Shift+T". */
 export class Shortcuts {
   #runs: ReadonlyMap<string, () => void> = new Map()
+  /** Control goes down, which may begin a shortcut or a zoom by wheel. */
+  onControl: (() => void) | undefined
 
   /** Replaces all of them. Of two that are the same the first one runs. */
   set(shortcuts: ReadonlyArray<{ readonly accelerator: string; readonly run: () => void }>): void {
@@ -80,6 +82,7 @@ export class Shortcuts {
 
   /** Runs what the press means; false when it means nothing. */
   run(press: KeyPress): boolean {
+    if (press.key === "Control") this.onControl?.()
     const run = this.#find(press)
     run?.()
     return run !== undefined

@@ -206,6 +206,11 @@ const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<
   return frameOf(frame).setZoom(factor)
 }
 
+/** Chromium draws no frame that is hidden: for a picture it lies unseen above everything, out of the pointer's way. */
+const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): void => {
+  frameOf(frame).classList.toggle("pictured", isRevealed)
+}
+
 /** Answers a dialog with its text, or a permission with a boolean; `answer` left out means no. */
 const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void => {
   const question = questions.get(id)
@@ -225,6 +230,7 @@ register({
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
   "pages.focus": ({ frame }: { frame: string }) => frameOf(frame).focus(),
+  "pages.reveal": reveal,
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),

@@ -11,7 +11,7 @@ look.replaceSync(`
     position: fixed; display: flex; align-items: center; gap: 8px; box-sizing: border-box; height: ${HEADER}px;
     padding: 0 6px 0 14px; border-radius: 12px 12px 0 0; font: 500 13px system-ui, sans-serif; cursor: default;
     user-select: none; color: light-dark(#222, #eee); background: light-dark(#f4f4f5, #2b2b2f);
-    box-shadow: 0 0 0 1px #0003, 0 12px 40px #0006; color-scheme: light dark;
+    box-shadow: 0 0 0 1px #0003; color-scheme: light dark;
   }
   .popup-card span { flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
   .popup-card button { width: 26px; height: 26px; border: 0; border-radius: 8px; font-size: 15px; color: inherit; background: none; }
@@ -59,6 +59,8 @@ export const showPopupCard = (
       width: `${width}px`,
       height: `${height}px`,
       borderRadius: "0 0 12px 12px",
+      background: "#fff",
+      boxShadow: "0 0 0 1px #0003, 0 12px 40px #0006",
     })
   }
   place((innerWidth - width) / 2, (innerHeight - height - HEADER) / 2)

@@ -1,0 +1,67 @@
+import type { Protocol } from "devtools-protocol"
+import sharp from "sharp"
+import type { ControlledFrame } from "./controlled-frame.ts"
+import type { NativePage } from "./page.ts"
+
+const CAPTURE_TIMEOUT_MS = 5_000
+const JPEG_QUALITY = 80
+
+const revealed = new WeakMap<ControlledFrame, number>()
+
+/** Has the page drawn for as long as the work lasts, also while it is hidden. The user sees nothing of it. */
+export const whileDrawn = async <Result>(page: NativePage, work: () => Promise<Result>): Promise<Result> => {
+  const { frame } = page
+  if (frame === undefined || page.isShown) return work()
+  const count = (change: 1 | -1): number => {
+    const now = (revealed.get(frame) ?? 0) + change
+    revealed.set(frame, now)
+    return now
+  }
+  if (count(1) === 1) await frame.call("reveal", { isRevealed: true })
+  try {
+    return await work()
+  } finally {
+    if (count(-1) === 0) frame.tell("reveal", { isRevealed: false })
+  }
+}
+
+/** A picture of what the page shows; none for a page without a size. */
+const picture = async (
+  page: NativePage,
+  params: Protocol.Page.CaptureScreenshotRequest,
+): Promise<Buffer | undefined> => {
+  const { width, height } = page.view.bounds
+  const session = page.frame?.session
+  if (session === undefined || width <= 0 || height <= 0) return undefined
+  const { data } = await whileDrawn(page, () =>
+    session.send("Page.captureScreenshot", { optimizeForSpeed: true, ...params }, { timeout: CAPTURE_TIMEOUT_MS }),
+  )
+  return data === "" ? undefined : Buffer.from(data, "base64")
+}
+
+export const capturePng = (page: NativePage): Promise<Buffer | undefined> => picture(page, { format: "png" })
+
+/** A JPEG no wider than that. */
+export const captureSnapshot = async (page: NativePage, maxWidth: number): Promise<Buffer | undefined> => {
+  const full = await picture(page, { format: "jpeg", quality: 95 })
+  return (
+    full && sharp(full).resize({ width: maxWidth, withoutEnlargement: true }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
+  )
+}
+
+/** The top rows: four bytes per pixel in blue, green, red, alpha order. */
+export const captureTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
+  if (page.frame === undefined) return undefined
+  const { cssVisualViewport } = await page.frame.session.send("Page.getLayoutMetrics")
+  // Any other scale makes the page itself shrink on the screen.
+  const clip = { x: cssVisualViewport.pageX, y: cssVisualViewport.pageY, width, height, scale: 1 }
+  const png = await picture(page, { format: "png", clip })
+  if (png === undefined) return undefined
+  const pixels = await sharp(png).ensureAlpha().raw().toBuffer()
+  for (let at = 0; at < pixels.length; at += 4) {
+    const red = pixels[at] ?? 0
+    pixels[at] = pixels[at + 2] ?? 0
+    pixels[at + 2] = red
+  }
+  return pixels
+}

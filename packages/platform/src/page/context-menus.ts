@@ -1,0 +1,57 @@
+import { toMainFrame } from "./frame-offset.ts"
+import type { PageFrame } from "./frame-tree.ts"
+import type { NativePage } from "./page.ts"
+import type { MenuTarget } from "./scripts/context-menu.ts"
+
+const PATIENCE_MS = 500
+
+interface Described {
+  readonly frame: PageFrame
+  readonly target: MenuTarget
+}
+
+/**
+ * A menu has two sources: the document says what lies under the pointer, Chromium whether a menu is due at all, since the
+ * page may show its own. Either may come first.
+ */
+export class ContextMenus {
+  readonly #page: NativePage
+  #described: Described | undefined
+  #isDue = false
+
+  constructor(page: NativePage) {
+    this.#page = page
+  }
+
+  describe(frame: PageFrame, target: MenuTarget): void {
+    this.#described = { frame, target }
+    if (this.#isDue) void this.#open()
+    else setTimeout(() => this.#forget(target), PATIENCE_MS)
+  }
+
+  due(): void {
+    this.#isDue = true
+    if (this.#described) void this.#open()
+    else
+      setTimeout(() => {
+        this.#isDue = false
+      }, PATIENCE_MS)
+  }
+
+  #forget(target: MenuTarget): void {
+    if (this.#described?.target === target) this.#described = undefined
+  }
+
+  async #open(): Promise<void> {
+    const described = this.#described
+    this.#described = undefined
+    this.#isDue = false
+    const tree = this.#page.frame?.tree
+    if (described === undefined || tree === undefined) return
+    const { frame, target } = described
+    const { x, y } = await toMainFrame(tree, frame, target).catch(() => target)
+    const { zoom } = this.#page
+    const place = { x: Math.round(x * zoom), y: Math.round(y * zoom) }
+    this.#page.tell({ _tag: "ContextMenu", request: { ...target, ...place, misspelledWord: "", suggestions: [] } })
+  }
+}

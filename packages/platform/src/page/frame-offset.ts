@@ -1,0 +1,23 @@
+import type { FrameTree, PageFrame } from "./frame-tree.ts"
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** Where the frame's own corner lies in its parent. */
+const cornerOf = async ({ id }: PageFrame, { session }: PageFrame): Promise<Point> => {
+  await session.send("DOM.getDocument", { depth: 0 })
+  const { backendNodeId } = await session.send("DOM.getFrameOwner", { frameId: id })
+  const { model } = await session.send("DOM.getBoxModel", { backendNodeId })
+  const [x = 0, y = 0] = model.content
+  return { x, y }
+}
+
+/** The same point as the page's main frame counts it. */
+export const toMainFrame = async (tree: FrameTree, frame: PageFrame, point: Point): Promise<Point> => {
+  const parent = frame.parentId === undefined ? undefined : tree.get(frame.parentId)
+  if (parent === undefined) return point
+  const corner = await cornerOf(frame, parent)
+  return toMainFrame(tree, parent, { x: point.x + corner.x, y: point.y + corner.y })
+}

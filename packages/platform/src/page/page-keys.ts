@@ -1,0 +1,43 @@
+import type { DevToolsSession } from "../devtools.ts"
+import type { Shortcuts } from "../window/shortcuts.ts"
+import { unlessGone } from "./answers.ts"
+import type { HeldKey } from "./scripts/keys.ts"
+
+/** Windows and tabs stay under the user's control, whatever page has the keyboard. */
+const RESERVED = /^[nqtw]$|^tab$|^page(up|down)$|^f4$/
+const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
+
+/** The key's name for a page's owner. */
+export const keyName = ({ key, control, meta, shift, alt }: HeldKey): string =>
+  (control || meta) && !shift && !alt && key.toLowerCase() === "k" ? "FerruneCommand" : key
+
+const isReserved = ({ key, control, meta }: HeldKey): boolean => (control || meta) && RESERVED.test(key.toLowerCase())
+
+/** Sends a held key on into the page, to whatever has the focus there. */
+const release = (session: DevToolsSession, key: HeldKey): Promise<unknown> =>
+  unlessGone(
+    session.send("Input.dispatchKeyEvent", {
+      type: "rawKeyDown",
+      key: key.key,
+      code: key.code,
+      windowsVirtualKeyCode: key.keyCode,
+      modifiers: (key.alt ? 1 : 0) | (key.control ? 2 : 0) | (key.meta ? 4 : 0) | (key.shift ? 8 : 0),
+      location: key.location,
+      autoRepeat: key.isRepeat,
+      timestamp: key.time / 1000,
+    }),
+  )
+
+/** A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. */
+export const decideKey = (
+  session: DevToolsSession,
+  key: HeldKey,
+  isTaken: (name: string) => boolean,
+  shortcuts: Shortcuts,
+): void => {
+  if (isTaken(keyName(key)) || (isReserved(key) && shortcuts.run(key))) return
+  void release(session, key)
+}
+
+export const nextZoom = (zoom: number, isCloser: boolean): number =>
+  (isCloser ? ZOOM_STEPS.find((step) => step > zoom + 0.01) : ZOOM_STEPS.findLast((step) => step < zoom - 0.01)) ?? zoom

@@ -1,0 +1,40 @@
+import type { Shortcuts } from "../window/shortcuts.ts"
+import type { PageFrame, PageMessage } from "./frame-tree.ts"
+import type { NativePage } from "./page.ts"
+import { decideKey, nextZoom } from "./page-keys.ts"
+import type { MenuTarget } from "./scripts/context-menu.ts"
+import type { HeldKey } from "./scripts/keys.ts"
+
+interface Heard {
+  readonly page: NativePage
+  readonly frame: PageFrame
+  readonly shortcuts: Shortcuts
+}
+
+/** What our own scripts in a page tell, and what follows from it. */
+const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
+  title: (title: string, { page }) => page.navigation.setTitle(title),
+  icons: (favicons: ReadonlyArray<string>, { page }) => page.tell({ _tag: "FaviconsChanged", favicons }),
+  ready: (_, { frame }) => frame.ready.resolve(),
+  focused: (_, { page }) => page.tell({ _tag: "Focused" }),
+  mouseDown: (_, { page }) => {
+    page.dialogs.rest()
+    page.tell({ _tag: "MouseDown" })
+  },
+  fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
+  menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
+  key: (key: HeldKey, { page, shortcuts }) => {
+    const session = page.frame?.session
+    if (session) decideKey(session, key, (name) => page.handlers.keyDown?.(name) ?? false, shortcuts)
+  },
+  keyUnused: (key: HeldKey, { shortcuts }) => void shortcuts.run(key),
+  control: (_, { shortcuts }) => shortcuts.onControl?.(),
+  wheelZoom: (isCloser: boolean, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
+}
+
+/** False for messages that someone else listens for. The text is the page's: only its own affairs may depend on it. */
+export const hearPage = (page: NativePage, { channel, payload, frame }: PageMessage, shortcuts: Shortcuts): boolean => {
+  const hear = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel] : undefined
+  hear?.(payload as never, { page, frame, shortcuts })
+  return hear !== undefined
+}

@@ -1,0 +1,120 @@
+import type { Protocol } from "devtools-protocol"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import { whileDrawn } from "./capture.ts"
+import type { NativePage } from "./page.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
+
+export interface ProtocolMessage {
+  readonly method: string
+  readonly params: unknown
+  /** Absent for the page's own target. */
+  readonly sessionId: string | undefined
+}
+
+interface ProtocolClientEvents {
+  readonly message: ProtocolMessage
+  readonly detached: undefined
+}
+
+/** They reach beyond the page, and with it into other pages and the interface. */
+const FOREIGN = /^(Browser|Extensions|PWA|SystemInfo|Target|Tethering|IO)\./
+const ALLOWED_TARGET_COMMAND = "Target.setAutoAttach"
+const SCREENSHOT_TIMEOUT_MS = 20_000
+
+type Command = (params: Record<string, unknown>, session: DevToolsSession) => Promise<unknown>
+
+/**
+ * The DevTools protocol of one page for others. It has a connection of its own, so that neither side notices what the other
+ * one switches on. Commands that would do something else to a page in a window than they say are run in our way.
+ */
+export class ProtocolClient extends Emitter<ProtocolClientEvents> {
+  readonly #page: NativePage
+  readonly #devtools: () => DevTools
+  #session: DevToolsSession | undefined
+  #sessions = new Map<string, DevToolsSession>()
+
+  constructor(page: NativePage, devtools: () => DevTools) {
+    super()
+    this.#page = page
+    this.#devtools = devtools
+  }
+
+  get isAttached(): boolean {
+    return this.#session !== undefined && !this.#session.isClosed
+  }
+
+  async attach(): Promise<void> {
+    if (this.isAttached) return
+    const { targetId } = await this.#page.opened()
+    const session = await this.#devtools().attach(targetId)
+    this.#session = session
+    this.#page.dialogs.isDriven = true
+    this.#listen(session, undefined)
+    void session.closed.then(() => this.#lose(session))
+  }
+
+  detach(): void {
+    const session = this.#session
+    if (session === undefined) return
+    this.#devtools()
+      .browser.send("Target.detachFromTarget", { sessionId: session.id })
+      .catch(() => {})
+    this.#lose(session)
+  }
+
+  async send(method: string, params: object = {}, sessionId?: string): Promise<unknown> {
+    const session = sessionId === undefined ? this.#session : this.#sessions.get(sessionId)
+    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The page is not attached")
+    if (FOREIGN.test(method) && method !== ALLOWED_TARGET_COMMAND)
+      throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
+    const own = this.#commands[method]
+    return own ? own(params as Record<string, unknown>, session) : session.send(method, params, { timeout: 0 })
+  }
+
+  readonly #commands: Record<string, Command> = {
+    // Sent as it is, it reloads the whole window.
+    "Page.reload": async ({ ignoreCache }) => {
+      this.#page.reload(ignoreCache === true)
+      return {}
+    },
+    "Page.close": async () => {
+      this.#page.close(true)
+      return {}
+    },
+    "Page.handleJavaScriptDialog": async ({ accept, promptText }) => {
+      const isAnswered = this.#page.dialogs.answer(accept ? String(promptText ?? "") : undefined)
+      if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
+      return {}
+    },
+    "Page.captureScreenshot": (params, session) =>
+      whileDrawn(this.#page, () => session.send("Page.captureScreenshot", params, { timeout: SCREENSHOT_TIMEOUT_MS })),
+  }
+
+  #listen(session: DevToolsSession, sessionId: string | undefined): void {
+    session.onAny(({ method, params }) => {
+      if (method === "Runtime.executionContextCreated") {
+        const { context } = params as Protocol.Runtime.ExecutionContextCreatedEvent
+        if (context.name === DRIVER_WORLD) return
+      }
+      if (method === "Target.attachedToTarget") this.#adopt(params as Protocol.Target.AttachedToTargetEvent)
+      this.emit("message", { method, params, sessionId })
+    })
+  }
+
+  #adopt({ sessionId }: Protocol.Target.AttachedToTargetEvent): void {
+    const session = this.#devtools().session(sessionId)
+    this.#sessions.set(sessionId, session)
+    this.#listen(session, sessionId)
+    void session.closed.then(() => this.#sessions.delete(sessionId))
+  }
+
+  #lose(session: DevToolsSession): void {
+    if (this.#session !== session) return
+    this.#session = undefined
+    this.#sessions = new Map()
+    this.#page.dialogs.isDriven = false
+    session.close()
+    this.emit("detached", undefined)
+  }
+}
