@@ -127,7 +127,8 @@ const fakeDesktop = (folder: string, note: ReturnType<typeof noting>) => {
   }
 }
 
-const openDownloads = (folder: string, options: Partial<DownloadsOptions> = {}): Effect.Effect<TestDownloads> =>
+/** The downloads of one run of the browser, which keeps its files in the folder. */
+export const openDownloads = (folder: string, options: Partial<DownloadsOptions> = {}): Effect.Effect<TestDownloads> =>
   Effect.gen(function* () {
     const scope = yield* Scope.make()
     const did: Did = []

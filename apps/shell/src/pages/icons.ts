@@ -16,56 +16,62 @@ export interface IconSource {
 
 interface Icon {
   readonly url: string
+  readonly source: IconSource
   /** The last state that used it. */
   round: number
 }
 
 const MAX_ICONS = 1000
 const MAX_ICON_CHARS = 8 * 1024 * 1024
+/** What every profile shares, because the icon's own address holds it. */
+const NOBODY = ""
 
-const addressOf = (key: string) => `${ICON_SCHEME}://${createHash("sha1").update(key).digest("hex").slice(0, 20)}`
+const addressOf = (owner: string, src: string) => {
+  const key = owner === NOBODY ? src : `${owner}\n${src}`
+  return `${ICON_SCHEME}://${createHash("sha1").update(key).digest("hex").slice(0, 20)}`
+}
 
 /** Short, stable addresses from which the interface documents load the icons of pages. */
-export const makeIcons = ({ icons = MAX_ICONS, chars: maxChars = MAX_ICON_CHARS } = {}) => {
-  /** The least recently used first. */
-  const kept = new Map<string, Icon>()
-  const sources = new Map<string, IconSource>()
+export const makeIcons = ({ icons: maxIcons = MAX_ICONS, chars: maxChars = MAX_ICON_CHARS } = {}) => {
+  /** By owner and source: each state asks for the icon of every tab, so finding one must cost next to nothing. */
+  const kept = new Map<string, Map<string, Icon>>()
+  const sources = new Map<string, Icon>()
   let chars = 0
   let round = 0
 
-  const keep = (key: string, source: IconSource) => {
-    const icon = { url: addressOf(key), round }
-    kept.set(key, icon)
-    sources.set(icon.url, source)
-    chars += key.length
+  const keep = (owner: string, source: IconSource) => {
+    const icon = { url: addressOf(owner, source.src), source, round }
+    const owned = kept.get(owner) ?? new Map<string, Icon>()
+    kept.set(owner, owned.set(source.src, icon))
+    sources.set(icon.url, icon)
+    chars += source.src.length
     return icon.url
   }
 
-  const use = (key: string, icon: Icon) => {
-    icon.round = round
-    kept.delete(key)
-    kept.set(key, icon)
-    return icon.url
+  const drop = ({ url, source: { src, owner } }: Icon) => {
+    kept.get(owner?.profile ?? NOBODY)?.delete(src)
+    sources.delete(url)
+    chars -= src.length
   }
 
   return {
     /** Icons that no session fetches, such as an extension's, keep their own address. */
     url: (src: string, owner?: IconOwner): string => {
-      const isData = /^data:/i.test(src)
-      const fetcher = !isData && /^https?:\/\//i.test(src) ? owner : undefined
-      if (!isData && fetcher === undefined) return src
-      const key = fetcher === undefined ? src : `${fetcher.key}\n${src}`
-      const known = kept.get(key)
-      return known === undefined ? keep(key, { src, owner: fetcher?.value }) : use(key, known)
+      const known = kept.get(owner?.key ?? NOBODY)?.get(src) ?? kept.get(NOBODY)?.get(src)
+      if (known !== undefined) {
+        known.round = round
+        return known.url
+      }
+      if (/^data:/i.test(src)) return keep(NOBODY, { src })
+      return owner !== undefined && /^https?:\/\//i.test(src) ? keep(owner.key, { src, owner: owner.value }) : src
     },
-    source: (url: string): IconSource | undefined => sources.get(url.replace(/\/$/, "")),
+    source: (url: string): IconSource | undefined => sources.get(url.replace(/\/$/, ""))?.source,
     /** Drops the oldest icons beyond the limits once a whole state is built, but none that this state uses. */
     settle: (): void => {
-      for (const [key, icon] of kept) {
-        if ((kept.size <= icons && chars <= maxChars) || icon.round === round) break
-        kept.delete(key)
-        sources.delete(icon.url)
-        chars -= key.length
+      const isOver = () => sources.size > maxIcons || chars > maxChars
+      if (isOver()) {
+        const unused = [...sources.values()].filter((icon) => icon.round < round)
+        for (const icon of unused.sort((one, other) => one.round - other.round)) if (isOver()) drop(icon)
       }
       round++
     },

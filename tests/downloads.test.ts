@@ -1,0 +1,100 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { DownloadHandle, Session, SessionHandlers } from "@ferrune/engine"
+import { type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
+import { Effect, Scope } from "effect"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { createSession } from "../apps/shell/src/engine/chromium/session.ts"
+import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/pages/downloads-fixture.ts"
+import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+
+const FILL = { x: 0, y: 0, width: 800, height: 600 }
+const KEEP = 0
+
+let folder: string
+let server: MisbehavingServer
+let chromium: Chromium
+let page: NativePage
+let downloads: TestDownloads
+
+/** Follows a link of the page; `href` is an expression. */
+const click = (href: string, name = "") => {
+  const link = `{ href: ${href}, download: ${JSON.stringify(name)} }`
+  const expression = `document.body.appendChild(Object.assign(document.createElement("a"), ${link})).click()`
+  return page.frame?.session.send("Runtime.evaluate", { expression, userGesture: true })
+}
+
+const newest = () => downloads.list()[0]
+const expectState = (state: string) => vi.waitFor(() => expect(newest()?.state).toBe(state), 10_000)
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "ferrune-downloads-"))
+  server = await startServer()
+  chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
+  const windows = new Windows(chromium)
+  const pages = new Pages(windows)
+  const sessions = new Sessions(windows, pages, join(folder, "arriving"))
+  const window = windows.createWindow(FILL)
+  window.show()
+
+  const scope = await Effect.runPromise(Scope.make())
+  const handlers: Partial<SessionHandlers> = {
+    checkPermission: () => false,
+    download: (item: DownloadHandle) => downloads.track(item, WORK, null),
+  }
+  const options = { profile: WORK, storage: "Persistent", preinstall: [] } as const
+  const session: Session = await Effect.runPromise(
+    createSession(sessions)(options, handlers as SessionHandlers).pipe(Scope.provide(scope)),
+  )
+  downloads = await Effect.runPromise(openDownloads(folder, { sessionOf: () => session }))
+
+  page = pages.create(`persist:vesk-${WORK}`)
+  page.view.setBounds(FILL)
+  window.addView(page.view)
+  await page.load(`${server.origin}/`)
+})
+
+afterAll(async () => {
+  await chromium.stop()
+  server.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test("files of one name arrive side by side, and can be had again", async () => {
+  for (const count of [1, 2]) {
+    await click("'/file'")
+    await vi.waitFor(() => expect(downloads.states().filter(([, state]) => state === "Completed")).toHaveLength(count))
+  }
+  expect(downloads.files()).toEqual(["report (1).txt", "report.txt"])
+  expect(readFileSync(join(downloads.folder, "report.txt"), "utf8")).toBe("hello")
+  expect(newest()).toMatchObject({ url: `${server.origin}/file`, receivedBytes: 5, totalBytes: 5 })
+})
+
+test("a program arrives only once the user keeps it", async () => {
+  await click("URL.createObjectURL(new Blob(['exit']))", "setup.sh")
+  await vi.waitFor(() => expect(downloads.question()).toContain("Keep “setup.sh”?"))
+  expect(downloads.files()).not.toContain("setup.sh")
+  downloads.answer(KEEP)
+  await expectState("Completed")
+  expect(readFileSync(join(downloads.folder, "setup.sh"), "utf8")).toBe("exit")
+})
+
+test("a server that stops halfway leaves an interrupted download, which can be tried again", async () => {
+  await click("'/stops-halfway'")
+  await expectState("Interrupted")
+  expect(downloads.files().filter((name) => /half|Unconfirmed/.test(name))).toEqual([])
+  const { id } = newest()!
+  downloads.retry(id)
+  await vi.waitFor(() => expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" }), 10_000)
+  expect(newest()?.id).not.toBe(id)
+  expect(server.requests.filter((request) => request === "GET /stops-halfway").length).toBeGreaterThan(1)
+})
+
+test("a cancelled download leaves nothing behind", async () => {
+  await click("'/slow-file'")
+  await vi.waitFor(() => expect(newest()?.receivedBytes).toBeGreaterThan(0))
+  downloads.cancel(newest()!.id)
+  await expectState("Cancelled")
+  expect(downloads.files().filter((name) => /slow|Unconfirmed/.test(name))).toEqual([])
+})
