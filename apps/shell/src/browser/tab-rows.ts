@@ -6,22 +6,7 @@ import type { BrowserContext } from "./context.ts"
 import type { PublishingOperations } from "./operations.ts"
 import type { ProfileRecord, TabRecord } from "./records.ts"
 
-const historySteps = ({ history }: TabRecord) => ({
-  canGoBack: history !== null && history.index > 0,
-  canGoForward: history !== null && history.index < history.entries.length - 1,
-})
-
-const pageStateOf = (tab: TabRecord) => {
-  const page = live(tab)
-  if (page === undefined) return { loading: false, audible: false, muted: false, ...historySteps(tab) }
-  return {
-    loading: page.isLoading(),
-    audible: page.isAudible(),
-    muted: page.isMuted(),
-    canGoBack: page.canGoBack(),
-    canGoForward: page.canGoForward(),
-  }
-}
+const canStep = ({ history }: TabRecord, step: 1 | -1) => history?.entries[history.index + step] !== undefined
 
 const sameRow = (one: Tab, other: Tab) => {
   for (const name in one) if (one[name as keyof Tab] !== other[name as keyof Tab]) return false
@@ -39,6 +24,10 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   const rows = new WeakMap<TabRecord, Tab>()
   const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
   const tints = new Map<string, ThemeColor | null>()
+  const { tabs, untrustedHosts } = browser
+
+  const iconUrl: PublishingOperations["iconUrl"] = (favicon, { id, session }) =>
+    favicon === null ? null : browser.icons.url(favicon, { key: id, value: session })
 
   const computeTint = (favicon: string, { session }: ProfileRecord) =>
     tintOfIcon(session, favicon, browser.desktop.pixels).pipe(
@@ -59,11 +48,11 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   const isUntrusted = (url: string) =>
-    browser.untrustedHosts.size > 0 &&
-    /^https:\/\//i.test(url) &&
-    browser.untrustedHosts.has(URL.parse(url)?.host ?? "")
+    untrustedHosts.size > 0 && /^https:\/\//i.test(url) && untrustedHosts.has(URL.parse(url)?.host ?? "")
 
+  // One plain literal: spreading parts of it costs more than all the rest.
   const rowOf = ({ id, zone }: PlacedTab, tab: TabRecord, folder: Tab["folder"]): Tab => {
+    const page = live(tab)
     const url = urlOf(tab)
     return {
       id,
@@ -71,13 +60,17 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
       title: titleOf(tab),
       zone,
       folder,
-      favicon: browser.iconUrl(tab.favicon, tab.profile),
+      favicon: iconUrl(tab.favicon, tab.profile),
       tint: zone === "Favorite" ? tintOf(tab) : null,
       color: tab.color,
-      ...pageStateOf(tab),
+      loading: page?.isLoading() ?? false,
+      canGoBack: page?.canGoBack() ?? canStep(tab, -1),
+      canGoForward: page?.canGoForward() ?? canStep(tab, 1),
+      audible: page?.isAudible() ?? false,
+      muted: page?.isMuted() ?? false,
       problem: tab.problem,
       waking: tab.waking !== null,
-      asleep: live(tab) === undefined,
+      asleep: page === undefined,
       snapshot: tab.waking?.snapshot ?? null,
       certificateError: isUntrusted(url),
       name: nameOf(tab, zone),
@@ -85,7 +78,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   const keptRow = (placed: PlacedTab, folders: ReadonlyMap<TabId, Tab["folder"]>): Tab | [] => {
-    const tab = browser.tabs.get(placed.id)
+    const tab = tabs.get(placed.id)
     if (tab === undefined) return []
     const row = rowOf(placed, tab, folders.get(placed.id) ?? null)
     const kept = rows.get(tab)
@@ -95,8 +88,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   return {
-    iconUrl: (favicon, { id, session }) =>
-      favicon === null ? null : browser.icons.url(favicon, { key: id, value: session }),
+    iconUrl,
     tabsOf: (profile) => {
       const { folderOfTab } = describe(profile.pinnedTree, profile.id)
       const list = profile.order.flatMap((placed) => keptRow(placed, folderOfTab))
