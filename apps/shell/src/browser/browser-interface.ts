@@ -70,7 +70,11 @@ const tabsOfInterface = (browser: BrowserContext) => {
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
     hasTabs: () => browser.tabs.size > 0,
     activeTabId: () => (browser.profile.private ? null : browser.profile.activeTabId),
-    openTab: (url, activate, zone) => browser.openTab(browser.profile, url, activate, zone).id,
+    openTab: (url, activate, zone) => {
+      const tab = browser.openTab(browser.profile, url, activate, zone)
+      tab.openedByAgent = true
+      return tab.id
+    },
     select: browser.select,
     selectTabAt: (index) => {
       const tab = browser.profile.order.at(index)
