@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { startChromium } from "@ferrune/platform"
+import { Chromium } from "@ferrune/platform"
 import { keepLaunches, makeApplication } from "./application.ts"
 import type { Addition } from "./runtime.ts"
 
@@ -10,11 +10,16 @@ export const start = async (addition?: Addition): Promise<void> => {
   if (!(await application.lockInstance())) return application.exit(0)
 
   // It takes the longest, so everything else is loaded while it starts.
-  const chromium = startChromium({
+  const launched = Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
   })
+  const chromium = launched.then(async (chromium) => {
+    await chromium.ready
+    return chromium
+  })
   chromium.catch(() => {})
+  await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
   run({ application, chromium, onLaunch }, addition)
 }

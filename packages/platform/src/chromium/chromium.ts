@@ -8,7 +8,7 @@ import { type Identity, readIdentity, writeIdentity } from "./identity.ts"
 import { InterfaceServer } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
 import { keepNotesInMemory, writePreferences } from "./preferences.ts"
-import { type ChromiumProcess, launchChromium } from "./process.ts"
+import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { endStaleChromium } from "./stale.ts"
 
 export interface ChromiumOptions {
@@ -40,6 +40,8 @@ const RAN_A_WHILE_MS = 30_000
 
 /** The running Chromium. It outlives any one process of it. */
 export class Chromium extends Emitter<ChromiumEvents> {
+  /** Fails when Chromium doesn't start at all. */
+  readonly ready: Promise<void>
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
   readonly #certificate: Certificate
@@ -54,9 +56,12 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#certificate = certificate
     this.#server = server
     this.#current = this.#launch()
+    this.ready = this.#open()
+    this.ready.catch(() => {})
   }
 
-  static async start(options: ChromiumOptions): Promise<Chromium> {
+  /** Resolves as soon as the process runs: until it is `ready` there is time for everything else. */
+  static async launch(options: ChromiumOptions): Promise<Chromium> {
     const { profileFolder, interfaceFiles } = options
     mkdirSync(profileFolder, { recursive: true, mode: 0o700 })
     chmodSync(profileFolder, 0o700)
@@ -64,15 +69,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const identity = readIdentity(profileFolder)
     const certificate = createCertificate()
     const server = await InterfaceServer.start(identity.host, interfaceFiles, certificate)
-    const chromium = new Chromium(options, identity, certificate, server)
-    try {
-      await chromium.#prepare()
-    } catch (cause) {
-      await chromium.stop()
-      throw new Error("Chromium did not start", { cause })
-    }
-    void chromium.#supervise()
-    return chromium
+    return new Chromium(options, identity, certificate, server)
   }
 
   get devtools(): DevTools {
@@ -81,6 +78,12 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   get processId(): number | undefined {
     return this.#current.process.pid
+  }
+
+  /** E.g. "156.0.8078.159". */
+  async version(): Promise<string> {
+    const { product } = await this.devtools.browser.send("Browser.getVersion")
+    return product.slice(product.indexOf("/") + 1)
   }
 
   /** The same at every start, so that what the interface stores stays. */
@@ -100,11 +103,21 @@ export class Chromium extends Emitter<ChromiumEvents> {
     clearTimeout(timer)
   }
 
+  async #open(): Promise<void> {
+    try {
+      await this.#prepare()
+    } catch (cause) {
+      await this.stop()
+      throw new Error("Chromium did not start", { cause })
+    }
+    void this.#supervise()
+  }
+
   #launch(): ChromiumProcess {
     const { profileFolder, executable, headless, screen, flags } = this.#options
     writePreferences(profileFolder, this.origin)
     const forgetNotes = keepNotesInMemory(profileFolder)
-    const launched = launchChromium({
+    const launched = spawnChromium({
       executable: executable ?? findChromium(),
       profileFolder,
       headless: headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY),
@@ -166,4 +179,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 }
 
-export const startChromium = (options: ChromiumOptions): Promise<Chromium> => Chromium.start(options)
+export const startChromium = async (options: ChromiumOptions): Promise<Chromium> => {
+  const chromium = await Chromium.launch(options)
+  await chromium.ready
+  return chromium
+}

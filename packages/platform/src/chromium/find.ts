@@ -12,11 +12,11 @@ const isExecutable = (path: string): boolean => {
   }
 }
 
-/** The installed Chromium: `CHROMIUM` when set, else the first one on PATH. */
+/** The installed Chromium: `FERRUNE_CHROMIUM` when set, else the first one on PATH. */
 export const findChromium = (environment: NodeJS.ProcessEnv = process.env): string => {
-  if (environment.CHROMIUM) return environment.CHROMIUM
+  if (environment.FERRUNE_CHROMIUM) return environment.FERRUNE_CHROMIUM
   const folders = (environment.PATH ?? "").split(delimiter).filter((folder) => folder !== "")
   const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
-  if (found === undefined) throw new Error("No Chromium was found. Install it, or name it in CHROMIUM.")
+  if (found === undefined) throw new Error("No Chromium was found. Install it, or name it in FERRUNE_CHROMIUM.")
   return found
 }

@@ -88,7 +88,7 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   ...flags,
 ]
 
-export const launchChromium = (options: LaunchOptions): ChromiumProcess => {
+export const spawnChromium = (options: LaunchOptions): ChromiumProcess => {
   const child = spawn(options.executable, flagsFor(options), {
     stdio: ["ignore", "ignore", process.env.CHROMIUM_LOG ? "inherit" : "ignore", "pipe", "pipe"],
     env: prepareFolders(options.profileFolder),
