@@ -52,6 +52,7 @@ export class ContextMenus {
     const { x, y } = await toMainFrame(tree, frame, target).catch(() => target)
     const { zoom } = this.#page
     const place = { x: Math.round(x * zoom), y: Math.round(y * zoom) }
+    this.#page.frame?.tell("pointed", place)
     this.#page.tell({ _tag: "ContextMenu", request: { ...target, ...place, misspelledWord: "", suggestions: [] } })
   }
 }

@@ -1,3 +1,5 @@
+import { giveFocus } from "./modal.ts"
+import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
 import { watchFocus } from "./window.ts"
 
@@ -76,6 +78,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   frame.src = url
   frame.addEventListener("load", () => {
     if (frame.contentWindow) watchFocus(frame.contentWindow)
+    watchPointer(frame)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
   addView(id, frame)
@@ -84,8 +87,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 /** Gives a view the keyboard, at the element that had it last. */
 const focusView = ({ id }: { id: number }): void => {
   const element = elements.get(id)
-  if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
-  else element?.focus()
+  giveFocus(() => (element instanceof HTMLIFrameElement ? element.contentWindow?.focus() : element?.focus()))
 }
 
 register({

@@ -1,4 +1,6 @@
 import { addView } from "./frames.ts"
+import { giveFocus } from "./modal.ts"
+import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
 
@@ -229,7 +231,8 @@ register({
   "pages.card": showCard,
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
-  "pages.focus": ({ frame }: { frame: string }) => frameOf(frame).focus(),
+  "pages.focus": ({ frame }: { frame: string }) => giveFocus(() => frames.get(frame)?.focus()),
+  "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),

@@ -1,0 +1,34 @@
+import type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
+import type { NativeWindow } from "../window/window.ts"
+
+export type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
+
+interface BoxOptions {
+  /** Takes the question back. */
+  readonly signal?: AbortSignal
+  /** It comes before all questions that the window still has. */
+  readonly isUrgent?: boolean
+}
+
+let lastId = 0
+
+/** Asks the user something in a window. Nothing when the box could not be shown, or its window is gone. */
+export const askInWindow = async (
+  { host }: NativeWindow,
+  content: BoxContent,
+  { signal, isUrgent = false }: BoxOptions = {},
+): Promise<BoxAnswer | undefined> => {
+  if (!host || host.isClosed || signal?.aborted) return undefined
+  const id = ++lastId
+  const takeBack = () => host.tell("boxes.takeBack", { id })
+  signal?.addEventListener("abort", takeBack, { once: true })
+  try {
+    const answer = await host.call<BoxAnswer | null>("boxes.ask", { id, content, isUrgent }, { timeout: 0 })
+    return answer ?? undefined
+  } catch (cause) {
+    if (!host.isClosed) console.error("A question could not be shown", cause)
+    return undefined
+  } finally {
+    signal?.removeEventListener("abort", takeBack)
+  }
+}

@@ -1,0 +1,15 @@
+import type { MenuContent } from "../host/document/menus.ts"
+import type { NativeWindow } from "../window/window.ts"
+
+export type { MenuRow } from "../host/document/menus.ts"
+
+/** Opens a menu in a window; gives the id of what was chosen, or nothing. */
+export const openMenu = async ({ host }: NativeWindow, menu: MenuContent): Promise<number | undefined> => {
+  if (!host || host.isClosed) return undefined
+  try {
+    return (await host.call<number | null>("menus.open", menu, { timeout: 0 })) ?? undefined
+  } catch (cause) {
+    if (!host.isClosed) console.error("A menu could not be shown", cause)
+    return undefined
+  }
+}

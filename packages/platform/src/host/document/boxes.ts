@@ -1,0 +1,115 @@
+import { createModal, element } from "./modal.ts"
+import { register } from "./registry.ts"
+
+export interface BoxContent {
+  readonly message: string
+  readonly detail: string
+  readonly buttons: ReadonlyArray<string>
+  readonly defaultButton: number
+  readonly cancelButton: number
+  /** The label of a checkbox. */
+  readonly checkbox?: string | undefined
+  /** What a text field starts with. */
+  readonly field?: string | undefined
+}
+
+export interface BoxAnswer {
+  readonly button: number
+  readonly checked: boolean
+  readonly text: string
+}
+
+interface Box {
+  readonly id: number
+  readonly dialog: HTMLDialogElement
+  /** Null when the question is taken back. */
+  readonly answer: (answer: BoxAnswer | null) => void
+}
+
+/** Whoever is typing or clicking away must not agree to something that just came up. */
+const DEAF_MS = 500
+
+/** The first one is on screen, the others wait for it. */
+let boxes: ReadonlyArray<Box> = []
+
+const showFirst = (): void => {
+  const [first, ...others] = boxes
+  for (const { dialog } of others) dialog.close()
+  if (first && !first.dialog.open) first.dialog.showModal()
+}
+
+const finish = (box: Box | undefined, answer: BoxAnswer | null): void => {
+  if (!box || !boxes.includes(box)) return
+  boxes = boxes.filter((other) => other !== box)
+  box.dialog.close()
+  box.dialog.remove()
+  box.answer(answer)
+  showFirst()
+}
+
+const stepFocus = (buttons: ReadonlyArray<HTMLElement>, { key, target }: KeyboardEvent): void => {
+  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[key]
+  const at = buttons.indexOf(target as HTMLElement)
+  if (step !== undefined && at !== -1) buttons.at((at + step) % buttons.length)?.focus()
+}
+
+const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTMLDialogElement => {
+  const { message, detail, checkbox, field, defaultButton, cancelButton } = content
+  const dialog = createModal("box")
+  const check = element("input", { type: "checkbox" })
+  const text = element("input", { value: field ?? "", ariaLabel: detail, autofocus: field !== undefined })
+  let shownAt = 0
+
+  const press = (button: number, { isTrusted, timeStamp }: Event) => {
+    if (!isTrusted || (button !== cancelButton && timeStamp - shownAt < DEAF_MS)) return
+    choose({ button, checked: check.checked, text: text.value })
+  }
+  const buttons = content.buttons.map((label, index) =>
+    element("button", {
+      textContent: label,
+      className: index === defaultButton ? "primary" : "",
+      autofocus: index === defaultButton && field === undefined,
+      onclick: (event) => press(index, event),
+    }),
+  )
+  // As everywhere in the interface, the button that goes on comes last.
+  const inOrder = buttons.toReversed()
+
+  dialog.role = "alertdialog"
+  dialog.ariaLabel = message
+  dialog.ariaDescription = detail
+  dialog.append(
+    element("div", { className: "text" }, element("h1", {}, message), ...(detail ? [element("p", {}, detail)] : [])),
+    ...(field === undefined ? [] : [text]),
+    ...(checkbox === undefined ? [] : [element("label", {}, check, checkbox)]),
+    element("footer", {}, ...inOrder),
+  )
+  dialog.addEventListener("beforetoggle", ({ timeStamp }) => {
+    shownAt = timeStamp
+  })
+  dialog.addEventListener("keydown", (event) => {
+    if (event.key === "Enter" && event.target instanceof HTMLInputElement) press(defaultButton, event)
+    else stepFocus(inOrder, event)
+  })
+  return dialog
+}
+
+const ask = ({ id, content, isUrgent }: { id: number; content: BoxContent; isUrgent: boolean }) =>
+  new Promise<BoxAnswer | null>((resolve) => {
+    const dialog = drawBox(content, (answer) => finish(box, answer))
+    const box: Box = { id, dialog, answer: resolve }
+    // Escape closes it; so does making way for another box, which then comes first.
+    dialog.addEventListener("close", () => {
+      if (boxes[0] === box && !dialog.open) finish(box, { button: content.cancelButton, checked: false, text: "" })
+    })
+    boxes = isUrgent ? [box, ...boxes] : [...boxes, box]
+    showFirst()
+  })
+
+const takeBack = ({ id }: { id: number }): void =>
+  finish(
+    boxes.find((box) => box.id === id),
+    null,
+  )
+
+register({ "boxes.ask": ask, "boxes.takeBack": takeBack })
