@@ -60,11 +60,14 @@ export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => Dr
     event.stopPropagation()
     act(event, dataTransfer)
   }
+  const over = accepting((event, data) => {
+    data.dropEffect = "move"
+    send({ _tag: "DraggedOver", slot: slotAt(partOf(event)) })
+  })
   return {
-    onDragOver: accepting((event, data) => {
-      data.dropEffect = "move"
-      send({ _tag: "DraggedOver", slot: slotAt(partOf(event)) })
-    }),
+    // A quick drag may end before the element that it has just entered hears of anything else.
+    onDragEnter: over,
+    onDragOver: over,
     onDrop: accepting((event, data) => {
       const message = droppedMessage(data, slotAt(partOf(event)))
       if (message !== undefined) send(message)
