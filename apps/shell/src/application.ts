@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { Application } from "@ferrune/platform"
+import { Application, type Launch } from "@ferrune/platform"
 import manifest from "../package.json" with { type: "json" }
 
 const PREVIEW = "--class=ferrune-browser-preview"
@@ -21,13 +21,13 @@ export const makeApplication = (): Application => {
   return application
 }
 
-type Listener = (args: ReadonlyArray<string>) => void
+type Listener = (launch: Launch) => void
 
-/** Keeps the arguments of later starts until there is someone to hear them. */
+/** Keeps later starts until there is someone to hear of them. */
 export const keepLaunches = (application: Application): ((listener: Listener) => void) => {
-  const waiting: Array<ReadonlyArray<string>> = []
-  let hear: Listener = (args) => void waiting.push(args)
-  application.on("launched", (launch) => hear(launch.arguments))
+  const waiting: Array<Launch> = []
+  let hear: Listener = (launch) => void waiting.push(launch)
+  application.on("launched", (launch) => hear(launch))
   return (listener) => {
     hear = listener
     waiting.splice(0).forEach(listener)

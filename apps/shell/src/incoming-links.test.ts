@@ -1,33 +1,56 @@
-import { EventEmitter } from "node:events"
+import { dirname } from "node:path"
+import { pathToFileURL } from "node:url"
+import type { Launch } from "@ferrune/platform"
 import { expect, test } from "vitest"
 import { listenForLinks } from "./incoming-links.ts"
 
-const listen = (...args: ReadonlyArray<string>) => {
-  const system = new EventEmitter()
-  const inbox = listenForLinks(args, {
-    onOpenUrl: (listener) => void system.on("url", listener),
-    onOpenFile: (listener) => void system.on("file", listener),
-    onSecondInstance: (listener) => void system.on("again", listener),
+const FILE = import.meta.filename
+const FILE_ADDRESS = pathToFileURL(FILE).href
+
+const launch = (...args: ReadonlyArray<string>): Launch => ({ arguments: args, folder: dirname(FILE) })
+
+const listen = (first: Launch) => {
+  let startAgain: (launch: Launch) => void = () => {}
+  const inbox = listenForLinks(first, (listener) => {
+    startAgain = listener
   })
   const taken: Array<string> = []
-  return { system, taken, take: () => inbox.take((address) => taken.push(address)) }
+  return {
+    taken,
+    take: () => inbox.take((address) => taken.push(address)),
+    startAgain: (next: Launch) => startAgain(next),
+  }
 }
 
-test("the command line gives its web links, then the offline pages in their own order", () => {
-  const links = listen("node", "https://a.example/", "--ferrune-pilot=caisse", "--ferrune-pilot=tools", "--https://x")
-  links.take()
-  expect(links.taken).toEqual(["https://a.example/", "ferrune-quarn://tools/", "ferrune-quarn://caisse/"])
-})
-
-test("what arrives before the browser is ready waits its turn; the rest is handed on at once", () => {
-  const links = listen()
-  links.system.emit("file", "/tmp/a file.html")
-  links.system.emit("url", "javascript:alert(1)")
-  links.system.emit("url", "https://a.example/")
+test("a start opens its web links, then its files, then the offline pages in their own order", () => {
+  const links = listen(
+    launch(
+      "--ferrune-pilot=caisse",
+      "incoming-links.test.ts",
+      "https://a.example/",
+      "--ferrune-pilot=tools",
+      "--https://x",
+    ),
+  )
   expect(links.taken).toEqual([])
   links.take()
-  expect(links.taken).toEqual(["file:///tmp/a%20file.html", "https://a.example/"])
+  expect(links.taken).toEqual(["https://a.example/", FILE_ADDRESS, "ferrune-quarn://tools/", "ferrune-quarn://caisse/"])
+})
 
-  links.system.emit("again", ["--ferrune-pilot=manage", "--ferrune-pilot=none", "http://b.example/", "file:///x"])
-  expect(links.taken.slice(2)).toEqual(["http://b.example/", "ferrune-quarn://manage/"])
+test("later starts wait until the browser is ready, then hand over at once, and never what is neither link nor file", () => {
+  const links = listen(launch())
+  links.startAgain(launch("http://b.example/"))
+  links.take()
+  links.startAgain(
+    launch(
+      "javascript:alert(1)",
+      "file:///nowhere",
+      "file://host/x",
+      "file:///a%2Fb",
+      "nowhere",
+      "--ferrune-pilot=none",
+      FILE_ADDRESS,
+    ),
+  )
+  expect(links.taken).toEqual(["http://b.example/", FILE_ADDRESS])
 })

@@ -1,17 +1,12 @@
-import { pathToFileURL } from "node:url"
+import { statSync } from "node:fs"
+import { resolve } from "node:path"
+import { fileURLToPath, pathToFileURL } from "node:url"
+import type { Launch } from "@ferrune/platform"
 import { quarnPilots } from "@ferrune/protocol"
 import { Context, Layer } from "effect"
-import { isWebLink, linksIn } from "./pages/link-sites.ts"
+import { linksIn } from "./pages/link-sites.ts"
 
 const PILOT_SWITCH = "--ferrune-pilot="
-
-/** Where the system hands over what the browser is to open. */
-export interface LinkEvents {
-  readonly onOpenUrl: (listener: (address: string) => void) => void
-  readonly onOpenFile: (listener: (path: string) => void) => void
-  /** With the arguments of a second start, which this instance answers. */
-  readonly onSecondInstance: (listener: (args: ReadonlyArray<string>) => void) => void
-}
 
 export interface LinkInbox {
   /** Hands over what waits, and from then on each address as it comes. */
@@ -21,19 +16,36 @@ export interface LinkInbox {
 const pilotsIn = (args: ReadonlyArray<string>) =>
   quarnPilots.filter(({ id }) => args.includes(`${PILOT_SWITCH}${id}`)).map(({ url }) => url)
 
-/** Collects addresses from the first moment, long before there is anything to open them. */
-export const listenForLinks = (args: ReadonlyArray<string>, events: LinkEvents): LinkInbox => {
-  const waiting = [...linksIn(args), ...pilotsIn(args)]
+const pathOf = (arg: string, folder: string) => {
+  try {
+    return /^file:\/\//i.test(arg) ? fileURLToPath(arg) : resolve(folder, arg)
+  } catch {
+    // An address that names no file on this machine.
+    return ""
+  }
+}
+
+/** The files that the user opened with the browser: the system names them by path or address. */
+const filesIn = ({ arguments: args, folder }: Launch) =>
+  args
+    .filter((arg) => !arg.startsWith("-"))
+    .map((arg) => pathOf(arg, folder))
+    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
+    .map((path) => pathToFileURL(path).href)
+
+const addressesOf = (launch: Launch) => [
+  ...linksIn(launch.arguments),
+  ...filesIn(launch),
+  ...pilotsIn(launch.arguments),
+]
+
+/** Collects what this start and every later one are to open, long before there is anything to open it. */
+export const listenForLinks = (first: Launch, onLaunch: (listener: (launch: Launch) => void) => void): LinkInbox => {
+  const waiting = addressesOf(first)
   let deliver = (address: string): void => void waiting.push(address)
-
-  events.onOpenUrl((address) => {
-    if (isWebLink(address)) deliver(address)
+  onLaunch((launch) => {
+    for (const address of addressesOf(launch)) deliver(address)
   })
-  events.onOpenFile((path) => deliver(pathToFileURL(path).href))
-  events.onSecondInstance((others) => {
-    for (const address of [...linksIn(others), ...pilotsIn(others)]) deliver(address)
-  })
-
   return {
     take: (handle) => {
       deliver = handle

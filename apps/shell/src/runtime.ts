@@ -1,13 +1,14 @@
 import { join } from "node:path"
 import { Desktop } from "@ferrune/engine"
-import { type Application, type Chromium, Pages, Sessions, Windows } from "@ferrune/platform"
+import { type Application, type Chromium, type Launch, Pages, Sessions, Windows } from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
-import type { Browser } from "./browser/browser-interface.ts"
+import { Browser } from "./browser/browser-interface.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
 import { catchStrays, failToStart, logStrays } from "./failures.ts"
 import { IncomingLinks, listenForLinks } from "./incoming-links.ts"
+import { linksIn } from "./pages/link-sites.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
 import { chromiumEngine, standInDesktop } from "./stand-ins.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
@@ -17,8 +18,7 @@ export interface Started {
   readonly application: Application
   /** Still starting, perhaps. */
   readonly chromium: Promise<Chromium>
-  /** Hears the arguments of every later start. */
-  readonly onLaunch: (listener: (args: ReadonlyArray<string>) => void) => void
+  readonly onLaunch: (listener: (launch: Launch) => void) => void
 }
 
 const platformLayer = ({ application, chromium }: Started) =>
@@ -37,14 +37,18 @@ const platformLayer = ({ application, chromium }: Started) =>
   )
 
 const linksLayer = ({ onLaunch }: Started) =>
-  IncomingLinks.layer(
-    // Links and files that macOS hands over by events reach it through its application bundle, as arguments.
-    listenForLinks(process.argv.slice(2), {
-      onOpenUrl: () => {},
-      onOpenFile: () => {},
-      onSecondInstance: onLaunch,
-    }),
-  )
+  IncomingLinks.layer(listenForLinks({ arguments: process.argv.slice(2), folder: process.cwd() }, onLaunch))
+
+/** Whoever starts the browser again, without a link to open, looks for its window. */
+const raiseWindow = Layer.effectDiscard(
+  Effect.gen(function* () {
+    const { window } = yield* Browser
+    const { application } = yield* ChromiumPlatform
+    application.on("launched", (launch) => {
+      if (linksIn(launch.arguments).length === 0 && window.isVisible()) window.activate()
+    })
+  }),
+)
 
 /** Quitting waits until everything that runs has ended in order. */
 const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
@@ -54,7 +58,7 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
 export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform>
 
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
-  Layer.mergeAll(logStrays, endWithApplication(running), addition).pipe(
+  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(ArchiveStore.layer),
     Layer.provideMerge(Storage.layer),
