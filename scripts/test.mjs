@@ -2,9 +2,11 @@ import { spawnSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { buildInterface } from "./interface.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
+orExplain(buildInterface)
 const env = { ...process.env, FERRUNE_CHROMIUM: chromium }
 const run = (program, args) => spawnSync(program, args, { cwd: root, stdio: "inherit", env }).status === 0
 
