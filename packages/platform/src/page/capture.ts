@@ -1,7 +1,9 @@
 import type { Protocol } from "devtools-protocol"
-import sharp from "sharp"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
+
+/** Loaded with the first picture: it would hold up the start. */
+const openImage = async (bytes: Buffer) => (await import("sharp")).default(bytes)
 
 const CAPTURE_TIMEOUT_MS = 5_000
 const JPEG_QUALITY = 80
@@ -44,9 +46,9 @@ export const capturePng = (page: NativePage): Promise<Buffer | undefined> => pic
 /** A JPEG no wider than that. */
 export const captureSnapshot = async (page: NativePage, maxWidth: number): Promise<Buffer | undefined> => {
   const full = await picture(page, { format: "jpeg", quality: 95 })
-  return (
-    full && sharp(full).resize({ width: maxWidth, withoutEnlargement: true }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
-  )
+  if (full === undefined) return undefined
+  const image = await openImage(full)
+  return image.resize({ width: maxWidth, withoutEnlargement: true }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
 }
 
 /** The top rows: four bytes per pixel in blue, green, red, alpha order. */
@@ -57,7 +59,7 @@ export const captureTop = async (page: NativePage, width: number, height: number
   const clip = { x: cssVisualViewport.pageX, y: cssVisualViewport.pageY, width, height, scale: 1 }
   const png = await picture(page, { format: "png", clip })
   if (png === undefined) return undefined
-  const pixels = await sharp(png).ensureAlpha().raw().toBuffer()
+  const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {
     const red = pixels[at] ?? 0
     pixels[at] = pixels[at + 2] ?? 0
