@@ -27,8 +27,12 @@ const run = async <Values extends ReadonlyArray<unknown>>(
   ...values: Values
 ) => {
   const expression = `(${script})(...${JSON.stringify(values)})`
-  const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
-  const { result, exceptionDetails } = await page.frame!.session.send("Runtime.evaluate", options)
+  const { result, exceptionDetails } = await page.frame!.session.send("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
   return exceptionDetails?.exception?.description ?? result.value
 }
 
