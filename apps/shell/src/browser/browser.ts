@@ -1,3 +1,4 @@
+import { forEachEvent } from "@ferrune/engine"
 import { Effect, Fiber, Layer } from "effect"
 import { IncomingLinks } from "../incoming-links.ts"
 import { openArrivingLink } from "./arriving-links.ts"
@@ -19,6 +20,15 @@ const loadInterface = ({ ui, overlayView, uiHost }: BrowserContext) =>
     uiHost.loadUi(overlayView, OVERLAY_QUERY)
   })
 
+const reportLostProcesses = ({ engine, runFork }: BrowserContext) =>
+  runFork(
+    forEachEvent(
+      engine.processesGone,
+      ({ process, reason }) => Effect.logWarning(`A ${process} process went: ${reason}`),
+      "A process going",
+    ),
+  )
+
 /** Opens the window and fills it, then starts what goes on in the background. */
 const makeBrowser = Effect.gen(function* () {
   const { browser, profiles } = yield* makeContext
@@ -30,15 +40,15 @@ const makeBrowser = Effect.gen(function* () {
   followAppearance(browser)
   yield* browser.engine.handleCertificates(browser)
 
-  const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
+  browser.runFork(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))
   yield* startProfiles(browser, profiles)
   browser.layout()
   yield* Fiber.join(loading)
   yield* restoreProfiles(browser)
-  yield* Fiber.join(shown)
 
   startPeriodicJobs(browser)
+  reportLostProcesses(browser)
   browser.desktop.guardQuit(browser.guardDownloads)
   browser.window.guardClose(browser.guardDownloads)
   browser.desktop.beforeQuit(browser.saveEverything)

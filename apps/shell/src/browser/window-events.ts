@@ -76,6 +76,7 @@ const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], 
 export const followWindow = (browser: BrowserContext): void => {
   const { window, desktop } = browser
   const handle = handlers(browser)
+  checkDefaultBrowser(browser)
   window.setButtonsVisible(hasRoomForSystemButtons(browser.prefs, browser.drawnButtons))
   window.beforeClose(() => {
     browser.saveEverything()
