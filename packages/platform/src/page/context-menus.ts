@@ -17,6 +17,8 @@ interface Described {
 export class ContextMenus {
   readonly #page: NativePage
   #described: Described | undefined
+  /** What the last menu was opened on. */
+  last: Described | undefined
   #isDue = false
 
   constructor(page: NativePage) {
@@ -46,6 +48,7 @@ export class ContextMenus {
     const described = this.#described
     this.#described = undefined
     this.#isDue = false
+    this.last = described
     const tree = this.#page.frame?.tree
     if (described === undefined || tree === undefined) return
     const { frame, target } = described

@@ -28,6 +28,8 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
     if (session) decideKey(session, key, (name) => page.handlers.keyDown?.(name) ?? false, shortcuts)
   },
   keyUnused: (key: HeldKey, { shortcuts }) => void shortcuts.run(key),
+  inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
+  playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),
   wheelZoom: (isCloser: boolean, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
 }

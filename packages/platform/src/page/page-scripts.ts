@@ -1,3 +1,4 @@
+import { reportActivity } from "./scripts/activity.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
@@ -18,5 +19,5 @@ export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: sourceOf(installDriver, observeDocument, holdKeys, describeMenus),
+  source: sourceOf(installDriver, observeDocument, holdKeys, describeMenus, reportActivity),
 })

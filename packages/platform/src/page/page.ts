@@ -9,8 +9,10 @@ import { Dialogs } from "./dialogs.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { LeaveQuestion } from "./leave-question.ts"
+import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
+import type { Pages } from "./pages.ts"
 import type { PageHistory } from "./session-history.ts"
 import { WindowOpenings } from "./window-openings.ts"
 
@@ -34,10 +36,13 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
  * stays and gets a new one. What can be read is mirrored here and answers at once.
  */
 export class NativePage extends Emitter<NativePageEvents> {
+  /** Where the page belongs. */
+  readonly pages: Pages
   readonly view: NativeView
   readonly partition: string
   readonly openings = new WindowOpenings()
   readonly dialogs = new Dialogs()
+  readonly activity = new PageActivity()
   readonly menus = new ContextMenus(this)
   handlers: NativePageHandlers = {}
   isDestroyed = false
@@ -53,14 +58,16 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** Another page opened it: it lies in a card of its own, not where its view says. */
   readonly #isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
+  #isThrottled = true
   #isHosted = false
   #isLost = false
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
 
-  constructor(view: NativeView, partition: string, source: FrameSource, isPopup = false) {
+  constructor(pages: Pages, view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
     this.#isPopup = isPopup
+    this.pages = pages
     this.view = view
     this.partition = partition
     this.#source = source
@@ -99,6 +106,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.#isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
+  /** Whether putting the page to sleep would interrupt something or lose what was typed. */
+  get isInUse(): boolean {
+    return !this.isDestroyed && (this.isAudible || this.activity.isBusy)
+  }
+
   get frames(): ReadonlyArray<PageFrame> {
     return this.#frame?.tree.all ?? []
   }
@@ -127,6 +139,12 @@ export class NativePage extends Emitter<NativePageEvents> {
   setMuted(muted: boolean): void {
     this.isMuted = muted
     this.#frame?.tell("mute", { muted })
+  }
+
+  /** A page that isn't slowed down keeps its full pace while it is hidden. */
+  setThrottled(throttled: boolean): void {
+    this.#isThrottled = throttled
+    if (this.#frame) this.#keepPace(this.#frame)
   }
 
   setZoom(factor: number): void {
@@ -173,6 +191,10 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   tell(event: NativePageEvent): void {
     if (!this.isDestroyed) this.emit("event", event)
+  }
+
+  #keepPace({ session }: ControlledFrame): void {
+    void unlessGone(session.send("Emulation.setFocusEmulationEnabled", { enabled: !this.#isThrottled }))
   }
 
   #mayLeave(): Promise<boolean> {
@@ -235,7 +257,9 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("message", (message) => this.emit("message", message))
     if (!this.#isPopup) frame.tell("show", { view: this.view.id })
     this.openings.watch(frame.session)
+    this.activity.watch(frame.tree)
     this.#leaving.watch(frame.session)
+    if (!this.#isThrottled) this.#keepPace(frame)
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
     return frame

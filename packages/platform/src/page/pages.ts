@@ -3,7 +3,9 @@ import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
+import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
 import { NativePage } from "./page.ts"
 import { hearPage } from "./page-messages.ts"
@@ -35,6 +37,11 @@ export class Pages extends Emitter<PagesEvents> {
     () => this.#around,
     (opener, frame) => this.#adopt(opener, frame),
   )
+  readonly developerTools = new DeveloperTools(() => this.devtools)
+  readonly #hangs = new HangWatch(
+    () => this.all,
+    (page) => this.developerTools.isOpen(page),
+  )
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
   readonly #hosts = new WeakSet<HostDocument>()
@@ -52,13 +59,17 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
   }
 
+  get devtools(): DevTools {
+    return this.#windows.chromium.devtools
+  }
+
   get all(): ReadonlyArray<NativePage> {
     return [...this.#byFrame.values()]
   }
 
   /** A page that is in no window yet. */
   create(partition: string): NativePage {
-    const page = new NativePage(this.#windows.createView(), partition, async (host) => {
+    const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
       return this.#register(await this.#spares.take(host, partition), page)
     })
@@ -79,7 +90,11 @@ export class Pages extends Emitter<PagesEvents> {
       const opener = this.#byTarget.get(openerId)
       if (opener) this.#popups.expect(targetId, opener)
     })
-    targets.on("crashed", (targetId) => this.#byTarget.get(targetId)?.crashed())
+    targets.on("crashed", (targetId) => {
+      const page = this.#byTarget.get(targetId)
+      if (page) this.#hangs.forget(page)
+      page?.crashed()
+    })
     targets.on("destroyed", (targetId) => {
       this.#byTarget.delete(targetId)
       this.#popups.drop(targetId)
@@ -95,7 +110,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** A window that a page opened lives in its opener's document. */
   #adopt(opener: NativePage, frame: ControlledFrame): NativePage {
     const view = this.#windows.createView()
-    const popup = new NativePage(view, opener.partition, async () => this.#register(frame, popup), true)
+    const popup = new NativePage(this, view, opener.partition, async () => this.#register(frame, popup), true)
     view.setHost(frame.host)
     return this.#hear(popup)
   }

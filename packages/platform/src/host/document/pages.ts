@@ -234,6 +234,8 @@ register({
   "pages.focus": ({ frame }: { frame: string }) => giveFocus(() => frames.get(frame)?.focus()),
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
+  // Chromium answers commands to a page late while it loads; this way only a page that hangs stays silent.
+  "pages.ping": ({ frame }: { frame: string }) => frameOf(frame).executeScript({ code: "0" }),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),

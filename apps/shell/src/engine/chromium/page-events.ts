@@ -1,0 +1,32 @@
+import type { PageEvent } from "@ferrune/engine"
+import type { NativePage, NativePageEvent } from "@ferrune/platform"
+import { Effect, Queue, Stream } from "effect"
+import { frameOf } from "./frames.ts"
+import { pageOf } from "./pages.ts"
+
+const eventOf = (event: NativePageEvent): PageEvent => {
+  switch (event._tag) {
+    case "FrameNavigated": {
+      const { url, mainFrame, frame, ready } = event
+      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(frame, ready) }
+    }
+    case "OpenedWindow":
+      return { _tag: "OpenedWindow", popup: pageOf(event.popup) }
+    default:
+      return event
+  }
+}
+
+/** A page's events from the subscription on; `Destroyed` ends them, also for those who come too late. */
+export const eventsOf = (page: NativePage): Stream.Stream<PageEvent> =>
+  Stream.callback<PageEvent>((queue) => {
+    const tell = (event: PageEvent) => {
+      Queue.offerUnsafe(queue, event)
+      if (event._tag === "Destroyed") Queue.endUnsafe(queue)
+    }
+    if (page.isDestroyed) return Effect.sync(() => tell({ _tag: "Destroyed" }))
+    return Effect.acquireRelease(
+      Effect.sync(() => page.on("event", (event) => tell(eventOf(event)))),
+      (stop) => Effect.sync(stop),
+    )
+  })

@@ -1,0 +1,144 @@
+import { CaptureFailed, type Page, type PageHandlers, ScriptFailed } from "@ferrune/engine"
+import {
+  ConsoleWatch,
+  capturePng,
+  captureSnapshot,
+  copyImage,
+  FindInPage,
+  forceReload,
+  freeze,
+  isFrozen,
+  type NativePage,
+  processIdOf,
+  resume,
+  runInFrame,
+  runIsolated,
+} from "@ferrune/platform"
+import { Channel } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { ConsoleRecorder } from "./console-recorder.ts"
+import { devToolsOf } from "./devtools-client.ts"
+import { frameOf } from "./frames.ts"
+import { messages } from "./messages.ts"
+import { pages } from "./natives.ts"
+import { eventsOf } from "./page-events.ts"
+
+const recorderOf = (native: NativePage): ConsoleRecorder => {
+  const recorder = new ConsoleRecorder(
+    () => native.url,
+    (tell) => {
+      const watch = new ConsoleWatch(native, native.pages.devtools, tell)
+      return () => watch.stop()
+    },
+  )
+  native.on("event", (event) => {
+    if (event._tag === "StartedNavigation" && event.mainFrame && !event.sameDocument) recorder.navigate(native.url)
+  })
+  return recorder
+}
+
+const pictures = (native: NativePage): Pick<Page, "capture" | "snapshot"> => {
+  const picture = (take: () => Promise<Uint8Array | undefined>) =>
+    Effect.tryPromise({ try: take, catch: (cause) => new CaptureFailed({ cause }) })
+  return {
+    capture: picture(() => capturePng(native)),
+    snapshot: (maxWidth) => picture(() => captureSnapshot(native, maxWidth)),
+  }
+}
+
+const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated"> => {
+  const script = (run: () => Promise<unknown>) =>
+    Effect.tryPromise({ try: run, catch: (cause) => new ScriptFailed({ cause }) })
+  const main = async () => (await native.opened()).tree.main
+  return {
+    frames: () => native.frames.map((frame) => frameOf(frame)),
+    run: (code, userGesture) => script(async () => runInFrame(await main(), code, userGesture)),
+    runIsolated: (world, code) => script(async () => runIsolated(await main(), `world-${world}`, code)),
+  }
+}
+
+const navigation = (native: NativePage) =>
+  ({
+    url: () => native.url,
+    title: () => native.title,
+    isLoading: () => native.isLoading,
+    load: (url) => void native.load(url),
+    loadAndWait: (url) => Effect.promise(() => native.load(url)),
+    restore: (history) => native.restore(history),
+    history: () => native.history,
+    forgetHistory: () => native.forgetHistory(),
+    canGoBack: () => native.history.index > 0,
+    canGoForward: () => native.history.index < native.history.entries.length - 1,
+    goBack: () => native.step(-1),
+    goForward: () => native.step(1),
+    reload: () => native.reload(),
+    reloadIgnoringCache: () => native.reload(true),
+    forceReload: () => forceReload(native),
+  }) satisfies Partial<Page>
+
+const tools = (native: NativePage) => {
+  const { developerTools } = native.pages
+  const search = new FindInPage(native)
+  return {
+    find: (text, forward, findNext) => (native.isDestroyed ? -1 : search.find(text, forward, findNext)),
+    stopFinding: (selection) => search.stop(selection),
+    print: () => native.frame?.tell("print"),
+    isDevToolsOpen: () => developerTools.isOpen(native),
+    openDevTools: () => void developerTools.open(native),
+    inspectElement: (x, y) => void developerTools.inspect(native, x, y),
+    copyImageAt: () => void copyImage(native),
+    // Chromium keeps its spell checker's findings to its own menu.
+    replaceMisspelling: () => {},
+    learnSpelling: () => {},
+    // Files are dragged out of interface documents alone.
+    startDrag: () => {},
+    // A page is drawn anew for each picture.
+    invalidate: () => {},
+    devTools: devToolsOf(native),
+  } satisfies Partial<Page>
+}
+
+/** What the media bridge in the page says. */
+const passOnMessages = (native: NativePage, page: Page): void => {
+  const tell = (channel: string, payload: unknown) =>
+    messages.emit(channel, { page, fromMainFrame: true, fromUiDocument: false, payload })
+  native.activity.on("media", (report) => tell(Channel.media, report))
+  native.activity.on("backToTab", () => tell(Channel.backToTab, undefined))
+}
+
+/** The engine-neutral record of a page: the same one for as long as the page lives. */
+export const pageOf = (native: NativePage): Page => {
+  const known = pages.recordOf(native)
+  if (known) return known
+  const recorder = recorderOf(native)
+  const page: Page = {
+    ...navigation(native),
+    ...scripts(native),
+    ...pictures(native),
+    ...tools(native),
+    agencyConsole: recorder.ask,
+    id: native.id,
+    events: eventsOf(native),
+    handle: (handlers: PageHandlers) => {
+      native.handlers = handlers
+    },
+    isDestroyed: () => native.isDestroyed,
+    isInUse: () => native.isInUse,
+    processId: () => native.frame && processIdOf(native.frame.tree),
+    isAudible: () => native.isAudible,
+    isMuted: () => native.isMuted,
+    setMuted: (muted) => native.setMuted(muted),
+    zoom: () => (native.isDestroyed ? 1 : native.zoom),
+    setZoom: (factor) => native.setZoom(factor),
+    focus: () => native.focus(),
+    close: (askFirst) => native.close(askFirst),
+    setBackgroundThrottling: (throttled) => native.setThrottled(throttled),
+    send: (channel, payload) => {
+      if (channel === Channel.mediaAction) native.activity.act(String(payload))
+    },
+    freezing: { isFrozen: () => isFrozen(native), freeze: () => freeze(native), resume: () => resume(native) },
+  }
+  pages.register(page, native)
+  passOnMessages(native, page)
+  return page
+}
