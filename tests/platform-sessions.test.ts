@@ -19,6 +19,7 @@ import { createCertificate } from "../packages/platform/src/chromium/certificate
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
+/** A camera, a microphone and a screen that show a test picture. */
 const FLAGS = ["--use-fake-device-for-media-stream"]
 
 let folder: string
@@ -28,9 +29,9 @@ let pages: Pages
 let sessions: Sessions
 let show: (page: NativePage) => void
 
-const start = async () => {
+const start = async (...flags: ReadonlyArray<string>) => {
   const profileFolder = join(folder, "profile")
-  chromium = await startChromium({ profileFolder, interfaceFiles: folder, headless: true, flags: FLAGS })
+  chromium = await startChromium({ profileFolder, interfaceFiles: folder, headless: true, flags: [...FLAGS, ...flags] })
   const windows = new Windows(chromium)
   pages = new Pages(windows)
   sessions = new Sessions(windows, pages, join(folder, "arriving"))
@@ -343,4 +344,24 @@ test("logins last over a restart; what happened in memory is found nowhere on th
   await start()
   expect(await namesOf("persist:lasting")).toEqual(["login"])
   expect(await namesOf("in-memory")).toEqual([])
+})
+
+test("a page shows the screen that was chosen, until it stops", async () => {
+  await chromium.stop()
+  // Chromium chooses the screen itself, since nobody is there to do it.
+  await start("--use-fake-ui-for-media-stream")
+  const page = await openPage("persist:sharing")
+  const share = `navigator.mediaDevices.getDisplayMedia({ video: true }).then(async (stream) => {
+    const video = Object.assign(document.createElement("video"), { srcObject: stream, muted: true })
+    await video.play()
+    const [track] = stream.getTracks()
+    const seen = [track.getSettings().displaySurface, video.videoWidth > 0]
+    track.stop()
+    return [...seen, track.readyState]
+  }, ({ name }) => name)`
+  expect(await run(page, share)).toBe("NotAllowedError")
+  sessions.from("persist:sharing").handlers = {
+    requestPermission: async ({ permission }) => permission === "display-capture",
+  }
+  expect(await run(page, share)).toEqual(["monitor", true, "ended"])
 })

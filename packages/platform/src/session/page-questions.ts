@@ -56,6 +56,8 @@ export class PageQuestions {
   readonly #tickets = new WeakMap<NativePage, Array<number>>()
   readonly #downloads = new WeakMap<NativePage, Array<number>>()
   readonly #leaving = new WeakSet<NativePage>()
+  /** Windows in which the user is choosing what to share. */
+  readonly #choosing = new WeakSet<HostDocument>()
   readonly #unattended = new WeakSet<NativePage>()
   #devtools: DevTools
 
@@ -139,9 +141,13 @@ export class PageQuestions {
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
     if (channel === "external") void this.#leaveFor(page, frame, String(payload))
     if (channel !== "ask") return
-    const [id, subject, ...details] = String(payload).split(" ")
-    const answer = subject === "media" ? this.#allowMedia(page, frame, details) : this.#notify(page, frame, details)
-    void answer.then((text) => this.#reply(frame, id ?? "", text))
+    const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
+    const answers: Record<string, (page: NativePage, frame: PageFrame, details: string) => Promise<string>> = {
+      media: (...question) => this.#allowMedia(...question),
+      notifications: (...question) => this.#notify(...question),
+      screen: (...question) => this.#shareScreen(...question),
+    }
+    void answers[subject]?.(page, frame, details).then((answer) => this.#reply(frame, id, answer))
   }
 
   async #reply(frame: PageFrame, id: string, answer: string): Promise<void> {
@@ -153,7 +159,7 @@ export class PageQuestions {
     )
   }
 
-  async #allowMedia(page: NativePage, frame: PageFrame, details: ReadonlyArray<string>): Promise<string> {
+  async #allowMedia(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     const mediaTypes = ["video", "audio"].filter((kind) => details.includes(kind))
     const request = { permission: "media", ...askerOf(page, frame), mediaTypes }
     if (!(await this.#ask(page, request))) return "denied"
@@ -168,7 +174,7 @@ export class PageQuestions {
     return valid.length > 0
   }
 
-  async #notify(page: NativePage, frame: PageFrame, [check]: ReadonlyArray<string>): Promise<string> {
+  async #notify(page: NativePage, frame: PageFrame, check: string): Promise<string> {
     const asker = askerOf(page, frame)
     const origin = originOf(asker.url)
     if (this.#unattended.has(page) || origin !== originOf(page.url)) return "denied"
@@ -178,6 +184,23 @@ export class PageQuestions {
     await unlessGone(this.#grants.set(this.#devtools, origin, page.partition, isGranted))
     if (isGranted) return "granted"
     return check ? "default" : "denied"
+  }
+
+  /** The window's document has the user choose, and captures for the page. */
+  async #shareScreen(page: NativePage, frame: PageFrame, details: string): Promise<string> {
+    const { host } = page.frame ?? {}
+    const isAllowed = await this.#ask(page, { permission: "display-capture", ...askerOf(page, frame) })
+    if (!host || !isAllowed || !page.isShown || this.#choosing.has(host)) return "denied"
+    this.#choosing.add(host)
+    try {
+      const [, audio, offer] = /^(audio)? ?(.*)$/s.exec(details) ?? []
+      return JSON.stringify(await host.call("screen.share", { offer, audio: audio !== undefined }, { timeout: 0 }))
+    } catch {
+      // Chromium reports a choice that was cancelled as a failure.
+      return "denied"
+    } finally {
+      this.#choosing.delete(host)
+    }
   }
 
   /** One application at a time: a page could try in a loop. */

@@ -1,0 +1,55 @@
+import { register } from "./registry.ts"
+
+/** Text stays readable, whatever it costs on the way within this machine. */
+const MAX_BITRATE = 30_000_000
+
+/** What pages read off the settings of a shared screen. */
+interface Surface {
+  readonly displaySurface?: string
+  readonly cursor?: string
+  readonly logicalSurface?: boolean
+}
+
+interface Sharing {
+  readonly sdp: string
+  readonly surface: Surface
+}
+
+const whenGathered = (connection: RTCPeerConnection): Promise<void> =>
+  new Promise((resolve) => {
+    const check = () => connection.iceGatheringState === "complete" && resolve()
+    connection.addEventListener("icegatheringstatechange", check)
+    check()
+  })
+
+const send = async (connection: RTCPeerConnection, track: MediaStreamTrack, stream: MediaStream): Promise<void> => {
+  if (track.kind === "video") track.contentHint = "text"
+  const sender = connection.addTrack(track, stream)
+  const parameters = sender.getParameters()
+  for (const encoding of parameters.encodings) encoding.maxBitrate = MAX_BITRATE
+  await sender.setParameters(parameters)
+}
+
+/** Lets the user choose a screen or window and sends it to the page that made the offer, until either side ends it. */
+const shareScreen = async ({ offer, audio }: { offer: string; audio: boolean }): Promise<Sharing> => {
+  const options = { video: { displaySurface: "monitor" }, audio, selfBrowserSurface: "exclude" }
+  const stream = await navigator.mediaDevices.getDisplayMedia(options)
+  const connection = new RTCPeerConnection()
+  const end = () => {
+    for (const track of stream.getTracks()) track.stop()
+    connection.close()
+  }
+  connection.addEventListener("datachannel", ({ channel }) => channel.addEventListener("close", end))
+  connection.addEventListener("connectionstatechange", () => connection.connectionState === "failed" && end())
+  await connection.setRemoteDescription({ type: "offer", sdp: offer })
+  for (const track of stream.getTracks()) {
+    track.addEventListener("ended", end)
+    await send(connection, track, stream)
+  }
+  await connection.setLocalDescription()
+  await whenGathered(connection)
+  const { displaySurface, cursor, logicalSurface } = { ...stream.getVideoTracks()[0]?.getSettings() } as Surface
+  return { sdp: connection.localDescription?.sdp ?? "", surface: { displaySurface, cursor, logicalSurface } }
+}
+
+register({ "screen.share": shareScreen })

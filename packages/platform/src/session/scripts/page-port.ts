@@ -1,0 +1,41 @@
+type Run = (native: () => unknown, self: unknown, args: ReadonlyArray<unknown>) => unknown
+
+/** What our functions in a page's own world work with. Nothing in it can be changed by the page. */
+export interface PagePort {
+  /** Asks the main process; the answer's function runs without anything of the page in between. */
+  readonly ask: (question: string, then: (answer: string) => void) => void
+  /** Replaces a function by one that looks the same from outside. */
+  readonly replace: (holder: object, name: string, run: Run) => void
+  readonly apply: typeof Reflect.apply
+  readonly refusal: () => DOMException
+}
+
+/**
+ * Connects a page's own world with ours before anything of the page runs. The page can change every built-in afterwards: so
+ * all that is used later is taken here, and objects that are handed on have no prototype to inherit from.
+ */
+export const openPort = (handshake: string): PagePort | undefined => {
+  const { apply } = Reflect
+  const { addEventListener, dispatchEvent } = EventTarget.prototype
+  const { defineProperty, getOwnPropertyDescriptor } = Object
+  const [Question, Refusal] = [CustomEvent, DOMException]
+  const readDetail = getOwnPropertyDescriptor(CustomEvent.prototype, "detail")?.get as () => string
+
+  const port = new EventTarget()
+  if (document.dispatchEvent(new MouseEvent(handshake, { relatedTarget: port, cancelable: true }))) return undefined
+
+  let lastId = 0
+  const ask: PagePort["ask"] = (question, then) => {
+    const id = `${++lastId}`
+    const hear = (event: Event) => then(apply(readDetail, event, []))
+    apply(addEventListener, port, [id, hear, { __proto__: null, once: true }])
+    apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
+  }
+  const replace: PagePort["replace"] = (holder, name, run) => {
+    const descriptor = getOwnPropertyDescriptor(holder, name)
+    if (descriptor?.value === undefined) return
+    const handler = { __proto__: null, apply: run } as ProxyHandler<() => unknown>
+    defineProperty(holder, name, { ...descriptor, value: new Proxy(descriptor.value, handler) })
+  }
+  return { ask, replace, apply, refusal: () => new Refusal("Permission denied", "NotAllowedError") }
+}
