@@ -83,6 +83,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,
   ...(headless ? ["--headless=new", `--screen-info={${screen.width}x${screen.height}}`] : []),
+  // Wayland lets no window choose its place, which ours do when they are dragged, grow or come back.
+  ...(process.env.DISPLAY && process.env.WAYLAND_DISPLAY ? ["--ozone-platform=x11"] : []),
   // Chromium refuses to run as root with its sandbox.
   ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
   ...flags,

@@ -1,4 +1,5 @@
 import boxes from "./boxes.css" with { type: "css" }
+import { themedElement } from "./edge.ts"
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
 
@@ -6,8 +7,7 @@ import look from "./modal.css" with { type: "css" }
 const COLOURS = ["color-scheme", "--text", "--text-muted", "--line", "--accent", "--focus", "--palette"]
 
 const wearTheme = ({ style }: HTMLElement): void => {
-  const frames = [...document.querySelectorAll("iframe")]
-  const themed = frames.map((frame) => frame.contentDocument?.querySelector(".theme")).find((found) => found)
+  const themed = themedElement()
   if (!themed) return
   const theme = getComputedStyle(themed)
   for (const name of COLOURS) style.setProperty(name, theme.getPropertyValue(name))

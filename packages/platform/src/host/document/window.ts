@@ -1,3 +1,4 @@
+import { colorEdge } from "./edge.ts"
 import { emit, register } from "./registry.ts"
 import { takeKeys } from "./take-keys.ts"
 
@@ -17,8 +18,8 @@ export interface WindowReading {
 
 const STATES = ["minimized", "maximized", "fullscreen"] as const
 const MAX_FRAME = 8
-/** Nothing tells that a window moved. */
-const POSITION_CHECK_MS = 1_000
+/** Nothing tells that a window moved, or that its colours changed. */
+const CHECK_MS = 1_000
 
 const queries = STATES.map((state) => [state, matchMedia(`(display-state: ${state})`)] as const)
 let minimum = { width: 0, height: 0 }
@@ -71,7 +72,10 @@ addEventListener("resize", () => {
   report()
 })
 for (const [, query] of queries) query.addEventListener("change", report)
-setInterval(report, POSITION_CHECK_MS)
+setInterval(() => {
+  report()
+  colorEdge()
+}, CHECK_MS)
 watchFocus(window)
 takeKeys((key) => emit("window.key", key))
 

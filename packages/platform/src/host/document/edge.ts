@@ -1,0 +1,19 @@
+const meta = Object.assign(document.createElement("meta"), { name: "theme-color" })
+
+/** What the interface documents of this window derive their colours from. */
+export const themedElement = (): Element | undefined => {
+  for (const frame of document.querySelectorAll("iframe")) {
+    const themed = frame.contentDocument?.querySelector(".theme")
+    if (themed) return themed
+  }
+  return undefined
+}
+
+/** Chromium draws an edge around the content to resize the window by. It takes the colour of the interface's theme. */
+export const colorEdge = (): void => {
+  const themed = themedElement()
+  const color = themed && getComputedStyle(themed).getPropertyValue("--backdrop-solid")
+  if (!color || color === meta.content) return
+  meta.content = color
+  document.head.append(meta)
+}
