@@ -80,6 +80,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#current.process.pid
   }
 
+  get interfaceFiles(): string {
+    return this.#options.interfaceFiles
+  }
+
   /** E.g. "156.0.8078.159". */
   async version(): Promise<string> {
     const { product } = await this.devtools.browser.send("Browser.getVersion")

@@ -1,0 +1,24 @@
+import { join } from "node:path"
+import { UiHost } from "@ferrune/engine"
+import { Effect, Layer } from "effect"
+import { ChromiumPlatform } from "./chromium-platform.ts"
+import { engineLayer } from "./engine.ts"
+import { uiHostLayer } from "./ui-host.ts"
+import { makeWidgetHandler } from "./widget-document.ts"
+import { windowHostLayer } from "./window-host.ts"
+
+const WIDGET_RUNTIME = "widget-runtime.js"
+
+/** The documents that the interface shows in frames, whoever made them. */
+const hostedDocuments = Layer.effectDiscard(
+  Effect.gen(function* () {
+    const { chromium } = yield* ChromiumPlatform
+    const { serveUi } = yield* UiHost
+    serveUi("vesk-widget", makeWidgetHandler(join(chromium.interfaceFiles, WIDGET_RUNTIME)))
+  }),
+)
+
+/** The page engine on the installed Chromium: `Engine`, `WindowHost` and `UiHost`. */
+export const chromiumEngine = Layer.mergeAll(engineLayer, hostedDocuments).pipe(
+  Layer.provideMerge(Layer.mergeAll(uiHostLayer, windowHostLayer)),
+)

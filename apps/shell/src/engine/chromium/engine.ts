@@ -1,0 +1,44 @@
+import { Engine, type ProcessGone } from "@ferrune/engine"
+import { captureTop, ProcessExits } from "@ferrune/platform"
+import { Effect, Layer, Queue, Stream } from "effect"
+import { handleCertificates } from "./certificates.ts"
+import { ChromiumPlatform } from "./chromium-platform.ts"
+import { makeOffscreenPages } from "./offscreen-page.ts"
+import { viewOf } from "./page-view.ts"
+import { pageOf } from "./pages.ts"
+import { makeScriptHosts } from "./script-host.ts"
+import { createSession, nativeSession } from "./session.ts"
+
+const processesGone = (exits: ProcessExits): Stream.Stream<ProcessGone> =>
+  Stream.callback<ProcessGone>((queue) =>
+    Effect.acquireRelease(
+      Effect.sync(() => exits.on("exit", (exit) => void Queue.offerUnsafe(queue, exit))),
+      (stop) => Effect.sync(stop),
+    ),
+  )
+
+export const engineLayer = Layer.effect(
+  Engine,
+  Effect.gen(function* () {
+    const platform = yield* ChromiumPlatform
+    const { chromium, pages, sessions } = platform
+    const version = yield* Effect.promise(() => chromium.version())
+    return Engine.of({
+      runtimeVersions: { shellRuntime: process.versions.node, chromium: version },
+      version: `Chromium ${version}`,
+      processesGone: processesGone(new ProcessExits(chromium)),
+      // The installed Chromium plays protected content only when its own build brings the component for it.
+      capabilities: { extensions: false, isolatedWorlds: true, pictureInPicture: true, widevine: "Unsupported" },
+      automation: {
+        createOffscreenPage: makeOffscreenPages(platform),
+        createScriptHost: makeScriptHosts(platform),
+      },
+      createPageView: (session) => {
+        const native = pages.create(nativeSession(session).partition)
+        return viewOf(native.view, pageOf(native), (width, height) => captureTop(native, width, height))
+      },
+      createSession: createSession(sessions),
+      handleCertificates: handleCertificates(sessions.certificates),
+    })
+  }),
+)

@@ -1,0 +1,18 @@
+import type { Automation } from "@ferrune/engine"
+import { Effect } from "effect"
+import type { ChromiumPlatform } from "./chromium-platform.ts"
+import { pageOf } from "./pages.ts"
+import { nativeSession } from "./session.ts"
+
+/** Makes pages that render at a size of their own, where nobody sees them, for as long as the caller's scope lives. */
+export const makeOffscreenPages = ({ pages }: ChromiumPlatform["Service"]): Automation["createOffscreenPage"] =>
+  Effect.fnUntraced(function* (session, { width, height }) {
+    const native = yield* Effect.acquireRelease(
+      Effect.sync(() => pages.create(nativeSession(session).partition)),
+      ({ view }) => Effect.sync(() => view.destroy()),
+    )
+    native.view.drawOffscreen(width, height)
+    const page = pageOf(native)
+    page.handle({ openWindow: () => "Deny" })
+    return page
+  })
