@@ -26,21 +26,18 @@ const addition = Layer.effectDiscard(
     const browser = yield* Browser
     const { windows } = yield* ChromiumPlatform
 
-    const interfacePage = (overlay: boolean) => {
-      const page = browser.window
+    const interfacePage = (overlay: boolean) =>
+      browser.window
         .views()
         .map((view) => view.page)
         .find((page) => page.url().includes("/index.html") && page.url().includes("view=overlay") === overlay)
-      if (page === undefined) throw new Error("The interface document is not there")
-      return page
-    }
 
     const answer = (request: Request): Effect.Effect<unknown, unknown> => {
       switch (request._tag) {
         case "State":
           return Effect.sync(browser.state)
         case "RunInInterface":
-          return Effect.suspend(() => interfacePage(request.overlay).run(request.code))
+          return Effect.suspend(() => interfacePage(request.overlay)?.run(request.code) ?? Effect.undefined)
         case "RunInPage":
           return Effect.suspend(
             () => browser.contentsOf(TabId.make(request.tab))?.run(request.code) ?? Effect.undefined,
@@ -58,6 +55,10 @@ const addition = Layer.effectDiscard(
         (cause) => process.send?.({ id, error: String(cause) }),
       )
     })
+    yield* Effect.sync(() => [false, true].every(interfacePage)).pipe(
+      Effect.delay("10 millis"),
+      Effect.repeat({ until: (areThere) => areThere }),
+    )
     process.send?.({ id: 0, value: "ready" })
   }),
 )

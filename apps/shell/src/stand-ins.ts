@@ -1,8 +1,6 @@
-import { Desktop, Engine, UiHost } from "@ferrune/engine"
+import { Desktop } from "@ferrune/engine"
 import { Effect, Layer, Stream } from "effect"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
-import { uiHostLayer } from "./engine/chromium/ui-host.ts"
-import { windowHostLayer } from "./engine/chromium/window-host.ts"
 
 /** What the native desktop will do, until it is there. */
 export const standInDesktop = Layer.effect(
@@ -45,47 +43,3 @@ export const standInDesktop = Layer.effect(
     }),
   ),
 )
-
-/** Pages are empty frames until the page engine is there. */
-const standInEngine = Layer.effect(
-  Engine,
-  Effect.map(UiHost, (ui) =>
-    Engine.of({
-      version: "Chromium",
-      processesGone: Stream.never,
-      capabilities: { extensions: false, isolatedWorlds: true, pictureInPicture: false, widevine: "Unsupported" },
-      createPageView: () => ui.createUiView(),
-      createSession: (o) =>
-        Effect.succeed({
-          profile: o.profile,
-          ready: Effect.void,
-          clearData: () => Effect.void,
-          clearSiteData: Effect.void,
-          clearCache: Effect.void,
-          setCookie: () => Effect.void,
-          cookiesFor: () => Effect.succeed([]),
-          download: () => {},
-          fetch: () => Effect.never,
-          extensions: {
-            provider: () => undefined,
-            activate: () => Effect.void,
-            list: () => [],
-            has: () => false,
-            icon: () => undefined,
-            install: () => Effect.succeed(false),
-            uninstall: () => {},
-            changes: Stream.never,
-            tabAdded: () => {},
-            tabSelected: () => {},
-            tabRemoved: () => {},
-            popups: Stream.never,
-            sidePanels: Stream.never,
-            menuItems: () => [],
-            logs: () => [],
-          },
-        }),
-      handleCertificates: () => Effect.void,
-    }),
-  ),
-)
-export const chromiumEngine = standInEngine.pipe(Layer.provideMerge(Layer.mergeAll(uiHostLayer, windowHostLayer)))
