@@ -5,13 +5,17 @@ import { pageOf } from "./pages.ts"
 import { nativeSession } from "./session.ts"
 
 /** Makes pages that render at a size of their own, where nobody sees them, for as long as the caller's scope lives. */
-export const makeOffscreenPages = ({ pages }: ChromiumPlatform["Service"]): Automation["createOffscreenPage"] =>
+export const makeOffscreenPages = ({
+  pages,
+  sessions,
+}: ChromiumPlatform["Service"]): Automation["createOffscreenPage"] =>
   Effect.fnUntraced(function* (session, { width, height }) {
     const native = yield* Effect.acquireRelease(
       Effect.sync(() => pages.create(nativeSession(session).partition)),
       ({ view }) => Effect.sync(() => view.destroy()),
     )
     native.view.drawOffscreen(width, height)
+    sessions.questions.refuseAll(native)
     const page = pageOf(native)
     page.handle({ openWindow: () => "Deny" })
     return page

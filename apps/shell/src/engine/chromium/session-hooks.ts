@@ -1,7 +1,6 @@
-import type { Page, SessionHandlers } from "@ferrune/engine"
+import type { SessionHandlers } from "@ferrune/engine"
 import {
   applicationFor,
-  type NativePage,
   type NativePermissionRequest,
   type NativeSessionHandlers,
   type NativeSignInRequest,
@@ -9,7 +8,7 @@ import {
 import { Effect } from "effect"
 import { appNameOf, appSchemeOf, askedFor } from "../../pages/asked-permissions.ts"
 import { downloadOf } from "./download.ts"
-import { pages } from "./natives.ts"
+import { pageOf } from "./pages.ts"
 import { safeAnswer } from "./safe-answer.ts"
 
 /** Runs an answer for as long as the session lives. */
@@ -24,8 +23,7 @@ const linkOf = Effect.fnUntraced(function* (address: string | undefined) {
 
 const requestPermission = Effect.fn("ChromiumEngine.requestPermission")(function* (
   handlers: SessionHandlers,
-  page: Page,
-  { permission, mediaTypes, externalUrl, url, isMainFrame }: NativePermissionRequest,
+  { page, permission, mediaTypes, externalUrl, url, isMainFrame }: NativePermissionRequest,
 ) {
   const asked = askedFor(permission, { mediaTypes, externalUrl })
   if (asked._tag !== "Site") return asked._tag === "Granted"
@@ -33,35 +31,32 @@ const requestPermission = Effect.fn("ChromiumEngine.requestPermission")(function
   if (asked.permissions.length === 0) return false
   const link = yield* linkOf(externalUrl)
   const { permissions } = asked
-  return yield* handlers.requestPermission({ page, requestingUrl: url, mainFrame: isMainFrame, permissions, link })
+  return yield* handlers.requestPermission({
+    page: pageOf(page),
+    requestingUrl: url,
+    mainFrame: isMainFrame,
+    permissions,
+    link,
+  })
 })
 
 const hostOf = ({ isProxy, host, port, url }: NativeSignInRequest): string =>
   isProxy ? `${host}:${port}` : (URL.parse(url)?.host ?? host)
 
 /** The questions of a native session, asked of its profile. */
-export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeSessionHandlers => {
-  const recordOf = (page: NativePage | undefined) => page && pages.recordOf(page)
-  return {
-    requestPermission: async (request) => {
-      const page = recordOf(request.page)
-      return (
-        page !== undefined && run(safeAnswer(requestPermission(handlers, page, request), false, "A permission request"))
-      )
-    },
-    checkPermission: ({ page, permission, url }) => {
-      const asked = askedFor(permission)
-      if (asked._tag !== "Site") return asked._tag === "Granted"
-      return handlers.checkPermission({ page: recordOf(page), requestingOrigin: url, permissions: asked.permissions })
-    },
-    signIn: async (request) => {
-      const page = recordOf(request.page)
-      if (page === undefined) return undefined
-      const { realm, isProxy: proxy } = request
-      return run(
-        safeAnswer(handlers.signIn({ page, host: hostOf(request), realm, proxy }), undefined, "A sign-in request"),
-      )
-    },
-    download: (download) => handlers.download(downloadOf(download, recordOf(download.page))),
-  }
-}
+export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeSessionHandlers => ({
+  requestPermission: (request) => run(safeAnswer(requestPermission(handlers, request), false, "A permission request")),
+  checkPermission: ({ page, permission, url }) => {
+    const asked = askedFor(permission)
+    if (asked._tag !== "Site") return asked._tag === "Granted"
+    return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
+  },
+  signIn: (request) => {
+    const page = pageOf(request.page)
+    const { realm, isProxy: proxy } = request
+    return run(
+      safeAnswer(handlers.signIn({ page, host: hostOf(request), realm, proxy }), undefined, "A sign-in request"),
+    )
+  },
+  download: (download) => handlers.download(downloadOf(download, download.page && pageOf(download.page))),
+})
