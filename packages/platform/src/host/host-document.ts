@@ -66,20 +66,13 @@ export class HostDocument {
 
   /** Runs a function that the host document registered and gives its result. */
   async call<Result = void>(name: string, args?: unknown, options?: SendOptions): Promise<Result> {
-    const { result, exceptionDetails } = await this.session.send(
-      "Runtime.callFunctionOn",
-      {
-        objectId: this.#dispatcher,
-        functionDeclaration: "function (name, args) { return this(name, args) }",
-        arguments: [{ value: name }, { value: args }],
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      },
-      options,
-    )
-    if (exceptionDetails) throw new Error(describe(exceptionDetails))
+    const result = await this.#run(name, args, true, options)
     return result.value as Result
+  }
+
+  /** Like `call` for what can't leave the document: gives the protocol's handle to it, or nothing. */
+  async reach(name: string, args?: unknown, options?: SendOptions): Promise<string | undefined> {
+    return (await this.#run(name, args, false, options)).objectId
   }
 
   /** Like `call` for what has no answer; a window that closes meanwhile is no failure. */
@@ -113,6 +106,28 @@ export class HostDocument {
 
   on<Payload = unknown>(name: string, listener: (payload: Payload) => void): () => void {
     return this.#events.on(name, listener as (payload: unknown) => void)
+  }
+
+  async #run(
+    name: string,
+    args: unknown,
+    returnByValue: boolean,
+    options?: SendOptions,
+  ): Promise<Protocol.Runtime.RemoteObject> {
+    const { result, exceptionDetails } = await this.session.send(
+      "Runtime.callFunctionOn",
+      {
+        objectId: this.#dispatcher,
+        functionDeclaration: "function (name, args) { return this(name, args) }",
+        arguments: [{ value: name }, { value: args }],
+        awaitPromise: true,
+        returnByValue,
+        userGesture: true,
+      },
+      options,
+    )
+    if (exceptionDetails) throw new Error(describe(exceptionDetails))
+    return result
   }
 
   #flushPlacements(): void {

@@ -1,5 +1,7 @@
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import type { HostDocument } from "../host/host-document.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { Schemes } from "./schemes.ts"
@@ -7,8 +9,13 @@ import { type KeyPress, Shortcuts } from "./shortcuts.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
+interface WindowsEvents {
+  /** A window's document is open, for the first time or again. */
+  readonly opened: HostDocument
+}
+
 /** Every window of the application, and the views that have none yet. */
-export class Windows {
+export class Windows extends Emitter<WindowsEvents> {
   readonly chromium: Chromium
   #windows: ReadonlyArray<NativeWindow> = []
   readonly #homeless = new Set<NativeView>()
@@ -23,6 +30,7 @@ export class Windows {
   readonly #interfaces = new Map<number, InterfaceView>()
 
   constructor(chromium: Chromium, bridge = "() => {}") {
+    super()
     this.chromium = chromium
     this.bridge = bridge
     chromium.on("started", () => this.#windows.forEach((window) => this.open(window)))
@@ -43,6 +51,7 @@ export class Windows {
     window.on("opened", (host) => {
       host.on("window.key", (key: KeyPress) => this.shortcuts.run(key))
       this.#house()
+      this.emit("opened", host)
     })
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window)

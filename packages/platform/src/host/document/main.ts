@@ -1,7 +1,11 @@
+import "./appearance.ts"
 import "./boxes.ts"
+import "./clipboard.ts"
+import "./file-chooser.ts"
 import "./frames.ts"
 import "./menus.ts"
 import "./pages.ts"
+import "./screen.ts"
 import "./sessions.ts"
 import { openDocument } from "./registry.ts"
 

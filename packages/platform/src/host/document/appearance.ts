@@ -1,0 +1,16 @@
+import { emit, register } from "./registry.ts"
+
+/** What the system says of colours and motion. */
+export interface Appearance {
+  readonly isDark: boolean
+  readonly isMotionReduced: boolean
+}
+
+const dark = matchMedia("(prefers-color-scheme: dark)")
+const reducedMotion = matchMedia("(prefers-reduced-motion: reduce)")
+
+const read = (): Appearance => ({ isDark: dark.matches, isMotionReduced: reducedMotion.matches })
+
+for (const query of [dark, reducedMotion]) query.addEventListener("change", () => emit("appearance.changed", read()))
+
+register({ "appearance.read": read })

@@ -1,0 +1,11 @@
+import { register } from "./registry.ts"
+
+const writePicture = ({ png }: { png: string }): Promise<void> =>
+  navigator.clipboard.write([
+    new ClipboardItem({ "image/png": new Blob([Uint8Array.fromBase64(png)], { type: "image/png" }) }),
+  ])
+
+register({
+  "clipboard.writeText": ({ text }: { text: string }) => navigator.clipboard.writeText(text),
+  "clipboard.writePicture": writePicture,
+})
