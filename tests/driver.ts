@@ -60,12 +60,25 @@ export class DrivenBrowser {
   }
 
   /** The first state that passes the test. */
-  async until(what: string, test: (state: BrowserState) => boolean): Promise<BrowserState> {
+  until(what: string, test: (state: BrowserState) => boolean): Promise<BrowserState> {
+    return this.#poll(what, () => this.state(), test)
+  }
+
+  /** Waits until the interface shows the text. */
+  async untilShown(text: string, document: "Main" | "Overlay" = "Main"): Promise<void> {
+    await this.#poll(
+      text,
+      () => this.run("document.body.innerText", document),
+      (shown) => String(shown).includes(text),
+    )
+  }
+
+  async #poll<Value>(what: string, read: () => Promise<Value>, test: (value: Value) => boolean): Promise<Value> {
     const end = Date.now() + DEADLINE_MS
     for (;;) {
-      const state = await this.state()
-      if (test(state)) return state
-      if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(state.tabs, null, 1)}`)
+      const value = await read()
+      if (test(value)) return value
+      if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(value, null, 1)}`)
       await wait(CHECK_MS)
     }
   }

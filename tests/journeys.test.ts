@@ -42,7 +42,7 @@ test("tabs open, go to other pages and back, close, and come back as they were",
   await first.send({ _tag: "OpenTab", input: site.url("two") })
   const opened = await first.until("two pages", (state) => isSettled(state) && titles(state).length === 2)
   expect(titles(opened)).toEqual(["Page two", "Page one"])
-  expect(await first.run("document.body.innerText")).toContain("Page one")
+  await first.untilShown("Page one")
 
   const { id } = activeTab(opened)
   await first.send({ _tag: "NavigateTab", id, input: site.url("three") })

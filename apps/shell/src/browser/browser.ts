@@ -40,7 +40,7 @@ const makeBrowser = Effect.gen(function* () {
   followAppearance(browser)
   yield* browser.engine.handleCertificates(browser)
 
-  browser.runFork(showWhenLoaded(browser))
+  const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))
   yield* startProfiles(browser, profiles)
   browser.layout()
@@ -53,6 +53,8 @@ const makeBrowser = Effect.gen(function* () {
   browser.window.guardClose(browser.guardDownloads)
   browser.desktop.beforeQuit(browser.saveEverything)
   browser.runFork(browser.finishClearing)
+  // The windows of links come up over the main one.
+  yield* Fiber.join(shown)
   links.take(openArrivingLink(browser))
   return browserInterface(browser)
 })

@@ -7,6 +7,7 @@ import type { CommandOperations } from "./operations.ts"
 import { presentWindow } from "./present-window.ts"
 import { hasRoomForSystemButtons } from "./window-buttons.ts"
 
+const LOAD_DEADLINE = "10 seconds"
 const INTRO_START_DEADLINE_MS = 2000
 
 export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperations, "showWindow" | "startedIntro"> => {
@@ -24,11 +25,12 @@ export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperatio
   }
 }
 
-/** Shows the window once there is something to see in it. */
+/** Shows the window once there is something to see in it, or when that takes too long. */
 export const showWhenLoaded = (browser: BrowserContext): Effect.Effect<void> =>
   browser.ui.page.events.pipe(
     Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
     Stream.runHead,
+    Effect.timeoutOption(LOAD_DEADLINE),
     Effect.andThen(Effect.suspend(() => Effect.sleep(browser.overlay?._tag === "Intro" ? INTRO_START_DEADLINE_MS : 0))),
     Effect.andThen(Effect.sync(browser.showWindow)),
   )
