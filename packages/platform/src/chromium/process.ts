@@ -94,6 +94,8 @@ export const spawnChromium = (options: LaunchOptions): ChromiumProcess => {
   const child = spawn(options.executable, flagsFor(options), {
     stdio: ["ignore", "ignore", process.env.CHROMIUM_LOG ? "inherit" : "ignore", "pipe", "pipe"],
     env: prepareFolders(options.profileFolder),
+    // What ends a whole group of processes, such as Control+C in a terminal, would end Chromium before its windows close.
+    detached: process.platform !== "win32",
   })
   const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
   const exited = new Promise<void>((resolve) => {
