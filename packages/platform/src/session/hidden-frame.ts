@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 
-interface AskedPermission {
+interface Asked {
   readonly frame: string
   readonly id: number
-  readonly permission: string
+  readonly permission?: string
 }
 
 /** A blank frame of a partition that no view shows. The partition's cookies, storage and requests are had through it. */
@@ -21,10 +21,13 @@ export class HiddenFrame {
     this.#name = name
     this.targetId = targetId
     this.session = session
-    // Nothing but a download that we started ourselves can ask here.
-    this.#stopAnswering = host.on<AskedPermission>("pages.permission", ({ frame, id, permission }) => {
-      if (frame === name) host.tell("pages.answer", { id, answer: permission === "download" })
-    })
+    // Nothing but a download that we started ourselves can ask here, and nobody is there to sign in.
+    const answer = ({ frame, id, permission }: Asked) => {
+      if (frame === name)
+        host.tell("pages.answer", { id, answer: permission === undefined ? undefined : permission === "download" })
+    }
+    const stops = [host.on("pages.permission", answer), host.on("pages.signIn", answer)]
+    this.#stopAnswering = () => stops.forEach((stop) => stop())
   }
 
   static async open(devtools: DevTools, host: HostDocument, partition: string): Promise<HiddenFrame> {

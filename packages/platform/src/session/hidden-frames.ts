@@ -10,6 +10,7 @@ export class HiddenFrames {
   readonly #queue: Array<() => void> = []
   #lent = 0
   #shared: Promise<HiddenFrame> | undefined
+  #sharedFrame: HiddenFrame | undefined
   #sharing = 0
   #timer: NodeJS.Timeout | undefined
 
@@ -21,9 +22,7 @@ export class HiddenFrames {
   async share<Result>(work: (frame: HiddenFrame) => Promise<Result>): Promise<Result> {
     this.#sharing++
     try {
-      const known = await this.#shared?.catch(() => undefined)
-      if (known === undefined || known.isGone) this.#shared = this.#open()
-      return await work(await this.#shared!)
+      return await work(await this.#takeShared())
     } finally {
       this.#sharing--
       this.#closeLater()
@@ -58,6 +57,22 @@ export class HiddenFrames {
       () => {},
     )
     this.#shared = undefined
+  }
+
+  #takeShared(): Promise<HiddenFrame> {
+    if (this.#shared && !this.#sharedFrame?.isGone) return this.#shared
+    const opening = this.#open()
+    this.#shared = opening
+    this.#sharedFrame = undefined
+    opening.then(
+      (frame) => {
+        this.#sharedFrame = frame
+      },
+      () => {
+        if (this.#shared === opening) this.#shared = undefined
+      },
+    )
+    return opening
   }
 
   #takeIdle(): HiddenFrame | undefined {

@@ -40,11 +40,12 @@ export class Sessions {
       (page) => this.from(page.partition),
       openWithSystem,
     )
-    windows.chromium.on("started", (devtools) => this.questions.watch(devtools))
-    const watch = (devtools: DevTools) =>
-      void Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
+    const watch = (devtools: DevTools) => {
+      this.questions.watch(devtools)
+      Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
       )
+    }
     watch(windows.chromium.devtools)
     windows.chromium.on("started", watch)
   }
@@ -65,7 +66,8 @@ export class Sessions {
   async forget(session: NativeSession): Promise<void> {
     if (this.#sessions.get(session.partition) !== session) return
     this.#sessions.delete(session.partition)
-    if (!session.isPersistent) await session.clearData()
+    // Without a window Chromium is about to end, and the partition with it.
+    if (!session.isPersistent && this.#openHost) await session.clearData()
     session.close()
   }
 
@@ -84,11 +86,14 @@ export class Sessions {
     return new Promise((begun) => this.#own.set(targetId, { session, begun }))
   }
 
+  get #openHost(): HostDocument | undefined {
+    return this.#windows.all.find((window) => window.host && !window.host.isClosed)?.host
+  }
+
   /** Hidden frames live in any window; a session may be asked before there is one. */
   async #host(): Promise<HostDocument> {
     for (let waited = 0; waited < WINDOW_TIMEOUT_MS; waited += WINDOW_PAUSE_MS) {
-      const host = this.#windows.all.find((window) => window.host && !window.host.isClosed)?.host
-      if (host) return host
+      if (this.#openHost) return this.#openHost
       await new Promise((resolve) => setTimeout(resolve, WINDOW_PAUSE_MS))
     }
     throw new Error("There is no window to reach the session through")
