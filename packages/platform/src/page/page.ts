@@ -31,6 +31,9 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
   return deferred
 }
 
+/** A page that came back and was lost again before that stays away. */
+const TRUSTED_AFTER_MS = 30_000
+
 /**
  * A web page. It outlives the frame that shows it: when Chromium ends, or the page's view moves to another window, the page
  * stays and gets a new one. What can be read is mirrored here and answers at once.
@@ -61,6 +64,9 @@ export class NativePage extends Emitter<NativePageEvents> {
   #isThrottled = true
   #isHosted = false
   #isLost = false
+  /** When the page last came back by itself after Chromium ended. */
+  #returnedAt = Number.NEGATIVE_INFINITY
+  #isReturning = false
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
 
@@ -207,13 +213,19 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (hasMoved) this.#leaveFrame()
     this.#isHosted = true
     this.#host.resolve(host)
-    if (this.#isLost && !this.#opening) return
-    if (hasMoved && this.url !== "") void this.navigation.reload()
+    if (this.#isLost && !this.#isReturning && !this.#opening) return
+    if ((hasMoved || this.#isReturning) && this.url !== "") void this.navigation.reload()
     else void unlessGone(this.opened())
   }
 
-  /** Chromium ended. The page loads again when it is asked for anything. */
+  /**
+   * Chromium ended. What the user was looking at comes back by itself, unless it may be what ended Chromium; every other
+   * page loads again when it is asked for anything.
+   */
   #lose(): void {
+    const now = performance.now()
+    this.#isReturning = this.isShown && now - this.#returnedAt > TRUSTED_AFTER_MS
+    if (this.#isReturning) this.#returnedAt = now
     this.#leaveFrame()
     this.#isLost = true
     this.crashed()
