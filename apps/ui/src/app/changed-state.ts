@@ -1,8 +1,9 @@
 import { type BrowserState, hasOverlay } from "@ferrune/protocol"
-import { drawInTransition, type Next } from "../runtime/index.ts"
+import { drawInTransition, type Next, revealElement } from "../runtime/index.ts"
 import { noDrag } from "./drag/model.ts"
 import type { ChangedBrowserState, Message } from "./message.ts"
 import type { Model } from "./model.ts"
+import { ACTIVE_TAB } from "./tabs/active-tab.ts"
 import { tabArrangement } from "./tabs/arrangement.ts"
 import { followFolderRename, followTabRename } from "./tabs/renaming.ts"
 import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
@@ -24,5 +25,6 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
   const transition = isRearranged(before, browser) ? [drawInTransition("tabs")] : []
-  return [next, [...transition, ...tabCommands, ...folderCommands]]
+  const reveal = before?.activeTabId === browser.activeTabId ? [] : [revealElement(ACTIVE_TAB)]
+  return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

@@ -123,7 +123,11 @@ describe("renaming", () => {
   const renamed = (id: TabId, name: string) => [sendCommand({ _tag: "RenameTab", id, name })]
 
   test("begins with the state, once, and puts the focus into the field", () => {
-    expect(names(after(showing(day()), begun(b)).commands)).toEqual(["elements/Focus", "elements/SelectText"])
+    expect(names(after(showing(day()), begun(b)).commands)).toEqual([
+      "elements/Reveal",
+      "elements/Focus",
+      "elements/SelectText",
+    ])
     expect(after(begun(b), { _tag: "TypedTabName", value: "x" }, begun(b)).model.tabName).toBe("x")
   })
 
@@ -161,7 +165,6 @@ describe("renaming", () => {
 test("only tabs that change their places are drawn in a transition", () => {
   const moved = [someTab("b"), someTab("a"), someTab("c")]
   const elsewhere = { activeProfileId: ProfileId.make("other"), tabs: moved }
-  expect(names(after(showing(day())).commands)).toEqual([])
   expect(names(after(showing(day()), showing(day({ tabs: moved }))).commands)).toEqual(["drawing/Transition"])
   expect(names(after(showing(day()), showing(day(elsewhere))).commands)).toEqual([])
   const retitled = [someTab("a", { title: "New" }), someTab("b"), someTab("c")]

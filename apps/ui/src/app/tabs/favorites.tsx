@@ -7,6 +7,7 @@ import { dropTarget } from "../drag/drag-and-drop.ts"
 import { type DropMark, zoneMark } from "../drag/marks.ts"
 import { zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
+import { namedActive } from "./active-tab.ts"
 import type { RowContext } from "./row-context.ts"
 import { selectsTab, tabGestures } from "./tab-gestures.ts"
 import { transitionName } from "./transition-name.ts"
@@ -42,6 +43,7 @@ const Tile = memo("FavoriteTile", (props: TileProps) => {
       aria-label={tabLabel(tab)}
       aria-current={active ? "page" : undefined}
       data-tab={tab.id}
+      {...namedActive(active)}
       {...selectsTab(tab.id)}
       onClick={() => send({ _tag: "ClickedTab", id: tab.id })}
       {...dropTarget("tabs", ({ across }) => zoneSlot("Favorite", { index, size: 1 }, across), send)}

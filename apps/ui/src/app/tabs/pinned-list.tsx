@@ -42,6 +42,7 @@ const activeRow = ({ id, children }: FolderItem, context: RowContext) => {
 
 const folded = (context: RowContext): RowContext => ({
   ...context,
+  activeTabId: null,
   dropSlot: null,
   renaming: null,
   renamingTab: null,

@@ -1,7 +1,7 @@
 import type { FolderId, TabId } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import { tabLabel } from "../../kit/index.ts"
-import { type Command, focusElement, type Next, selectElementText } from "../../runtime/index.ts"
+import { type Command, focusElement, type Next, revealElement, selectElementText } from "../../runtime/index.ts"
 import type { Message } from "../message.ts"
 import type { Model } from "../model.ts"
 
@@ -14,7 +14,7 @@ const follow = <Id>(renaming: Renaming<Id>, asked: Id | null): Renaming<Id> =>
     : { current: asked, typed: null, sent: null }
 
 const focusStarted = (before: unknown, after: unknown, name: string): ReadonlyArray<Command<never>> =>
-  after === null || after === before ? [] : [focusElement(name), selectElementText(name)]
+  after === null || after === before ? [] : [revealElement(name), focusElement(name), selectElementText(name)]
 
 export const followTabRename = (model: Model, asked: TabId | null): Next<Model, Message> => {
   const { current, typed, sent } = follow(

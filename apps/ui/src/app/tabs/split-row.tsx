@@ -4,6 +4,7 @@ import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { pinnedSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
+import { namedActive } from "./active-tab.ts"
 import { type ListRow, rowSize } from "./list-rows.ts"
 import type { RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
@@ -34,14 +35,16 @@ const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowC
   const { activeTabId, driving, dragging, named, send } = context
   const tabs = [first, ...partners]
   const place = { index, folder, size: rowSize(row) }
+  const active = tabs.some(({ id }) => id === activeTabId)
   const pinned = first.zone === "Pinned"
   return (
     <li
       key={first.id}
-      class={classList({ active: tabs.some(({ id }) => id === activeTabId) }, "split-row", mark)}
+      class={classList({ active }, "split-row", mark)}
       style={transitionName(`tab-${first.id}`, named(first.id))}
       aria-label="Split View"
       data-tab={first.id}
+      {...namedActive(active)}
       {...dropTarget(
         pinned ? "tabs and folders" : "tabs",
         ({ down }) => (pinned ? pinnedSlot(place, down) : zoneSlot("Today", place, down)),

@@ -7,6 +7,7 @@ import type { DropMark } from "../drag/marks.ts"
 import type { DragItem, DropSlot } from "../drag/model.ts"
 import { pinnedTabSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
+import { namedActive } from "./active-tab.ts"
 import type { RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
 import { CloseButton, SelectButton, SoundButton, TabNameField } from "./tab-parts.tsx"
@@ -48,6 +49,7 @@ const TabRow = memo("TabRow", (props: TabRowProps) => {
       class={classList(states, "row ink tab", mark)}
       style={transitionName(`tab-${tab.id}`, named)}
       data-tab={tab.id}
+      {...namedActive(active)}
       {...dropTarget(tab.zone === "Today" ? "tabs" : "tabs and folders", slotAt(props), send)}
       {...(naming === null ? tabGestures(tab.id, send) : {})}
     >
