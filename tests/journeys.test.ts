@@ -2,7 +2,7 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import type { BrowserState, Tab } from "@ferrune/protocol"
+import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 
@@ -35,13 +35,17 @@ const activeTab = ({ tabs, activeTabId }: BrowserState): Tab => {
   return tab
 }
 const isSettled = (state: BrowserState) => state.tabs.every((tab) => !tab.loading && !tab.waking)
+/** The tabs in the sidebar's order, all of them done with loading. */
+const shows =
+  (...names: ReadonlyArray<string>) =>
+  (state: BrowserState) =>
+    isSettled(state) && titles(state).join() === names.map((name) => `Page ${name}`).join()
 
 test("tabs open, go to other pages and back, close, and come back as they were", async () => {
   const first = await start()
   await first.send({ _tag: "OpenTab", input: site.url("one") })
   await first.send({ _tag: "OpenTab", input: site.url("two") })
-  const opened = await first.until("two pages", (state) => isSettled(state) && titles(state).length === 2)
-  expect(titles(opened)).toEqual(["Page two", "Page one"])
+  const opened = await first.until("two pages", shows("two", "one"))
   await first.untilShown("Page one")
 
   const { id } = activeTab(opened)
@@ -51,15 +55,48 @@ test("tabs open, go to other pages and back, close, and come back as they were",
   await first.send({ _tag: "RunAction", id: "CloseTab" })
   await first.until("one tab", ({ tabs }) => tabs.length === 1)
   await first.send({ _tag: "RunAction", id: "ReopenClosedTab" })
-  await first.until("the closed tab again", (state) => titles(state)[0] === "Page three" && isSettled(state))
+  await first.until("the closed tab again", shows("three", "one"))
   expect(await first.quit()).toBe(0)
 
   const second = await start()
-  const restored = await second.until("the restored page", (state) => isSettled(state) && !activeTab(state).asleep)
-  expect(titles(restored)).toEqual(["Page three", "Page one"])
+  const restored = await second.until("the restored pages", shows("three", "one"))
   expect(restored.tabs.map(({ asleep }) => asleep)).toEqual([false, true])
   await second.send({ _tag: "RunAction", id: "GoBack" })
   await second.until("the page before", (state) => activeTab(state).title === "Page two")
+})
+
+test("a pinned tab sleeps when it is closed, wakes where it was, and stands beside another after a restart", async () => {
+  const first = await start()
+  await first.send({ _tag: "OpenTab", input: site.url("kept") })
+  await first.send({ _tag: "OpenTab", input: site.url("today") })
+  const opened = await first.until("two pages", shows("today", "kept"))
+  const [today, kept] = opened.tabs.map(({ id }) => id) as [TabId, TabId]
+  await first.send({ _tag: "MoveTab", id: kept, zone: "Pinned", index: 0 })
+  await first.send({ _tag: "SelectTab", id: kept })
+  await first.send({ _tag: "NavigateTab", id: kept, input: site.url("further") })
+  await first.until("the next page", (state) => activeTab(state).title === "Page further" && isSettled(state))
+
+  await first.send({ _tag: "CloseTab", id: kept })
+  const asleep = await first.until("the pinned tab asleep", ({ tabs }) => tabs.some((tab) => tab.asleep))
+  expect(asleep.tabs).toMatchObject([
+    { id: kept, zone: "Pinned", title: "Page further", canGoBack: true },
+    { id: today, asleep: false },
+  ])
+  await first.send({ _tag: "SelectTab", id: kept })
+  await first.until("the pinned tab awake", (state) => activeTab(state).id === kept && isSettled(state))
+  expect(await first.runInPage(kept, "document.title")).toBe("Page further")
+
+  await first.send({ _tag: "SplitWithTab", id: today, side: "Right" })
+  await first.until("a split view", ({ splits }) => splits.length === 1)
+  expect(await first.quit()).toBe(0)
+
+  const second = await start()
+  const restored = await second.until("both pages", shows("further", "today"))
+  expect(restored.tabs.map(({ zone, asleep }) => [zone, asleep])).toEqual([
+    ["Pinned", false],
+    ["Pinned", false],
+  ])
+  expect(restored.splits).toMatchObject([{ tabs: restored.tabs.map(({ id }) => id), sizes: [0.5, 0.5] }])
 })
 
 test("a start that fails says why, and ends with status 1", async () => {
