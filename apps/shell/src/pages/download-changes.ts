@@ -32,18 +32,19 @@ export const makeDownloadChanges = Effect.fnUntraced(function* (
   window: HostWindow,
   publish: () => void,
 ) {
-  const storage = yield* Storage
-  const file = join((yield* Desktop).path("userData"), savedDownloads.name)
+  const [storage, desktop] = yield* Effect.all([Storage, Desktop])
+  const file = join(desktop.path("userData"), savedDownloads.name)
   const [saving, publishing] = yield* Effect.all([makeTimer, makeTimer])
   let isSaved = true
 
-  const save = Effect.suspend(() => {
-    if (isSaved) return Effect.void
+  const textToSave = () => {
     isSaved = true
-    const lasting = state.entries.filter(({ privateTo }) => privateTo === undefined)
-    return Effect.asVoid(storage.save(file, savedDownloads.write(lasting)))
+    return savedDownloads.write(state.entries.filter(({ privateTo }) => privateTo === undefined))
+  }
+  const save = Effect.suspend(() => Effect.asVoid(storage.save(file, textToSave())))
+  desktop.beforeQuit(() => {
+    if (!isSaved) storage.saveNow(file, textToSave())
   })
-  yield* Effect.addFinalizer(() => save)
 
   return {
     changed: () => {

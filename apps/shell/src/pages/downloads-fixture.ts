@@ -98,6 +98,7 @@ const fakeDesktop = (folder: string, note: ReturnType<typeof noting>) => {
   fs.mkdirSync(target, { recursive: true })
   const questions: Array<readonly [string, Deferred.Deferred<number>]> = []
   let menu: ReadonlyArray<MenuItem> = []
+  let quit = () => {}
   const known = {
     path: (name: string) => (name === "downloads" ? target : folder),
     ask: (_: unknown, { message, detail }: { message: string; detail: string }) => {
@@ -113,6 +114,9 @@ const fakeDesktop = (folder: string, note: ReturnType<typeof noting>) => {
         note("thumbnail")(size)
         return path.endsWith(".png") ? Uint8Array.of(size % 256) : undefined
       }),
+    beforeQuit: (listener: () => void) => {
+      quit = listener
+    },
     trash: (path: string) => Effect.sync(() => fs.rmSync(path)),
     openPath: note("open"),
     reveal: note("reveal"),
@@ -122,6 +126,7 @@ const fakeDesktop = (folder: string, note: ReturnType<typeof noting>) => {
   return {
     ...(known as unknown as Desktop["Service"]),
     menu: () => menu,
+    quit: () => quit(),
     question: () => questions[0]?.[0],
     answer: (button: number) => Deferred.doneUnsafe(questions.shift()![1], Effect.succeed(button)),
   }
@@ -175,10 +180,10 @@ export const openDownloads = (folder: string, options: Partial<DownloadsOptions>
         item.run()
       },
       serve: (url) => Effect.runPromise(serve({ url, method: "GET" })),
-      restart: Effect.andThen(
-        Scope.close(scope, Exit.void),
-        Effect.suspend(() => openDownloads(folder, options)),
-      ),
+      restart: Effect.suspend(() => {
+        desktop.quit()
+        return Scope.close(scope, Exit.void)
+      }).pipe(Effect.andThen(Effect.suspend(() => openDownloads(folder, options)))),
     }
   })
 

@@ -1,0 +1,88 @@
+import { readdirSync } from "node:fs"
+import { join } from "node:path"
+import type { BrowserState, TabId } from "@ferrune/protocol"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+
+const folder = freshFolder()
+let server: MisbehavingServer
+let browser: DrivenBrowser
+
+const start = async () => {
+  browser = await DrivenBrowser.start(join(folder.path, "data"))
+}
+
+/** Opens an address in a new tab, which waits to be asked or for its title. */
+const open = async (path: string, isOpen: (state: BrowserState) => boolean): Promise<TabId> => {
+  await browser.send({ _tag: "OpenTab", input: `${server.origin}${path}` })
+  const { activeTabId } = await browser.until(`${path} is open`, isOpen)
+  return activeTabId!
+}
+
+const isShown = ({ tabs, activeTabId }: BrowserState) =>
+  tabs.some(({ id, title }) => id === activeTabId && title === "Site")
+
+beforeAll(async () => {
+  // The downloads go where the desktop says, which is below the home folder.
+  vi.stubEnv("HOME", folder.path)
+  vi.stubEnv("XDG_CONFIG_HOME", join(folder.path, "config"))
+  server = await startServer()
+  await start()
+})
+
+afterAll(async () => {
+  await browser.quit()
+  server.close()
+  folder.remove()
+})
+
+test("a site asks once for the place, and gets the same answer after a restart", async () => {
+  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 100 }))`
+  const [DENIED, TIMED_OUT] = [1, 3]
+  const tab = await open("/", isShown)
+  const answer = browser.runInPage(tab, locate)
+  const { prompt, overlay } = await browser.until("the prompt shows", (state) => state.prompt !== null)
+  expect([prompt, overlay]).toMatchObject([
+    { origin: server.origin, permissions: ["Location"] },
+    { _tag: "PermissionPrompt" },
+  ])
+  await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Allow" })
+  expect(await answer).toBe(TIMED_OUT)
+  expect((await browser.state()).site?.permissions.Location).toBe("Allow")
+
+  await browser.quit()
+  await start()
+  const again = await open("/", isShown)
+  expect(await browser.runInPage(again, locate)).toBe(TIMED_OUT)
+  await browser.send({ _tag: "SetSitePermission", permission: "Location", setting: "Block" })
+  expect(await browser.runInPage(again, locate)).toBe(DENIED)
+  expect((await browser.state()).prompt).toBeNull()
+})
+
+test("a server that wants a name and password gets them from the user", async () => {
+  const tab = await open("/members", (state) => state.signIn !== null)
+  const { signIn } = await browser.state()
+  expect(signIn).toMatchObject({ realm: "Members", proxy: false })
+  await browser.send({ _tag: "AnswerSignIn", id: signIn!.id, credentials: { username: "ada", password: "secret" } })
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.body.textContent")).toBe("Welcome"), 5_000)
+  expect((await browser.state()).signIn).toBeNull()
+})
+
+test("a tab's files are listed, tried again, and remembered over a restart", async () => {
+  const tab = await open("/", isShown)
+  await browser.runInPage(tab, "location.href = '/slow-file'")
+  const isBegun = ({ downloads }: BrowserState) => (downloads[0]?.receivedBytes ?? 0) > 0
+  const { downloads } = await browser.until("the file arrives", isBegun)
+  await browser.send({ _tag: "CancelDownload", id: downloads[0]!.id })
+  await browser.until("it is cancelled", (state) => state.downloads[0]?.state === "Cancelled")
+  await browser.send({ _tag: "RetryDownload", id: downloads[0]!.id })
+  const done = await browser.until("it is whole", (state) => state.downloads[0]?.state === "Completed")
+  expect(done.downloads).toMatchObject([
+    { name: "slow.bin", receivedBytes: 200_000, url: `${server.origin}/slow-file` },
+  ])
+  expect(readdirSync(join(folder.path, "Downloads"))).toEqual(["slow.bin"])
+  await browser.quit()
+  await start()
+  expect((await browser.state()).downloads).toEqual(done.downloads)
+})
