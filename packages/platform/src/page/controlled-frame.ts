@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageScript } from "./page-scripts.ts"
@@ -54,8 +54,8 @@ export class ControlledFrame {
   }
 
   /** Runs one of the host document's page functions on this frame. */
-  call<Result = void>(name: string, args: object = {}, options?: SendOptions): Promise<Result> {
-    return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args }, options)
+  call<Result = void>(name: string, args: object = {}): Promise<Result> {
+    return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args })
   }
 
   tell(name: string, args: object = {}): void {

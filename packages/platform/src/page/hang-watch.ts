@@ -31,18 +31,19 @@ export class HangWatch {
 
   async #ask(page: NativePage): Promise<void> {
     const { frame } = page
-    if (frame === undefined || page.url === "" || this.#isExcused(page)) return
+    // Chromium holds back every command to a page that is about to leave its document.
+    if (frame === undefined || page.url === "" || page.navigation.isLeaving || this.#isExcused(page)) return
     const asked: Asked = { timer: setTimeout(() => this.#report(page, asked), PATIENCE_MS), isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)
-    await unlessGone(frame.call("ping", {}, { timeout: 0 }).catch(() => {}))
+    await unlessGone(frame.session.send("Runtime.evaluate", { expression: "0" }, { timeout: 0 }))
     if (this.#asked.get(page) !== asked) return
     this.forget(page)
     if (asked.isHanging) page.tell({ _tag: "Responsive" })
   }
 
   #report(page: NativePage, asked: Asked): void {
-    if (page.dialogs.isOpen || this.#isExcused(page)) return
+    if (page.dialogs.isOpen || page.navigation.isLeaving || this.#isExcused(page)) return
     asked.isHanging = true
     page.tell({ _tag: "Unresponsive" })
   }

@@ -30,6 +30,8 @@ export class PageNavigation {
   readonly history = new SessionHistory()
   title = ""
   isLoading = false
+  /** On the way to another document, with the present one still there. */
+  isLeaving = false
   readonly #emit: (event: NativePageEvent) => void
   /** Gives the page's frame, which may first have to be made. */
   readonly #open: () => Promise<ControlledFrame>
@@ -42,7 +44,7 @@ export class PageNavigation {
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
   /** The main frame's last start: its loader, and whether it goes through the history or reloads. */
-  #started = { loaderId: "", isRevisit: false }
+  #started = { url: "", loaderId: "", isRevisit: false }
   /** On the way to an entry that only we still have. */
   #stepping: -1 | 1 | undefined
   #historyReads = 0
@@ -83,6 +85,7 @@ export class PageNavigation {
   /** The frame is gone; what was there is kept for the next one. */
   leave(): void {
     this.#frame = undefined
+    this.isLeaving = false
     this.#setLoading(false)
     this.#ownLoads.clear()
     this.history.restore(this.history.all)
@@ -140,6 +143,7 @@ export class PageNavigation {
   abort({ url, code, reason, isMainFrame }: AbortedLoad): void {
     if (isMainFrame) {
       if (code !== ERR_ABORTED && url !== this.#failedUrl && url !== this.#wanted) return
+      if (url === this.#started.url) this.isLeaving = false
       this.#ownLoads.delete(withoutFragment(url))
       if (url === this.#wanted) this.#wanted = undefined
       if (code === ERR_ABORTED) this.#stepping = undefined
@@ -165,6 +169,7 @@ export class PageNavigation {
       // Nothing tells of a load that Chromium refuses from the start.
       if (errorText !== undefined && loaderId === undefined)
         this.abort({ url, code: ERR_DISALLOWED_URL_SCHEME, reason: "ERR_DISALLOWED_URL_SCHEME", isMainFrame: true })
+      if (this.#wanted === url) this.#wanted = undefined
     } catch (cause) {
       if (session.isClosed) return
       const reason = cause instanceof Error ? cause.message : String(cause)
@@ -185,10 +190,13 @@ export class PageNavigation {
     })
   }
 
-  #start({ frameId, loaderId, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
+  #start({ frameId, url, loaderId, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
     if (navigationType.toLowerCase().endsWith("samedocument")) return
     const mainFrame = frameId === this.#frame?.targetId
-    if (mainFrame) this.#started = { loaderId, isRevisit: navigationType !== "differentDocument" }
+    if (mainFrame) {
+      this.#started = { url, loaderId, isRevisit: navigationType !== "differentDocument" }
+      this.isLeaving = true
+    }
     this.#emit({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
   }
 
@@ -201,6 +209,7 @@ export class PageNavigation {
   #commit(address: string, { unreachableUrl, loaderId }: Protocol.Page.Frame): void {
     const isErrorPage = unreachableUrl !== undefined
     const url = this.#wanted === VIEW_SOURCE + address ? this.#wanted : address
+    this.isLeaving = false
     this.#committedUrl = url
     this.#wanted = undefined
     this.#failedUrl = isErrorPage ? url : undefined

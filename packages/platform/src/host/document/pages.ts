@@ -20,7 +20,6 @@ interface ControlledFrame extends HTMLElement {
   readonly setZoom: (factor: number) => Promise<void>
   readonly setZoomMode: (mode: "per-view") => Promise<void>
   readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
-  readonly executeScript: (details: { code: string }) => Promise<ReadonlyArray<unknown>>
   readonly contextMenus: EventTarget
   readonly request: {
     readonly createWebRequestInterceptor: (options: {
@@ -234,8 +233,6 @@ register({
   "pages.focus": ({ frame }: { frame: string }) => giveFocus(() => frames.get(frame)?.focus()),
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
-  // Chromium answers commands to a page late while it loads; this way only a page that hangs stays silent.
-  "pages.ping": ({ frame }: { frame: string }) => frameOf(frame).executeScript({ code: "0" }),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
