@@ -211,7 +211,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     const previous = this.contentBounds
     if (state !== "minimized") this.#bounds = { x, y, width, height }
     if (state === "normal") {
-      this.#edge = frame
+      // A window that has just left full screen gets its edge back a moment later.
+      if (frame > 0) this.#edge = frame
       this.#restored = this.#bounds
     }
     this.#enter(state)
