@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { Application, type Launch } from "@ferrune/platform"
+import { Application, type Launch } from "@ferrune/platform/startup"
 import manifest from "../package.json" with { type: "json" }
 
 const PREVIEW = "--class=ferrune-browser-preview"

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { Chromium } from "@ferrune/platform"
+import { Chromium } from "@ferrune/platform/startup"
 import { keepLaunches, makeApplication } from "./application.ts"
 import type { Addition } from "./runtime.ts"
 
