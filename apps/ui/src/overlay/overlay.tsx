@@ -1,2 +1,10 @@
-/** The layers that lie over the pages; a later one paints above an earlier one. */
-export const Overlay = () => <div class="overlay" />
+import { layers } from "./layers.ts"
+
+/** What lies over the pages. The main process opens and closes the layers; each follows the browser's state by itself. */
+export const Overlay = () => (
+  <div class="overlay">
+    {layers.map(({ name, Placed }) => (
+      <Placed key={name} />
+    ))}
+  </div>
+)

@@ -1,0 +1,37 @@
+import type { BrowserState } from "@ferrune/protocol"
+import type { Command, Next, Subscription } from "../../runtime/index.ts"
+import type { LifecycleMessage, Tagged } from "./message.ts"
+
+/** What every layer knows, besides its own transient fields. */
+export type LayerState = {
+  readonly browser: BrowserState | null
+  /** The state that is still drawn while the exit plays. */
+  readonly leaving: BrowserState | null
+  /** When `browser` arrived, in milliseconds. */
+  readonly at: number
+}
+export type LayerModel<Own> = Own & LayerState
+
+export type LayerNext<Own, Message> = Next<LayerModel<Own>, Message | LifecycleMessage>
+
+export type LayerBehaviour<Own extends object, Message extends Tagged> = {
+  /** What the state has this layer show, null when it has nothing for it. Another value opens the layer anew. */
+  readonly shows: (state: BrowserState) => string | number | null
+  readonly exitMillis: number
+  /** Whether it vanishes without an exit, since something else takes its room. */
+  readonly givesWayTo?: (state: BrowserState) => boolean
+  /** How it asks to be closed; with `CloseOverlay` unless this says otherwise. */
+  readonly askToClose?: (shown: BrowserState) => Command<never>
+  /** Whether the main process waits for the end of this exit; it does unless this says no. */
+  readonly reportsExit?: (leaving: BrowserState) => boolean
+  /** The transient fields of a layer that nobody has touched. */
+  readonly initial: Own
+  /** What it opens with: its transient fields and the commands to run, such as focusing a field. */
+  readonly opened?: (state: BrowserState) => readonly [own: Own, commands?: ReadonlyArray<Command<Message>>]
+  /** Follows a new state while it is shown. */
+  readonly followed?: (model: LayerModel<Own>, before: BrowserState) => LayerNext<Own, Message>
+  /** Its own messages. Lifecycle messages never come here. */
+  readonly update: (model: LayerModel<Own>, message: Message) => LayerNext<Own, Message>
+  /** Run only while it is shown. */
+  readonly subscriptions?: (model: LayerModel<Own>) => ReadonlyArray<Subscription<Message>>
+}

@@ -1,0 +1,67 @@
+import type { BrowserState } from "@ferrune/protocol"
+import { sendCloseOverlay, sendFinishedOverlayExit, waitForExitThen } from "../../bridge/index.ts"
+import type { LayerBehaviour, LayerModel, LayerNext, LayerState } from "./behaviour.ts"
+import { isLifecycleMessage, type LifecycleMessage, type Tagged } from "./message.ts"
+
+type Shows = Pick<LayerBehaviour<object, Tagged>, "shows">
+
+export const isShown = ({ shows }: Shows, { browser }: LayerState): boolean =>
+  browser !== null && shows(browser) !== null
+
+/** What every layer does when it opens, follows the browser, is asked to close, and leaves. */
+export const lifecycle = <Own extends object, Message extends Tagged>(layer: LayerBehaviour<Own, Message>) => {
+  type Model = LayerModel<Own>
+  type Step = LayerNext<Own, Message>
+
+  const open = (model: Model, browser: BrowserState): Step => {
+    const [own, commands] = layer.opened?.(browser) ?? [layer.initial]
+    return [{ ...model, ...own, browser, leaving: null }, commands]
+  }
+
+  const close = (model: Model, browser: BrowserState): Step =>
+    layer.givesWayTo?.(browser) === true
+      ? [{ ...model, browser, leaving: null }]
+      : [
+          { ...model, browser, leaving: model.browser },
+          [waitForExitThen(layer.exitMillis, { _tag: "CompletedWaitForExit" } as const)],
+        ]
+
+  const changed = (before: Model, state: BrowserState, at: number): Step => {
+    const model = { ...before, at }
+    const showed = before.browser === null ? null : layer.shows(before.browser)
+    const shows = layer.shows(state)
+    if (shows === null) return showed === null ? [{ ...model, browser: state }] : close(model, state)
+    if (shows !== showed || before.browser === null) return open(model, state)
+    const next = { ...model, browser: state, leaving: null }
+    return layer.followed?.(next, before.browser) ?? [next]
+  }
+
+  // Opened again or ended by a press, the exit has nothing left to report when its wait ends.
+  const finish = (model: Model): Step => {
+    if (model.leaving === null) return [model]
+    const reports = layer.reportsExit?.(model.leaving) ?? true
+    return [{ ...model, ...layer.initial, leaving: null }, reports ? [sendFinishedOverlayExit] : []]
+  }
+
+  const askToClose = ({ browser }: Model): Step[1] =>
+    browser === null || layer.shows(browser) === null ? [] : [layer.askToClose?.(browser) ?? sendCloseOverlay]
+
+  const follow = (model: Model, message: LifecycleMessage): Step => {
+    switch (message._tag) {
+      case "ChangedBrowserState":
+        return changed(model, message.state, message.at)
+      case "PressedOutside":
+        return isShown(layer, model) ? [model, askToClose(model)] : finish(model)
+      case "PressedEscape":
+      case "ClickedClose":
+        return [model, askToClose(model)]
+      case "CompletedWaitForExit":
+        return finish(model)
+      default:
+        return message satisfies never
+    }
+  }
+
+  return (model: Model, message: Message | LifecycleMessage): Step =>
+    isLifecycleMessage(message) ? follow(model, message) : layer.update(model, message)
+}

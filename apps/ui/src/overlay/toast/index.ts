@@ -1,0 +1,2 @@
+export { Toast } from "./toast.tsx"
+export { toastContent } from "./toast-content.ts"
