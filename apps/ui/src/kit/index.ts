@@ -7,3 +7,4 @@ export { faviconIcon, glyphIcon, markIcon, profileGlyph, profileIcon } from "./i
 export { activeTab, type Entry, hostLabel, systemWindowButtons, tabLabel } from "./labels.ts"
 export { type Choice, FollowSelection, RadioOption, radioStep, SegmentedChoice } from "./radio.tsx"
 export { shortcutCaps, shortcutKeyCaps, shortcutKeys, shortcutText } from "./shortcuts.tsx"
+export { TAB_DRAG_TYPE } from "./tab-drag-type.ts"

@@ -33,9 +33,12 @@ const live = (layer: Layer, messages: ReadonlyArray<LifecycleMessage>) => {
 const isFinish = (name: string, args: unknown): boolean =>
   name === sendFinishedOverlayExit.name && JSON.stringify(args) === JSON.stringify(sendFinishedOverlayExit.args)
 
-describe.each(layers.map((layer) => [layer.name, layer] as const))("%s", (name, layer) => {
+// The split drop ends with the drag and has no exit.
+const leaving = layers.filter(({ name }) => name !== "SplitDrop")
+
+describe.each(leaving.map((layer) => [layer.name, layer] as const))("%s", (name, layer) => {
   const open = openedBy(layer)
-  const reports = name === "Toast" || name === "SplitDrop" ? 0 : 1
+  const reports = name === "Toast" ? 0 : 1
 
   test("keeps its last state on screen while it leaves, then reports once", () => {
     const leaving = live(layer, [changed(open), changed(closed), changed(someState({ closedTabs: 1 }))])

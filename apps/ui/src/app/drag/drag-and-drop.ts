@@ -1,9 +1,9 @@
 import { FolderId, TabId } from "@ferrune/protocol"
+import { TAB_DRAG_TYPE } from "../../kit/index.ts"
 import type { Send } from "../../runtime/index.ts"
 import type { DragMessage } from "./message.ts"
 import type { DragItem, DropSlot } from "./model.ts"
 
-export const TAB_DRAG_TYPE = "application/x-vesk-tab"
 const FOLDER_DRAG_TYPE = "application/x-vesk-folder"
 
 type Sending = Send<DragMessage>

@@ -1,0 +1,1 @@
+export { SplitDrop } from "./split-drop.tsx"
