@@ -27,7 +27,15 @@ export type LayerBehaviour<Own extends object, Message extends Tagged> = {
   /** The transient fields of a layer that nobody has touched. */
   readonly initial: Own
   /** What it opens with: its transient fields and the commands to run, such as focusing a field. */
-  readonly opened?: (state: BrowserState) => readonly [own: Own, commands?: ReadonlyArray<Command<Message>>]
+  readonly opened?: (
+    state: BrowserState,
+    before: LayerModel<Own>,
+  ) => readonly [own: Own, commands?: ReadonlyArray<Command<Message>>]
+  /**
+   * What it still remembers in a state that doesn't show it; `before` holds the state until then. Without this it
+   * remembers everything while it leaves and nothing afterwards.
+   */
+  readonly remembers?: (before: LayerModel<Own>, state: BrowserState) => Own
   /** Follows a new state while it is shown. */
   readonly followed?: (model: LayerModel<Own>, before: BrowserState) => LayerNext<Own, Message>
   /** Its own messages. Lifecycle messages never come here. */

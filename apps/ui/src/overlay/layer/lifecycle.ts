@@ -14,7 +14,7 @@ export const lifecycle = <Own extends object, Message extends Tagged>(layer: Lay
   type Step = LayerNext<Own, Message>
 
   const open = (model: Model, browser: BrowserState): Step => {
-    const [own, commands] = layer.opened?.(browser) ?? [layer.initial]
+    const [own, commands] = layer.opened?.(browser, model) ?? [layer.initial]
     return [{ ...model, ...own, browser, leaving: null }, commands]
   }
 
@@ -30,7 +30,10 @@ export const lifecycle = <Own extends object, Message extends Tagged>(layer: Lay
     const model = { ...before, at }
     const showed = before.browser === null ? null : layer.shows(before.browser)
     const shows = layer.shows(state)
-    if (shows === null) return showed === null ? [{ ...model, browser: state }] : close(model, state)
+    if (shows === null) {
+      const resting = { ...model, ...layer.remembers?.(model, state) }
+      return showed === null ? [{ ...resting, browser: state }] : close(resting, state)
+    }
     if (shows !== showed || before.browser === null) return open(model, state)
     const next = { ...model, browser: state, leaving: null }
     return layer.followed?.(next, before.browser) ?? [next]
@@ -40,7 +43,8 @@ export const lifecycle = <Own extends object, Message extends Tagged>(layer: Lay
   const finish = (model: Model): Step => {
     if (model.leaving === null) return [model]
     const reports = layer.reportsExit?.(model.leaving) ?? true
-    return [{ ...model, ...layer.initial, leaving: null }, reports ? [sendFinishedOverlayExit] : []]
+    const own = layer.remembers === undefined ? layer.initial : {}
+    return [{ ...model, ...own, leaving: null }, reports ? [sendFinishedOverlayExit] : []]
   }
 
   const askToClose = ({ browser }: Model): Step[1] =>

@@ -1,0 +1,2 @@
+export { PermissionPrompt } from "./permission-prompt.tsx"
+export { SignIn } from "./sign-in.tsx"
