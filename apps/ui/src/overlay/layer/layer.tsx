@@ -3,7 +3,7 @@ import type { ComponentChildren, ComponentType } from "preact"
 import { browserStates } from "../../bridge/index.ts"
 import { component, onDocument, type Send, type Subscription } from "../../runtime/index.ts"
 import { currentTheme, type StyleRecord, themeVariables } from "../../theme/index.ts"
-import type { LayerBehaviour, LayerModel, LayerNext, LayerState } from "./behaviour.ts"
+import type { LayerBehaviour, LayerModel, LayerNext } from "./behaviour.ts"
 import { isShown, lifecycle } from "./lifecycle.ts"
 import type { LifecycleMessage, Tagged } from "./message.ts"
 
@@ -30,12 +30,12 @@ export type LayerDefinition<Own extends object, Message extends Tagged> = LayerB
 }
 
 /** One layer of the overlay document. */
-export type Layer = {
+export type Layer<Own = {}, Message = never> = {
   readonly name: string
   readonly Placed: ComponentType
-  readonly initial: LayerState
+  readonly initial: LayerModel<Own>
   readonly shows: (state: BrowserState) => string | number | null
-  update(model: LayerState, message: LifecycleMessage): LayerNext<{}, unknown>
+  update(model: LayerModel<Own>, message: Message | LifecycleMessage): LayerNext<Own, unknown>
 }
 
 // A field that acts on Escape prevents its default, so that one press takes one step.
@@ -69,7 +69,7 @@ const drawLayer = <Own extends object, Message extends Tagged>(
 /** Makes a layer. It is drawn once `layers.ts` lists it. */
 export const defineLayer = <Own extends object, Message extends Tagged = never>(
   layer: LayerDefinition<Own, Message>,
-): Layer => {
+): Layer<Own, Message> => {
   type Heard = Message | LifecycleMessage
   const initial: LayerModel<Own> = { ...layer.initial, browser: null, leaving: null, at: 0 }
   const update = lifecycle(layer)
