@@ -64,10 +64,9 @@ const FavoritesZone = ({ items, context }: RegionOf<Tab>) => {
   if (items.length === 0 && context.dragging === null) return null
   const target = dropTarget("tabs", () => ({ _tag: "Zone", zone: "Favorite", index: items.length }), context.send)
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
-    <div class="favorites cut" role="group" aria-label="Favorites" {...target}>
-      {items.length === 0 ? <p class="hint">Drop here to add to Favorites</p> : favoriteTiles(items, context)}
-    </div>
+    <ul class="favorites cut" aria-label="Favorites" {...target}>
+      {items.length === 0 ? <li class="hint">Drop here to add to Favorites</li> : favoriteTiles(items, context)}
+    </ul>
   )
 }
 

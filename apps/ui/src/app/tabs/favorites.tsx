@@ -32,25 +32,29 @@ const Tile = memo("FavoriteTile", (props: TileProps) => {
   const { tab, active, driven, named, dragged, mark, index, send } = props
   const states = { active, driven, dragged, loading: tab.loading, tinted: tab.tint !== null }
   return (
-    <button
-      type="button"
+    <li
       class={classList(states, "favorite ink", iconVariant(tab), mark)}
       style={{
         ...(tab.tint === null ? {} : tintVariables(tab.tint)),
         ...transitionName(`tab-${tab.id}`, named),
       }}
-      title={tabLabel(tab)}
-      aria-label={tabLabel(tab)}
-      aria-current={active ? "page" : undefined}
       data-tab={tab.id}
       {...namedActive(active)}
-      {...selectsTab(tab.id)}
-      onClick={() => send({ _tag: "ClickedTab", id: tab.id })}
       {...dropTarget("tabs", ({ across }) => zoneSlot("Favorite", { index, size: 1 }, across), send)}
       {...tabGestures(tab.id, send)}
     >
-      {faviconIcon(tab)}
-    </button>
+      <button
+        type="button"
+        class="select"
+        title={tabLabel(tab)}
+        aria-label={tabLabel(tab)}
+        aria-current={active ? "page" : undefined}
+        {...selectsTab(tab.id)}
+        onClick={() => send({ _tag: "ClickedTab", id: tab.id })}
+      >
+        {faviconIcon(tab)}
+      </button>
+    </li>
   )
 })
 
