@@ -59,7 +59,7 @@ const drawLayer = <Own extends object, Message extends Tagged>(
   return (
     <div class={classOf(layer, open, model.leaving !== null)} style={style}>
       {layer.backdrop === false ? null : (
-        <div class="backdrop" onPointerDown={() => send({ _tag: "PressedOutside" })} />
+        <div class="outside" onPointerDown={() => send({ _tag: "PressedOutside" })} />
       )}
       {layer.view({ model, shown, open, send })}
     </div>
