@@ -22,11 +22,14 @@ export const shortcutCaps = (shortcut: string, mac: boolean): ReadonlyArray<stri
 export const shortcutText = (shortcut: string, mac: boolean): string =>
   mac ? shortcut : shortcutCaps(shortcut, mac).join("+")
 
-/** The shortcut as key caps, read out as one phrase. */
-export const shortcutKeyCaps = (shortcut: string, mac: boolean) => (
-  <span class="keys" role="img" aria-label={shortcutText(shortcut, mac)}>
-    {shortcutCaps(shortcut, mac).map((cap) => (
-      <kbd key={cap}>{cap}</kbd>
+/** Keys as caps, read out as one phrase. */
+export const keyCaps = (keys: ReadonlyArray<string>, phrase = keys.join("+")) => (
+  <span class="keys" role="img" aria-label={phrase}>
+    {keys.map((key) => (
+      <kbd key={key}>{key}</kbd>
     ))}
   </span>
 )
+
+export const shortcutKeyCaps = (shortcut: string, mac: boolean) =>
+  keyCaps(shortcutCaps(shortcut, mac), shortcutText(shortcut, mac))

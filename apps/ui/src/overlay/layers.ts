@@ -1,5 +1,8 @@
 import type { Layer } from "./layer/index.ts"
+import { PermissionPrompt, SignIn } from "./prompts/index.ts"
+import { Shortcuts } from "./shortcuts/index.ts"
+import { SplitDrop } from "./split-drop/index.ts"
 import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
-export const layers: ReadonlyArray<Layer> = [Toast]
+export const layers: ReadonlyArray<Layer> = [Shortcuts, PermissionPrompt, SignIn, SplitDrop, Toast]
