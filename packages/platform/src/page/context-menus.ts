@@ -1,6 +1,9 @@
+import { unlessGone } from "./answers.ts"
 import { toMainFrame } from "./frame-offset.ts"
+import { runIsolated } from "./frame-scripts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 
 const PATIENCE_MS = 500
@@ -38,6 +41,13 @@ export class ContextMenus {
       setTimeout(() => {
         this.#isDue = false
       }, PATIENCE_MS)
+  }
+
+  /** Chromium gives the page its keyboard back, but not the frame from another site that had it. */
+  async returnFocus(): Promise<void> {
+    const frame = this.last?.frame
+    if (frame?.parentId === undefined) return
+    await unlessGone(runIsolated(frame, DRIVER_WORLD, 'ferrune.receive("refocus")'))
   }
 
   #forget(target: MenuTarget): void {

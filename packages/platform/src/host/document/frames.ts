@@ -1,4 +1,4 @@
-import { giveFocus } from "./modal.ts"
+import { focusView } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
 import { watchFocus } from "./window.ts"
@@ -84,14 +84,8 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   addView(id, frame)
 }
 
-/** Gives a view the keyboard, at the element that had it last. */
-const focusView = ({ id }: { id: number }): void => {
-  const element = elements.get(id)
-  giveFocus(() => (element instanceof HTMLIFrameElement ? element.contentWindow?.focus() : element?.focus()))
-}
-
 register({
-  "views.focus": focusView,
+  "views.focus": ({ id }: { id: number }) => focusView(elements.get(id)),
   "views.place": (changes: ReadonlyArray<Placement>) => changes.forEach(placeView),
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,

@@ -24,12 +24,26 @@ const makeRoot = (): ShadowRoot => {
 
 let root: ShadowRoot | undefined
 let openCount = 0
-let lateFocus: (() => void) | undefined
+/** What gets the keyboard once no dialog has it. */
+let next: Element | null | undefined
 
-/** Gives a view the keyboard, or does so once no dialog has it any more. */
-export const giveFocus = (focus: () => void): void => {
-  if (openCount > 0) lateFocus = focus
-  else focus()
+/** Also within the interface's documents, which forget it as soon as a dialog covers them. */
+const focusedElement = (): Element | null => {
+  const documents = [...document.querySelectorAll("iframe")].map((frame) => frame.contentDocument)
+  return documents.find((inner) => inner?.hasFocus())?.activeElement ?? document.activeElement
+}
+
+const focus = (element: Element | null | undefined): void => {
+  // An element's own focus stops at a frame and doesn't go on to where it was inside.
+  if (element instanceof HTMLIFrameElement) return element.contentWindow?.focus()
+  if (element?.ownerDocument !== document) element?.ownerDocument.defaultView?.focus()
+  ;(element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
+}
+
+/** Gives a view the keyboard, at the element that had it last. */
+export const focusView = (view: Element | undefined): void => {
+  if (openCount > 0) next = view
+  else focus(view)
 }
 
 /** Fields are edited with these; everything else with Control, Alt or a function key would be a shortcut. */
@@ -49,12 +63,11 @@ export const createModal = (className: string): HTMLDialogElement => {
     if (isShortcut(event)) event.preventDefault()
   })
   dialog.addEventListener("beforetoggle", ({ newState }) => {
+    if (newState === "open" && openCount === 0) next = focusedElement()
     openCount += newState === "open" ? 1 : -1
   })
   dialog.addEventListener("close", () => {
-    if (openCount > 0) return
-    lateFocus?.()
-    lateFocus = undefined
+    if (openCount === 0) focus(next)
   })
   root ??= makeRoot()
   root.append(dialog)

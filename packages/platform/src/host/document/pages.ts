@@ -1,5 +1,5 @@
 import { addView } from "./frames.ts"
-import { giveFocus } from "./modal.ts"
+import { focusView } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
@@ -34,6 +34,8 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
+/** Lines that a page may write to its console within a second. */
+const MAX_CONSOLE_LINES = 2_000
 /** Windows that one page may have waiting for an answer. */
 const MAX_WAITING_WINDOWS = 8
 
@@ -120,10 +122,23 @@ const watchAborts = (frame: string, element: ControlledFrame): void => {
   })
 }
 
+/** Chromium tells this document of every line in a page's console, which keeps it from doing anything else. */
+const watchConsole = (frame: string, element: ControlledFrame): void => {
+  let heard = 0
+  let since = 0
+  element.addEventListener("consolemessage", () => {
+    if (++heard < MAX_CONSOLE_LINES) return
+    const now = performance.now()
+    if (now - since < 1000) emit("pages.flooded", { frame })
+    ;[heard, since] = [0, now]
+  })
+}
+
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
   watchAborts(frame, element)
+  watchConsole(frame, element)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
@@ -230,7 +245,7 @@ register({
   "pages.card": showCard,
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
-  "pages.focus": ({ frame }: { frame: string }) => giveFocus(() => frames.get(frame)?.focus()),
+  "pages.focus": ({ frame }: { frame: string }) => focusView(frames.get(frame)),
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),

@@ -12,7 +12,7 @@ export interface MenuTarget {
 }
 
 export const describeMenus = (): void => {
-  const { listen, send } = ferrune
+  const { listen, on, send } = ferrune
   const MAX_TEXT = 100_000
   const MAX_ADDRESS = 2_000_000
   const address = (url: string | undefined | null): string => (url && url.length < MAX_ADDRESS ? url : "")
@@ -47,5 +47,12 @@ export const describeMenus = (): void => {
     }
   }
 
-  listen(window, "contextmenu", (event: MouseEvent) => event.isTrusted && send("menu", describe(event), "latest"))
+  let focused: Element | null = null
+  listen(window, "contextmenu", (event: MouseEvent) => {
+    if (!event.isTrusted) return
+    focused = document.activeElement
+    while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
+    send("menu", describe(event), "latest")
+  })
+  on("refocus", () => (focused as HTMLElement | null)?.focus({ preventScroll: true }))
 }
