@@ -20,8 +20,7 @@ const frame = (view: string): HTMLIFrameElement => {
 const overlayBox = (state: BrowserState): string => {
   const top = pageTopOf(state.addressBar)
   const left = state.sidebarVisible ? state.sidebarWidth : CONTENT_INSET
-  if (state.overlay?._tag === "Find")
-    return `inset: ${top + 12}px ${CONTENT_INSET + 12}px auto auto; width: 340px; height: 44px`
+  if (state.overlay?._tag === "Find") return `inset: ${top - 4}px 4px auto auto; width: 372px; height: 76px`
   if (state.overlay?._tag === "SplitDrop") return `inset: ${top}px 8px 8px ${left}px; width: auto; height: auto`
   if (state.overlay !== null || state.menu !== null || state.toast === null)
     return "inset: 0; width: 100%; height: 100%"

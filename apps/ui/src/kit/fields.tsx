@@ -7,7 +7,7 @@ type TextFieldProps = {
   readonly value: string
   readonly typed: (value: string) => void
   /** Called for a key unless it belongs to text being composed; true when the field acted on it. */
-  readonly pressed?: (key: string) => boolean
+  readonly pressed?: (key: string, shift: boolean) => boolean
   readonly left?: () => void
   readonly secret?: boolean
   readonly placeholder?: string
@@ -30,7 +30,7 @@ export const TextField = ({ label, typed, pressed, left, secret, class: own, nam
     onInput: (event: TypedEvent) => typed(event.currentTarget.value),
     onBlur: left,
     onKeyDown: (event: KeyboardEvent) => {
-      if (event.isComposing || pressed?.(event.key) !== true) return
+      if (event.isComposing || pressed?.(event.key, event.shiftKey) !== true) return
       event.preventDefault()
       event.stopPropagation()
     },
