@@ -1,8 +1,10 @@
+import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
+import { Menu } from "./menu/index.ts"
 import { PermissionPrompt, SignIn } from "./prompts/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
 import { SplitDrop } from "./split-drop/index.ts"
 import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
-export const layers: ReadonlyArray<Layer> = [Shortcuts, PermissionPrompt, SignIn, SplitDrop, Toast]
+export const layers: ReadonlyArray<Layer> = [Shortcuts, FindBar, PermissionPrompt, SignIn, Menu, SplitDrop, Toast]
