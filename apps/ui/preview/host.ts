@@ -30,7 +30,19 @@ const overlayBox = (state: BrowserState): string => {
 
 const overlay = parameters.has("view") ? undefined : frame("overlay")
 
+const UNFOCUSED: ReadonlySet<string> = new Set(["Peek", "PermissionPrompt", "SplitDrop"])
+
+/** The main process hands the keyboard over with most overlays, and takes it back when they close. */
+const focus = ({ overlay: next }: BrowserState, before: BrowserState["overlay"]): void => {
+  if (next?._tag === before?._tag) return
+  if (next === null) frames[0]?.focus()
+  else if (!UNFOCUSED.has(next._tag)) overlay?.contentWindow?.focus()
+}
+
+let placed: BrowserState["overlay"] = null
 const place = (state: BrowserState): void => {
+  focus(state, placed)
+  placed = state.overlay
   const used = state.overlay !== null || state.menu !== null || state.toast !== null
   // The exit animation still has to be seen, but takes no input from the window below.
   overlay?.setAttribute("style", `${overlayBox(state)}; pointer-events: ${used ? "auto" : "none"}`)
@@ -38,4 +50,5 @@ const place = (state: BrowserState): void => {
 
 globalThis.preview = new Documents(initialState(parameters), place)
 place(preview.state)
+overlay?.addEventListener("load", () => focus(preview.state, null))
 document.body.append(frame(parameters.get("view") ?? ""), ...(overlay === undefined ? [] : [overlay]))

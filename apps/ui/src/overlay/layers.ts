@@ -1,3 +1,4 @@
+import { Downloads } from "./downloads/index.ts"
 import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
 import { Menu } from "./menu/index.ts"
@@ -7,4 +8,13 @@ import { SplitDrop } from "./split-drop/index.ts"
 import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
-export const layers: ReadonlyArray<Layer> = [Shortcuts, FindBar, PermissionPrompt, SignIn, Menu, SplitDrop, Toast]
+export const layers: ReadonlyArray<Layer> = [
+  Shortcuts,
+  Downloads,
+  FindBar,
+  PermissionPrompt,
+  SignIn,
+  Menu,
+  SplitDrop,
+  Toast,
+]

@@ -1,0 +1,144 @@
+import { hasOverlay, type MenuEntry } from "@ferrune/protocol"
+import { sendCommand } from "../../bridge/index.ts"
+import { glyphIcon } from "../../kit/index.ts"
+import { named, onDocument, onWindow, revealElement, type Send } from "../../runtime/index.ts"
+import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
+import { cursorAt, isHighlighted, MENU_KEYS, MENU_START, type MenuCursor, menuKeyStep } from "./cursor.ts"
+import { type MenuPanel, menuPanels } from "./panels.ts"
+
+type MenuMessage =
+  | { readonly _tag: "BlurredWindow" }
+  | { readonly _tag: "PressedKey"; readonly key: string }
+  | { readonly _tag: "HoveredRow"; readonly level: number; readonly index: number }
+  | { readonly _tag: "LeftRow"; readonly level: number }
+  | { readonly _tag: "ClickedRow"; readonly level: number; readonly index: number }
+
+type Step = LayerNext<MenuCursor, MenuMessage>
+
+const HIGHLIGHTED = "Menu.highlighted"
+
+const update = (model: LayerModel<MenuCursor>, message: MenuMessage): Step => {
+  const menu = model.browser?.menu
+  if (menu == null) return [model]
+  const choose = (item: number): Step => [model, [sendCommand({ _tag: "ChooseMenuItem", menu: menu.id, item })]]
+  const dismiss: Step = [model, [sendCommand({ _tag: "DismissMenu", menu: menu.id })]]
+  switch (message._tag) {
+    case "BlurredWindow":
+      return dismiss
+    case "PressedKey": {
+      const step = menuKeyStep(menu.items, model, message.key)
+      if (step._tag === "Dismiss") return dismiss
+      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...step.cursor }, [revealElement(HIGHLIGHTED)]]
+    }
+    case "HoveredRow":
+      return [{ ...model, ...cursorAt(menu.items, model, message.level, message.index) }]
+    case "LeftRow":
+      // On its way into a submenu the pointer leaves the row that opened it.
+      return [message.level === model.trail.length ? { ...model, highlighted: null } : model]
+    case "ClickedRow": {
+      const cursor = cursorAt(menu.items, model, message.level, message.index)
+      const step = menuKeyStep(menu.items, cursor, "Enter")
+      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...cursor }]
+    }
+    default:
+      return message satisfies never
+  }
+}
+
+type RowProps = {
+  readonly row: MenuEntry
+  readonly level: number
+  readonly index: number
+  readonly highlighted: boolean
+  readonly send: Send<MenuMessage>
+}
+
+const rowView = ({ row, level, index, highlighted, send }: RowProps) => {
+  switch (row._tag) {
+    case "Separator":
+      return <hr key={index} />
+    case "Header":
+      return (
+        // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: a header here would name the document
+        <header key={index} role="presentation">
+          {row.label}
+        </header>
+      )
+    default: {
+      const checked = row._tag === "Action" ? row.checked : null
+      const opens = row._tag === "Submenu"
+      return (
+        <button
+          key={index}
+          {...(highlighted ? named(HIGHLIGHTED) : {})}
+          type="button"
+          {...(checked === null ? { role: "menuitem" } : { role: "menuitemradio", "aria-checked": checked })}
+          class={highlighted ? "highlighted" : undefined}
+          tabIndex={-1}
+          disabled={!row.enabled}
+          aria-haspopup={opens ? "menu" : undefined}
+          aria-expanded={opens ? highlighted : undefined}
+          onPointerEnter={() => send({ _tag: "HoveredRow", level, index })}
+          onPointerLeave={() => send({ _tag: "LeftRow", level })}
+          onClick={() => send({ _tag: "ClickedRow", level, index })}
+        >
+          {checked === true ? glyphIcon("check") : null}
+          <span class="label">{row.label}</span>
+          {opens ? glyphIcon("chevron-right") : null}
+        </button>
+      )
+    }
+  }
+}
+
+const panelView = ({ level, rows, left, top }: MenuPanel, label: string, props: Props) => (
+  <div
+    key={level}
+    role="menu"
+    aria-label={label}
+    class={level === 0 ? "float menu" : "float menu submenu"}
+    style={{ left: `${left}px`, top: `${top}px` }}
+  >
+    {rows.map((row, index) =>
+      rowView({
+        row,
+        level,
+        index,
+        highlighted: props.open && isHighlighted(props.model, level, index),
+        send: props.send,
+      }),
+    )}
+  </div>
+)
+
+type Props = LayerProps<MenuCursor, MenuMessage>
+
+const view = (props: Props) => {
+  const { menu } = props.shown
+  if (menu === null) return null
+  return menuPanels(menu, props.open ? props.model.trail : []).map((panel) => panelView(panel, menu.label, props))
+}
+
+/** The context menus of the browser's own interface. */
+export const Menu = defineLayer<MenuCursor, MenuMessage>({
+  name: "Menu",
+  class: "menu-layer",
+  shows: ({ menu }) => menu?.id ?? null,
+  exitMillis: 150,
+  // A menu may also lie over the site controls, which stay open.
+  reportsExit: (leaving) => hasOverlay(leaving, "Menu"),
+  askToClose: ({ menu }) =>
+    sendCommand(menu === null ? { _tag: "CloseOverlay" } : { _tag: "DismissMenu", menu: menu.id }),
+  closesOnEscape: false,
+  initial: MENU_START,
+  update,
+  subscriptions: () => [
+    // Before the focused control of whatever lies below, which must not act on the same key.
+    onDocument("keydown", ({ key }) => (MENU_KEYS.has(key) ? { _tag: "PressedKey", key } : undefined), {
+      capture: true,
+      preventDefault: true,
+    }),
+    onWindow("blur", () => ({ _tag: "BlurredWindow" })),
+  ],
+  view,
+})
