@@ -1,0 +1,102 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+
+type Point = { readonly x: number; readonly y: number }
+
+const MOVE = 16
+
+let site: Awaited<ReturnType<typeof startSite>>
+let folder: ReturnType<typeof freshFolder>
+let browser: DrivenBrowser
+
+beforeAll(async () => {
+  site = await startSite()
+  folder = freshFolder()
+  browser = await DrivenBrowser.start(folder.path)
+  for (const name of ["one", "two", "three"]) await browser.send({ _tag: "OpenTab", input: site.url(name) })
+  await browser.until("three pages", ({ tabs }) => tabs.filter(({ title }) => title.startsWith("Page ")).length === 3)
+})
+afterAll(async () => {
+  await browser.quit("SIGKILL")
+  folder.remove()
+  site.close()
+})
+
+const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+
+const middleOf = async (selector: string): Promise<Point> =>
+  (await browser.run(`(() => {
+    const { x, y, width, height } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  })()`)) as Point
+
+const untilThere = (selector: string) =>
+  browser.run(`new Promise((done) => {
+    const look = () => (document.querySelector(${JSON.stringify(selector)}) === null ? setTimeout(look, 10) : done())
+    look()
+  })`)
+
+const mouse = (type: string, point: Point, clickCount = 0) =>
+  input("Input.dispatchMouseEvent", {
+    type,
+    ...point,
+    clickCount,
+    button: "left",
+    buttons: type === "mouseReleased" ? 0 : 1,
+  })
+
+const click = async (selector: string) => {
+  const point = await middleOf(selector)
+  await mouse("mousePressed", point, 1)
+  await mouse("mouseReleased", point, 1)
+}
+
+const tabOf = async (name: string) => {
+  const tab = (await browser.state()).tabs.find(({ title }) => title === `Page ${name}`)
+  if (tab === undefined) throw new Error(`There is no tab ${name}`)
+  return tab.id
+}
+
+/** Drags a tab as the system would, which carries nothing in a browser without a screen. */
+const dragTab = async (name: string, to: () => Promise<Point>) => {
+  const id = await tabOf(name)
+  const from = await middleOf(`[data-select-tab="${id}"]`)
+  await input("Input.setInterceptDrags", { enabled: true })
+  await mouse("mousePressed", from, 1)
+  await mouse("mouseMoved", { x: from.x + 20, y: from.y + 20 })
+  await untilThere(".while-dragging")
+  const data = { items: [{ mimeType: "application/x-vesk-tab", data: id }], dragOperationsMask: MOVE }
+  const end = await to()
+  for (const type of ["dragEnter", "dragOver", "drop"]) await input("Input.dispatchDragEvent", { type, ...end, data })
+  await mouse("mouseReleased", end, 1)
+  await input("Input.setInterceptDrags", { enabled: false })
+}
+
+test("a click shows a tab's page, and dropping tabs pins them and makes a folder", async () => {
+  const [one, two] = [await tabOf("one"), await tabOf("two")]
+  await click(`[data-select-tab="${one}"]`)
+  await browser.until("the clicked tab", ({ activeTabId }) => activeTabId === one)
+
+  await dragTab("one", () => middleOf(".profile-pane.active .profile-name"))
+  await browser.until("a pinned tab", ({ tabs }) => tabs.some(({ id, zone }) => id === one && zone === "Pinned"))
+  await dragTab("two", () => middleOf(`[data-tab="${one}"]`))
+  const { folders } = await browser.until("a folder", (state) => state.renamingFolder !== null)
+  await untilThere("[data-name='App.folderName']:focus")
+  await input("Input.insertText", { text: "Trips" })
+  await input("Input.dispatchKeyEvent", { type: "keyDown", key: "Enter", windowsVirtualKeyCode: 13, text: "\r" })
+  const named = await browser.until("its name", (state) => state.folders[0]?.name === "Trips")
+  expect(named.tabs.filter((tab) => tab.folder === folders[0]?.id).map(({ id }) => id)).toEqual([one, two])
+})
+
+test("a tab dropped on the edge of the page stands beside it", async () => {
+  const [one, three] = [await tabOf("one"), await tabOf("three")]
+  await click(`[data-select-tab="${one}"]`)
+  await browser.until("the clicked tab", ({ activeTabId }) => activeTabId === one)
+  await dragTab("three", async () => {
+    await browser.until("a place beside the page", ({ overlay }) => overlay?._tag === "SplitDrop")
+    const [width, height] = (await browser.run("[innerWidth, innerHeight]")) as [number, number]
+    return { x: width - 40, y: height / 2 }
+  })
+  const { splits } = await browser.until("a split", (state) => state.splits.length === 1)
+  expect(splits[0]?.tabs).toEqual([one, three])
+})
