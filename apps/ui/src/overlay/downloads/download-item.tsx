@@ -1,0 +1,90 @@
+import { canRetry, type Download, downloadProgress, isDownloadActive, thumbnailUrl } from "@ferrune/protocol"
+import { ownAddress } from "../../bridge/own-address.ts"
+import { IconButton } from "../../kit/index.ts"
+import { memo, type Send } from "../../runtime/index.ts"
+import { fileKindLabel } from "./download-text.ts"
+import type { DownloadsMessage } from "./message.ts"
+
+type ItemProps = {
+  readonly download: Download
+  readonly detail: string
+  readonly thumbnailSize: number
+  /** What the system calls showing a file in its folder. */
+  readonly reveal: string
+  readonly send: Send<DownloadsMessage>
+}
+
+const showThumbnail = (event: { readonly currentTarget: HTMLImageElement }) => {
+  event.currentTarget.dataset.loaded = ""
+}
+
+const picture = (download: Download, size: number) => {
+  const progress = downloadProgress(download)
+  const ring = progress === null ? "ring unknown" : "ring"
+  return (
+    <span class="picture">
+      {isDownloadActive(download) ? (
+        <span class={ring} style={{ "--progress": `${(progress ?? 0.25) * 360}deg` }} />
+      ) : (
+        <span class="kind">{fileKindLabel(download.name)}</span>
+      )}
+      {download.state === "Completed" ? (
+        <img src={ownAddress(thumbnailUrl(download.id, size))} alt="" draggable={false} onLoad={showThumbnail} />
+      ) : null}
+    </span>
+  )
+}
+
+const progressBar = (download: Download) => {
+  if (!isDownloadActive(download)) return null
+  const progress = downloadProgress(download)
+  const percent = progress === null ? undefined : Math.round(progress * 100)
+  return (
+    <span
+      class="bar"
+      role="progressbar"
+      aria-valuenow={percent}
+      aria-label={download.name}
+      style={{ "--filled": `${percent ?? 30}%` }}
+    />
+  )
+}
+
+const action = ({ download, reveal, send }: ItemProps) => {
+  const { id } = download
+  if (isDownloadActive(download))
+    return <IconButton small icon="close" label="Cancel Download" onClick={() => send({ _tag: "ClickedCancel", id })} />
+  if (canRetry(download))
+    return <IconButton small icon="reload" label="Retry" onClick={() => send({ _tag: "ClickedRetry", id })} />
+  return <IconButton small icon="search" label={reveal} onClick={() => send({ _tag: "ClickedReveal", id })} />
+}
+
+const isFailed = ({ state }: Download): boolean => state === "Cancelled" || state === "Interrupted"
+
+/** One file: a row of the small card, a tile of the large one. */
+export const DownloadItem = memo("DownloadItem", (props: ItemProps) => {
+  const { download, detail, thumbnailSize, send } = props
+  const { id, name } = download
+  const instead = (tag: "DraggedDownload" | "RightClickedDownload") => (event: Event) => {
+    event.preventDefault()
+    send({ _tag: tag, id })
+  }
+  return (
+    <li
+      class={isFailed(download) ? "download ink failed" : "download ink"}
+      draggable
+      onDragStart={instead("DraggedDownload")}
+      onContextMenu={instead("RightClickedDownload")}
+    >
+      <button type="button" class="open" title={name} onClick={() => send({ _tag: "ClickedDownload", id })}>
+        {picture(download, thumbnailSize)}
+        <span class="about">
+          <b>{name}</b>
+          {detail}
+          {progressBar(download)}
+        </span>
+      </button>
+      {action(props)}
+    </li>
+  )
+})
