@@ -14,8 +14,10 @@ export const profileIcon = (icon: ProfileIcon) =>
     </span>
   )
 
+export const privateIcon = () => <span class="icon profile-glyph glyph-private" aria-hidden="true" />
+
 export const profileGlyph = (profile: Pick<Profile, "private" | "icon">) =>
-  profile.private ? <span class="icon profile-glyph glyph-private" aria-hidden="true" /> : profileIcon(profile.icon)
+  profile.private ? privateIcon() : profileIcon(profile.icon)
 
 export const markIcon = () => <span class="mark" aria-hidden="true" />
 

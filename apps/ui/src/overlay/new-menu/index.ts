@@ -1,0 +1,1 @@
+export { NewMenu } from "./new-menu.tsx"

@@ -1,0 +1,114 @@
+import {
+  type ActionId,
+  actionAvailable,
+  actionOf,
+  actionTitle,
+  type BrowserState,
+  COMING_ACTIONS,
+  type Rect,
+} from "@ferrune/protocol"
+import { sendAction } from "../../bridge/index.ts"
+import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
+import { onDocument, type Send } from "../../runtime/index.ts"
+import { actionIcon } from "../action-icon.tsx"
+import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
+
+type NewMenuModel = { readonly highlighted: ActionId | null }
+type NewMenuMessage =
+  | { readonly _tag: "PressedArrow"; readonly direction: 1 | -1 }
+  | { readonly _tag: "PressedEnter" }
+  | { readonly _tag: "HoveredRow"; readonly id: ActionId }
+  | { readonly _tag: "LeftRow" }
+  | { readonly _tag: "ClickedRow"; readonly id: ActionId }
+
+const built = (ids: ReadonlyArray<ActionId>) => ids.filter((id) => !COMING_ACTIONS.has(id))
+const GROUPS: ReadonlyArray<ReadonlyArray<ActionId>> = [
+  built(["NewProfile", "NewPrivateProfile", "NewFolder", "NewPullRequestsFolder"]),
+  built(["EditTheme", "ImportFromArc", "ImportBookmarks"]),
+  built(["NewTab"]),
+]
+
+/** Here a row shows what it makes, not that something is added. */
+const OWN_GLYPHS: Readonly<Partial<Record<ActionId, Glyph>>> = { NewProfile: "space", NewTab: "new-tab" }
+
+/** The next row that can be used in a direction, round the ends. */
+export const stepRow = (state: BrowserState, current: ActionId | null, direction: 1 | -1): ActionId | null => {
+  const rows = GROUPS.flat().filter((id) => actionAvailable(id, state))
+  const at = current === null ? -1 : rows.indexOf(current)
+  const from = at === -1 && direction === -1 ? 0 : at
+  return rows[(from + direction + rows.length) % rows.length] ?? null
+}
+
+const update = (model: LayerModel<NewMenuModel>, message: NewMenuMessage): LayerNext<NewMenuModel, NewMenuMessage> => {
+  const { browser, highlighted } = model
+  if (browser === null) return [model]
+  switch (message._tag) {
+    case "PressedArrow":
+      return [{ ...model, highlighted: stepRow(browser, highlighted, message.direction) }]
+    case "PressedEnter":
+      return [model, highlighted !== null && actionAvailable(highlighted, browser) ? [sendAction(highlighted)] : []]
+    case "HoveredRow":
+      return [{ ...model, highlighted: message.id }]
+    case "LeftRow":
+      return [{ ...model, highlighted: null }]
+    case "ClickedRow":
+      return [model, [sendAction(message.id)]]
+    default:
+      return message satisfies never
+  }
+}
+
+const KEYS: Readonly<Partial<Record<string, NewMenuMessage>>> = {
+  ArrowUp: { _tag: "PressedArrow", direction: -1 },
+  ArrowDown: { _tag: "PressedArrow", direction: 1 },
+  Enter: { _tag: "PressedEnter" },
+}
+
+const rowView = (id: ActionId, highlighted: boolean, shown: BrowserState, send: Send<NewMenuMessage>) => {
+  const action = actionOf(id)
+  const own = OWN_GLYPHS[id]
+  return (
+    <button
+      key={id}
+      type="button"
+      role="menuitem"
+      class={highlighted ? "highlighted" : undefined}
+      tabIndex={-1}
+      disabled={!actionAvailable(id, shown)}
+      onClick={() => send({ _tag: "ClickedRow", id })}
+      onPointerEnter={() => send({ _tag: "HoveredRow", id })}
+      onPointerLeave={() => send({ _tag: "LeftRow" })}
+    >
+      {own === undefined ? actionIcon(id) : glyphIcon(own)}
+      <span class="label">{actionTitle(action, shown)}</span>
+      {action.shortcut === null ? null : shortcutKeyCaps(action.shortcut, systemWindowButtons(shown))}
+    </button>
+  )
+}
+
+const view = ({ model: { highlighted }, shown, open, send }: LayerProps<NewMenuModel, NewMenuMessage>) => (
+  <div class="float menu new-menu" role="menu" aria-label="New">
+    {GROUPS.flatMap((ids, at) => [
+      at === 0 ? null : <hr key={at} />,
+      ...ids.map((id) => rowView(id, open && id === highlighted, shown, send)),
+    ])}
+  </div>
+)
+
+const anchorOf = ({ overlay }: BrowserState): Rect | null => (overlay?._tag === "NewMenu" ? overlay.anchor : null)
+
+/** What the sidebar's New button offers. */
+export const NewMenu = defineLayer<NewMenuModel, NewMenuMessage>({
+  name: "NewMenu",
+  class: "new-menu-layer",
+  style: (shown) => {
+    const { x, y, width } = anchorOf(shown) ?? { x: 0, y: 0, width: 0 }
+    return { "--anchor-x": `${x + width / 2}px`, "--anchor-top": `${y}px` }
+  },
+  shows: (state) => (anchorOf(state) === null ? null : "new menu"),
+  exitMillis: 150,
+  initial: { highlighted: null },
+  update,
+  subscriptions: () => [onDocument("keydown", ({ key }) => KEYS[key], { preventDefault: true })],
+  view,
+})
