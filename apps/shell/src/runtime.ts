@@ -4,6 +4,7 @@ import { type Application, type Chromium, type Launch, Pages, Sessions, Windows 
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
 import { Browser } from "./browser/browser-interface.ts"
+import { desktopLayer } from "./desktop/native-desktop.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
 import { chromiumEngine } from "./engine/chromium/chromium-engine.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
@@ -11,7 +12,6 @@ import { catchStrays, failToStart, logStrays } from "./failures.ts"
 import { IncomingLinks, listenForLinks } from "./incoming-links.ts"
 import { linksIn } from "./pages/link-sites.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
-import { standInDesktop } from "./stand-ins.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
 import { Storage } from "./storage/storage.ts"
 
@@ -63,7 +63,7 @@ const compose = (started: Started, addition: Addition, running: () => Fiber.Fibe
     Layer.provideMerge(browserLayer),
     Layer.provide(ArchiveStore.layer),
     Layer.provideMerge(Storage.layer),
-    Layer.provideMerge(Layer.mergeAll(chromiumEngine, standInDesktop, linksLayer(started))),
+    Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),
   )
 

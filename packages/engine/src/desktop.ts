@@ -3,6 +3,15 @@ import { Context, type Effect, type Stream } from "effect"
 import type { DesktopFailed } from "./errors.ts"
 import type { HostWindow } from "./window.ts"
 
+/** What is done to the text that has the keyboard. */
+export type EditRole = "Undo" | "Redo" | "Cut" | "Copy" | "Paste" | "Delete" | "SelectAll"
+
+export interface Shortcut {
+  /** Written as in menus: "CmdOrCtrl+Shift+T". */
+  readonly accelerator: string
+  readonly run: () => void
+}
+
 export type MenuItem =
   | {
       readonly _tag: "Action"
@@ -12,6 +21,8 @@ export type MenuItem =
       /** When present the item is a check item shown in that state. */
       readonly checked?: boolean | undefined
       readonly icon?: Uint8Array | undefined
+      /** The keyboard shortcut that does the same. */
+      readonly accelerator?: string | undefined
     }
   | { readonly _tag: "Header"; readonly label: string }
   | {
@@ -21,7 +32,7 @@ export type MenuItem =
       readonly enabled?: boolean | undefined
       readonly icon?: Uint8Array | undefined
     }
-  | { readonly _tag: "Edit"; readonly role: "Cut" | "Copy" | "Paste" }
+  | { readonly _tag: "Edit"; readonly role: EditRole }
   | { readonly _tag: "Separator" }
 
 export type BoxKind = "Info" | "Warning" | "Question"
@@ -73,7 +84,8 @@ export class Desktop extends Context.Service<
     /** The working set in bytes of each of the application's processes. */
     readonly processMemory?: () => ReadonlyMap<number, number>
     readonly popup: (items: ReadonlyArray<MenuItem>, window?: HostWindow, x?: number, y?: number) => void
-    readonly popupAppMenu: (label: string | null, window: HostWindow, x: number, y: number) => void
+    /** They work whichever view has the keyboard. Of two with the same keys the first one runs. */
+    readonly setShortcuts: (shortcuts: ReadonlyArray<Shortcut>) => void
     readonly choose: (window: HostWindow, sections: ReadonlyArray<ChoiceSection>) => Effect.Effect<string | undefined>
     readonly ask: (window: HostWindow, box: MessageBox) => Effect.Effect<number>
     readonly askWithCheckbox: (window: HostWindow, box: MessageBox, checkbox: string) => Effect.Effect<BoxAnswer>
@@ -81,7 +93,8 @@ export class Desktop extends Context.Service<
     readonly askNow: (window: HostWindow, box: MessageBox) => Promise<number>
     readonly pickFile: (window: HostWindow, picker: FilePicker) => Effect.Effect<string | undefined>
     readonly share: (window: HostWindow, url: string, x: number, y: number) => void
-    readonly writeText: (text: string) => void
+    /** Whether the text is in the clipboard now. */
+    readonly writeText: (text: string) => Promise<boolean>
     readonly writePng: (png: Uint8Array) => Effect.Effect<void, DesktopFailed>
     readonly openPath: (path: string) => void
     readonly reveal: (path: string) => void

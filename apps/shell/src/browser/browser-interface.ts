@@ -76,14 +76,8 @@ const tabsOfInterface = (browser: BrowserContext) => {
       return tab.id
     },
     select: browser.select,
-    selectTabAt: (index) => {
-      const tab = browser.profile.order.at(index)
-      if (tab !== undefined) browser.select(tab.id)
-    },
-    selectProfileAt: (index) => {
-      const profile = browser.profiles[index]
-      if (profile !== undefined) browser.selectProfile(profile)
-    },
+    selectTabAt: browser.selectTabAt,
+    selectProfileAt: browser.selectProfileAt,
     close: (id) => browser.close(id, false),
     closeGroup: (id) => browser.closeGroup(id, false),
     move: browser.move,

@@ -5,6 +5,7 @@ import { openArrivingLink } from "./arriving-links.ts"
 import { Browser, browserInterface } from "./browser-interface.ts"
 import { listenToDocuments } from "./channels.ts"
 import type { BrowserContext } from "./context.ts"
+import { shortcutsOf } from "./keyboard.ts"
 import { makeContext } from "./make-context.ts"
 import { startPeriodicJobs } from "./periodic.ts"
 import { servePictures } from "./served-pictures.ts"
@@ -49,6 +50,7 @@ const makeBrowser = Effect.gen(function* () {
 
   startPeriodicJobs(browser)
   reportLostProcesses(browser)
+  browser.desktop.setShortcuts(shortcutsOf(browser))
   browser.desktop.guardQuit(browser.guardDownloads)
   browser.window.guardClose(browser.guardDownloads)
   browser.desktop.beforeQuit(browser.saveEverything)

@@ -5,6 +5,7 @@ import { makeFolderMenu } from "./menus/folder-menu.ts"
 import { makePageMenu } from "./menus/page-menu.ts"
 import { makeSiteMenu } from "./menus/site-menu.ts"
 import { makeTabMenu } from "./menus/tab-menu.ts"
+import { makeNumbered } from "./numbered.ts"
 import type { CommandOperations } from "./operations.ts"
 import { makeQuit } from "./quit.ts"
 
@@ -12,6 +13,7 @@ import { makeQuit } from "./quit.ts"
 export const makeCommands = (browser: BrowserContext): Omit<CommandOperations, "showWindow" | "startedIntro"> => ({
   ...makeRun(browser),
   ...makeActions(browser),
+  ...makeNumbered(browser),
   ...makePageMenu(browser),
   ...makeTabMenu(browser),
   ...makeSiteMenu(browser),

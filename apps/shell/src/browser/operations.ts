@@ -351,6 +351,9 @@ export interface CommandOperations {
   readonly run: (command: ShellCommand) => void
   readonly runUserAction: (id: ActionId, from: ActionSource, reopenable?: boolean) => void
   readonly runAction: (id: ActionId, reopenable: boolean) => void
+  /** In the shown profile's sidebar order; a negative index counts from the end. */
+  readonly selectTabAt: (index: number) => void
+  readonly selectProfileAt: (index: number) => void
   readonly contextMenu: (page: Page, request: ContextMenuRequest, owner?: ProfileRecord) => void
   readonly tabMenu: (id: TabId, x: number, y: number) => void
   readonly siteMenu: (x: number, y: number) => void

@@ -1,5 +1,5 @@
 import type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
-import type { NativeWindow } from "../window/window.ts"
+import type { HostDocument } from "../host/host-document.ts"
 
 export type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
 
@@ -12,9 +12,9 @@ interface BoxOptions {
 
 let lastId = 0
 
-/** Asks the user something in a window. Nothing when the box could not be shown, or its window is gone. */
+/** Asks the user something in a window, or in that of a view. Nothing when the box could not be shown, or its window is gone. */
 export const askInWindow = async (
-  { host }: NativeWindow,
+  { host }: { readonly host?: HostDocument | undefined },
   content: BoxContent,
   { signal, isUrgent = false }: BoxOptions = {},
 ): Promise<BoxAnswer | undefined> => {

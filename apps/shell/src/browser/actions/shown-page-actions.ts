@@ -1,4 +1,7 @@
+import type { Page } from "@ferrune/engine"
+import type { ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { markdownLink } from "../../pages/link-sites.ts"
 import { togglePictureInPicture } from "../../pages/media.ts"
 import type { BrowserContext } from "../context.ts"
 import type { PageAction } from "../operations.ts"
@@ -8,10 +11,9 @@ import { type Handlers, onPage } from "./handlers.ts"
 export const shownPageActions = (browser: BrowserContext) => {
   const run = (action: PageAction) => onPage((page) => browser.runPageAction(page, action, () => {}))
 
-  const copy = (action: "CopyUrl" | "CopyMarkdownUrl", toast: "CopiedUrl" | "CopiedMarkdownUrl") =>
+  const copy = (textOf: (page: Page) => string, toast: ToastKind) =>
     onPage((page) => {
-      browser.runPageAction(page, action, () => {})
-      browser.showToast(toast)
+      void browser.desktop.writeText(textOf(page)).then((isCopied) => isCopied && browser.showToast(toast))
     })
 
   const takeScreenshot = Effect.map(browser.captureSite, ({ copied }) => {
@@ -19,8 +21,8 @@ export const shownPageActions = (browser: BrowserContext) => {
   })
 
   return {
-    CopyUrl: copy("CopyUrl", "CopiedUrl"),
-    CopyMarkdownUrl: copy("CopyMarkdownUrl", "CopiedMarkdownUrl"),
+    CopyUrl: copy((page) => page.url(), "CopiedUrl"),
+    CopyMarkdownUrl: copy((page) => markdownLink(page.title(), page.url()), "CopiedMarkdownUrl"),
     Reload: run("Reload"),
     ReloadWithoutCache: run("ReloadWithoutCache"),
     ClearCache: () => browser.clearCache(browser.profile),

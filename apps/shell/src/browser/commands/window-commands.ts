@@ -1,5 +1,7 @@
 import { PRIVACY_URL, type WindowButton } from "@ferrune/protocol"
+import { live } from "../browser-model.ts"
 import type { BrowserContext } from "../context.ts"
+import { applicationMenu } from "../menus/application-menu.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** The main window itself, what lies beside it, and actions. */
@@ -17,7 +19,12 @@ export const windowCommands = (browser: BrowserContext) => {
   return {
     RunAction: ({ id }) => browser.runUserAction(id, "Ui", true),
     PressWindowButton: ({ button }) => press[button](),
-    ShowAppMenu: ({ menu, x, y }) => browser.desktop.popupAppMenu(menu, window, x, y),
+    ShowAppMenu: ({ menu, x, y }) => {
+      // The menu edits the page's text, not that of the interface in which it was clicked.
+      const tab = browser.shownTab()
+      if (tab) live(tab)?.focus()
+      browser.desktop.popup(applicationMenu(browser, menu), window, x, y)
+    },
     ShowPrivacyPolicy: () => browser.openRazaziVav(PRIVACY_URL),
     OpenPeekInTab: () => void browser.peekToTab(),
     CloseSidePanel: () => browser.closeSidePanel(browser.profile),

@@ -2,7 +2,6 @@ import type { MenuItem } from "@ferrune/engine"
 import {
   childrenOf,
   type FolderId,
-  findFolder,
   foldersOf,
   holds,
   levelOf,

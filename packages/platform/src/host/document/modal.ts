@@ -34,10 +34,11 @@ const focusedElement = (): Element | null => {
 }
 
 const focus = (element: Element | null | undefined): void => {
+  const own = element?.ownerDocument.defaultView
+  if (own !== window) own?.focus()
   // An element's own focus stops at a frame and doesn't go on to where it was inside.
-  if (element instanceof HTMLIFrameElement) return element.contentWindow?.focus()
-  if (element?.ownerDocument !== document) element?.ownerDocument.defaultView?.focus()
-  ;(element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
+  if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
+  else (element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
 }
 
 /** Gives a view the keyboard, at the element that had it last. */

@@ -1,0 +1,36 @@
+import type { Desktop } from "@ferrune/engine"
+import type { Application } from "@ferrune/platform"
+import { Effect } from "effect"
+import { quitIsAsked } from "./quit-state.ts"
+
+const HOLD = "2 seconds"
+
+type QuitProtocol = Pick<Desktop["Service"], "guardQuit" | "beforeQuit" | "willQuit" | "holdQuit" | "quit">
+
+/** Who is asked before the application ends, who hears of it, and what it still waits for. */
+export const makeQuitProtocol = (application: Application): QuitProtocol => {
+  const guards: Array<() => boolean> = []
+  const holds: Array<Effect.Effect<unknown>> = []
+  let released = false
+  const quit = () => void application.quit()
+
+  // First of all: whoever else hears of the quit knows whether it goes on.
+  application.on("beforeQuit", (attempt) => {
+    if (quitIsAsked() && !guards.every((guard) => guard())) attempt.cancel()
+  })
+  application.on("willQuit", (attempt) => {
+    if (released || holds.length === 0) return
+    released = true
+    attempt.cancel()
+    const held = Effect.forEach(holds, Effect.exit, { concurrency: "unbounded" })
+    Effect.runFork(held.pipe(Effect.timeoutOption(HOLD), Effect.ensuring(Effect.sync(quit))))
+  })
+
+  return {
+    guardQuit: (guard) => void guards.push(guard),
+    beforeQuit: (listener) => void application.on("beforeQuit", listener),
+    willQuit: (listener) => void application.on("willQuit", listener),
+    holdQuit: (work) => void holds.push(work),
+    quit,
+  }
+}
