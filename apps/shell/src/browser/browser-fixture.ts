@@ -127,6 +127,7 @@ const variables = (): Omit<Variables, "profile"> => ({
   defaultBrowser: false,
   renamingFolder: null,
   renamingTab: null,
+  siteCapture: null,
   untrustedHosts: new Set(),
   windowClosing: false,
   windowShown: true,

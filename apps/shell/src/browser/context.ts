@@ -9,6 +9,7 @@ import type {
   Overlay,
   ProfileId,
   RazaziVavId,
+  SiteCapture,
   TabGroup,
   TabId,
   TabZone,
@@ -77,6 +78,8 @@ export interface Variables {
   defaultBrowser: boolean
   renamingFolder: FolderId | null
   renamingTab: TabId | null
+  /** The last one that the site controls took. */
+  siteCapture: SiteCapture | null
   readonly untrustedHosts: Set<string>
   windowClosing: boolean
   windowShown: boolean

@@ -36,6 +36,7 @@ const siteOf = (browser: BrowserContext, page: Page): Site => {
     zoom: Math.round(page.zoom() * 100),
     boostHost: boostHostFor(url),
     boost: boostFor(boosts, url) ?? null,
+    ...(browser.siteCapture === null ? {} : { capture: browser.siteCapture }),
   }
 }
 

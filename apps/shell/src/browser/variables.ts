@@ -37,6 +37,7 @@ export const variablesOf = ({ prefs, themes, profiles, agentEnabled }: Settings)
   defaultBrowser: false,
   renamingFolder: null,
   renamingTab: null,
+  siteCapture: null,
   untrustedHosts: new Set(),
   windowClosing: false,
   windowShown: false,

@@ -10,9 +10,14 @@ export const siteCommands = (browser: BrowserContext) => {
       .activate(browser.ui.page, action)
       .pipe(Effect.catch((cause) => Effect.logWarning("Extension activation failed", cause)))
 
+  const captureSite = Effect.map(browser.captureSite, (outcome) => {
+    browser.siteCapture = { id: (browser.siteCapture?.id ?? 0) + 1, ...outcome }
+    browser.publish()
+  })
+
   return {
     ShareSite: ({ x, y }) => browser.shareSite(x, y),
-    CaptureSite: () => void browser.runFork(browser.captureSite),
+    CaptureSite: () => void browser.runFork(captureSite),
     SetSitePermission: ({ permission, setting }) => browser.setSitePermission(permission, setting),
     AnswerPermissionPrompt: ({ id, answer }) => browser.answerPrompt(id, answer),
     AnswerSignIn: ({ id, credentials }) => {
