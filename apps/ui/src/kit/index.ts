@@ -1,5 +1,6 @@
 export { Button, IconButton, Switch, sheetCloseButton, sparkBurst } from "./buttons.tsx"
 export { Dialog, HoldFocus } from "./dialog.tsx"
+export { COPY_FEEDBACK_MILLIS } from "./feedback.ts"
 export { Slider, TextField } from "./fields.tsx"
 export type { Glyph } from "./glyphs.ts"
 export { hapticStep } from "./haptic-step.ts"

@@ -1,9 +1,8 @@
 import { sendAction, sendCommand, wait } from "../../bridge/index.ts"
+import { COPY_FEEDBACK_MILLIS } from "../../kit/index.ts"
 import { measureElement } from "../../runtime/index.ts"
 import type { Rules } from "../rules.ts"
 import type { AddressBarMessage } from "./message.ts"
-
-const COPY_FEEDBACK_MILLIS = 1200
 
 export const WaitAfterCopy = wait("address/WaitAfterCopy")
 
