@@ -26,7 +26,7 @@ const closed = (state: BrowserState): BrowserState => ({
 const actions: Readonly<Partial<Record<string, (state: BrowserState) => BrowserState>>> = {
   ToggleSidebar: (state) => ({ ...state, sidebarVisible: !state.sidebarVisible }),
   ResetSidebarWidth: (state) => ({ ...state, sidebarWidth: 260 }),
-  CopyUrl: (state) => opened(state, "Toast"),
+  CopyUrl: (state) => (state.overlay === null ? opened(state, "Toast") : state),
   ClearToday: (state) => ({
     ...state,
     tabs: state.tabs.filter(({ zone, id }) => zone !== "Today" || id === state.activeTabId),

@@ -2,13 +2,17 @@ import { Downloads } from "./downloads/index.ts"
 import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
 import { Menu } from "./menu/index.ts"
+import { NewMenu } from "./new-menu/index.ts"
 import { PermissionPrompt, SignIn } from "./prompts/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
+import { SiteControls } from "./site-controls/index.ts"
 import { SplitDrop } from "./split-drop/index.ts"
 import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
 export const layers: ReadonlyArray<Layer> = [
+  SiteControls,
+  NewMenu,
   Shortcuts,
   Downloads,
   FindBar,

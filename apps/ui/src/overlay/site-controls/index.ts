@@ -1,0 +1,1 @@
+export { SiteControls } from "./site-controls.tsx"

@@ -1,0 +1,60 @@
+import { type BrowserState, nextPermissionSetting, type SitePermission } from "@ferrune/protocol"
+import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
+import { COPY_FEEDBACK_MILLIS } from "../../kit/index.ts"
+import type { LayerModel, LayerNext } from "../layer/index.ts"
+import type { Own, SiteControlsMessage, SiteFeedback } from "./message.ts"
+
+type Model = LayerModel<Own>
+type Step = LayerNext<Own, SiteControlsMessage>
+
+const WaitAfterFeedback = wait("site/WaitAfterFeedback")
+const endFeedbackLater = WaitAfterFeedback(
+  { millis: COPY_FEEDBACK_MILLIS },
+  () => ({ _tag: "CompletedWaitAfterFeedback" }) as const,
+)
+
+const tell = (model: Model, feedback: SiteFeedback): Step => [{ ...model, feedback }, [endFeedbackLater]]
+
+/** A picture is told of only once it is known what became of it. */
+export const followed = (model: Model, before: BrowserState): Step => {
+  const capture = model.browser?.site?.capture
+  if (capture === undefined || capture.id === before.site?.capture?.id) return [model]
+  return tell(model, { _tag: "TookScreenshot", capture })
+}
+
+const stepPermission = ({ browser }: Model, permission: SitePermission) => {
+  const setting = browser?.site?.permissions[permission]
+  if (setting === undefined) return []
+  return [sendCommand({ _tag: "SetSitePermission", permission, setting: nextPermissionSetting(setting) })]
+}
+
+const rounded = ({ x, y }: { readonly x: number; readonly y: number }) => ({ x: Math.round(x), y: Math.round(y) })
+
+export const update = (model: Model, message: SiteControlsMessage): Step => {
+  switch (message._tag) {
+    case "ClickedShare":
+      return [model, [sendCommand({ _tag: "ShareSite", ...rounded(message) })]]
+    case "ClickedCopyLink": {
+      const [next, commands = []] = tell(model, { _tag: "CopiedLink" })
+      return [next, [sendAction("CopyUrl"), ...commands]]
+    }
+    case "ClickedScreenshot":
+      return [model, [sendCommand({ _tag: "CaptureSite" })]]
+    case "CompletedWaitAfterFeedback":
+      return [{ ...model, feedback: null }]
+    case "ClickedDeveloperTools":
+      return [model, [sendAction("OpenDevTools"), sendCloseOverlay]]
+    case "ClickedPermission":
+      return [model, stepPermission(model, message.permission)]
+    case "ClickedSound":
+      return [model, [sendCommand({ _tag: "ToggleSiteMuted" })]]
+    case "ClickedZoomOut":
+      return [model, [sendCommand({ _tag: "ZoomSite", direction: "Out" })]]
+    case "ClickedZoomIn":
+      return [model, [sendCommand({ _tag: "ZoomSite", direction: "In" })]]
+    case "ClickedMore":
+      return [model, [sendCommand({ _tag: "ShowSiteMenu", ...rounded(message) })]]
+    default:
+      return message satisfies never
+  }
+}
