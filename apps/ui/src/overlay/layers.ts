@@ -3,6 +3,7 @@ import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
 import { Menu } from "./menu/index.ts"
 import { NewMenu } from "./new-menu/index.ts"
+import { Peek } from "./peek/index.ts"
 import { PermissionPrompt, SignIn } from "./prompts/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
 import { SiteControls } from "./site-controls/index.ts"
@@ -16,6 +17,7 @@ export const layers: ReadonlyArray<Layer> = [
   Shortcuts,
   Downloads,
   FindBar,
+  Peek,
   PermissionPrompt,
   SignIn,
   Menu,
