@@ -1,9 +1,10 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Desktop } from "@ferrune/engine"
 import type { Application } from "@ferrune/platform"
 import { Effect } from "effect"
 import { quitIsAsked } from "./quit-state.ts"
 
-const HOLD = "2 seconds"
+const HOLD_MS = 2_000
 
 type QuitProtocol = Pick<Desktop["Service"], "guardQuit" | "beforeQuit" | "willQuit" | "holdQuit" | "quit">
 
@@ -22,8 +23,8 @@ export const makeQuitProtocol = (application: Application): QuitProtocol => {
     if (released || holds.length === 0) return
     released = true
     attempt.cancel()
-    const held = Effect.forEach(holds, Effect.exit, { concurrency: "unbounded" })
-    Effect.runFork(held.pipe(Effect.timeoutOption(HOLD), Effect.ensuring(Effect.sync(quit))))
+    const held = Promise.all(holds.map((work) => Effect.runPromiseExit(work)))
+    void Promise.race([held, wait(HOLD_MS)]).then(quit)
   })
 
   return {

@@ -58,6 +58,7 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   const dialog = createModal("box")
   const check = element("input", { type: "checkbox" })
   const text = element("input", { value: field ?? "", ariaLabel: detail, autofocus: field !== undefined })
+  text.onfocus = () => text.select()
   let shownAt = 0
 
   const press = (button: number, { isTrusted, timeStamp }: Event) => {
