@@ -24,8 +24,8 @@ export type LayerDefinition<Own extends object, Message extends Tagged> = LayerB
   readonly backdrop?: boolean
   /** Whether Escape closes it wherever the focus is. Yes unless this says no. */
   readonly closesOnEscape?: boolean
-  /** Whether it is drawn even while closed, so that it can grow out of that. */
-  readonly waitsDrawn?: boolean
+  /** What it listens to even while closed. */
+  readonly sources?: ReadonlyArray<Subscription<Message>>
   readonly view: (props: LayerProps<Own, Message>) => ComponentChildren
 }
 
@@ -53,14 +53,12 @@ const drawLayer = <Own extends object, Message extends Tagged>(
   send: Send<Message | LifecycleMessage>,
 ) => {
   const open = isShown(layer, model)
-  const shown = open ? model.browser : (model.leaving ?? (layer.waitsDrawn === true ? model.browser : null))
+  const shown = open ? model.browser : model.leaving
   if (shown === null) return null
   const style = { ...themeVariables(currentTheme(shown).backdrop), ...layer.style?.(shown) }
   return (
     <div class={classOf(layer, open, model.leaving !== null)} style={style}>
-      {layer.backdrop === false ? null : (
-        <div class="outside" onPointerDown={() => send({ _tag: "PressedOutside" })} />
-      )}
+      {layer.backdrop === false ? null : <div class="outside" onPointerDown={() => send({ _tag: "PressedOutside" })} />}
       {layer.view({ model, shown, open, send })}
     </div>
   )
@@ -81,7 +79,7 @@ export const defineLayer = <Own extends object, Message extends Tagged = never>(
     name: layer.name,
     init: () => [initial],
     update,
-    subscriptions: (model) => [states, ...(isShown(layer, model) ? whileShown(model) : [])],
+    subscriptions: (model) => [states, ...(layer.sources ?? []), ...(isShown(layer, model) ? whileShown(model) : [])],
     view: (model, send) => drawLayer(layer, model, send),
   })
   return { name: layer.name, shows: layer.shows, Placed, initial, update }

@@ -35,7 +35,7 @@ const view = ({ model: { query }, shown, open, send }: LayerProps<ShortcutsModel
   const sections = filterShortcuts(query)
   const mac = systemWindowButtons(shown)
   return (
-    <Dialog label="Keyboard Shortcuts" class="palette sheet shortcut-list" leaving={!open}>
+    <Dialog label="Keyboard Shortcuts" class="palette shortcut-list" leaving={!open}>
       <div class="palette-field">
         {glyphIcon("search")}
         <TextField

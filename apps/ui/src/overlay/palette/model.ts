@@ -1,0 +1,31 @@
+import { type BrowserState, type History, paletteModeOf } from "@ferrune/protocol"
+import { activeTab } from "../../kit/index.ts"
+import type { LayerModel } from "../layer/index.ts"
+import type { PaletteResult } from "./result.ts"
+import { type PaletteResults, paletteResults } from "./results.ts"
+
+export type Point = { readonly x: number; readonly y: number }
+
+export type PaletteModel = {
+  readonly history: History
+  readonly query: string
+  /** Whether the last edit added something, so that more may be added to it. */
+  readonly completing: boolean
+  /** Counted across all sections. */
+  readonly highlighted: number
+  /** Where the pointer was when it last chose a row. */
+  readonly pointer: Point | null
+}
+
+export const untouched: PaletteModel = { history: [], query: "", completing: false, highlighted: 0, pointer: null }
+
+export const openedWith = (state: BrowserState): string =>
+  paletteModeOf(state) === "CurrentTab" ? (activeTab(state)?.url ?? "") : ""
+
+const NOTHING: PaletteResults = { completion: null, sections: [] }
+
+export const resultsOf = (model: LayerModel<PaletteModel>): PaletteResults =>
+  model.browser === null ? NOTHING : paletteResults(model.browser, model)
+
+export const resultAt = (model: LayerModel<PaletteModel>, index: number): PaletteResult | undefined =>
+  resultsOf(model).sections.flatMap(({ items }) => items)[index]

@@ -1,0 +1,29 @@
+import { paletteModeOf } from "@ferrune/protocol"
+import { histories } from "../../bridge/index.ts"
+import { focusElement, selectElementText } from "../../runtime/index.ts"
+import { defineLayer } from "../layer/index.ts"
+import type { PaletteMessage } from "./message.ts"
+import { openedWith, type PaletteModel, untouched } from "./model.ts"
+import { update } from "./update.ts"
+import { FIELD, PaletteView } from "./view.tsx"
+
+/** The command bar: one field for addresses, searches, tabs and actions. */
+export const Palette = defineLayer<PaletteModel, PaletteMessage>({
+  name: "Palette",
+  class: "palette-layer",
+  shows: (state) => paletteModeOf(state) ?? null,
+  exitMillis: 120,
+  initial: untouched,
+  opened: (state, { history }) => [
+    { ...untouched, history, query: openedWith(state) },
+    [focusElement(FIELD), selectElementText(FIELD)],
+  ],
+  // The main process tells the history of a profile only once, and before it opens the command bar.
+  remembers: (model) =>
+    model.leaving === null && (model.browser === null || paletteModeOf(model.browser) === undefined)
+      ? { ...untouched, history: model.history }
+      : model,
+  sources: [histories((history): PaletteMessage => ({ _tag: "ChangedHistory", history }))],
+  update,
+  view: PaletteView,
+})

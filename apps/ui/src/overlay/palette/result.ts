@@ -1,0 +1,17 @@
+import type { Action, AppIconId, ArchivedTab, HistoryEntry, Tab } from "@ferrune/protocol"
+
+/** One thing that the command bar can do, with all that its row shows. */
+export type PaletteResult =
+  | { readonly _tag: "Go"; readonly input: string; readonly url: string }
+  | { readonly _tag: "Search"; readonly input: string }
+  | { readonly _tag: "SwitchTab"; readonly tab: Tab }
+  | { readonly _tag: "RestoreTab"; readonly tab: ArchivedTab }
+  | { readonly _tag: "OpenHistory"; readonly entry: HistoryEntry }
+  | { readonly _tag: "FerruneApp"; readonly title: string; readonly url: string; readonly icon: AppIconId }
+  | { readonly _tag: "RunAction"; readonly action: Action; readonly title: string }
+
+export type PaletteSection = {
+  readonly title: string
+  /** Never empty. */
+  readonly items: ReadonlyArray<PaletteResult>
+}

@@ -1,0 +1,49 @@
+import { sendCommand } from "../../bridge/index.ts"
+import { revealElement } from "../../runtime/index.ts"
+import type { LayerModel, LayerNext } from "../layer/index.ts"
+import { stepThroughList } from "../search/index.ts"
+import type { PaletteMessage } from "./message.ts"
+import { type PaletteModel, resultAt, resultsOf } from "./model.ts"
+import { resultCommand } from "./result-command.ts"
+
+type Model = LayerModel<PaletteModel>
+type Step = LayerNext<PaletteModel, PaletteMessage>
+
+export const HIGHLIGHTED = "Palette.highlighted"
+
+const choose = (model: Model, index: number): Step => {
+  const result = resultAt(model, index)
+  if (result === undefined || model.browser === null) return [model]
+  return [model, [sendCommand(resultCommand(result, model.browser))]]
+}
+
+export const update = (model: Model, message: PaletteMessage): Step => {
+  switch (message._tag) {
+    case "ChangedHistory":
+      return [{ ...model, history: message.history }]
+    case "UpdatedQuery": {
+      const completing = !message.inputType.startsWith("delete")
+      return [{ ...model, query: message.value, completing, highlighted: 0 }]
+    }
+    case "AcceptedCompletion": {
+      const { completion } = resultsOf(model)
+      return [completion === null ? model : { ...model, query: completion.text, completing: false, highlighted: 0 }]
+    }
+    case "PressedArrow": {
+      const count = resultsOf(model).sections.reduce((sum, { items }) => sum + items.length, 0)
+      const highlighted = stepThroughList(message.key, model.highlighted, count)
+      return highlighted === null ? [model] : [{ ...model, highlighted }, [revealElement(HIGHLIGHTED)]]
+    }
+    case "PressedEnter":
+      return choose(model, model.highlighted)
+    case "HoveredResult": {
+      // When the list moves under a pointer that rests, the keyboard keeps its row.
+      const rests = message.at.x === model.pointer?.x && message.at.y === model.pointer.y
+      return [rests ? model : { ...model, highlighted: message.index, pointer: message.at }]
+    }
+    case "ClickedResult":
+      return choose(model, message.index)
+    default:
+      return message satisfies never
+  }
+}

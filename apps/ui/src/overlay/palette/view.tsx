@@ -1,0 +1,123 @@
+import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
+import { Dialog, glyphIcon } from "../../kit/index.ts"
+import { named, type Send } from "../../runtime/index.ts"
+import type { LayerProps } from "../layer/index.ts"
+import { SearchField } from "../search/index.ts"
+import type { Completion } from "./completion.ts"
+import type { PaletteMessage } from "./message.ts"
+import type { PaletteModel } from "./model.ts"
+import type { PaletteResult, PaletteSection } from "./result.ts"
+import { resultRow } from "./result-row.tsx"
+import { paletteResults } from "./results.ts"
+import { HIGHLIGHTED } from "./update.ts"
+
+type Sending = Send<PaletteMessage>
+
+export const FIELD = "Palette.field"
+const LIST = "palette-results"
+const idOf = (index: number) => `palette-result-${index}`
+
+/** Lies behind the typed text, so that its rest shows without being part of the value. */
+const echo = (query: string, { text }: Completion) => (
+  <span class="echo" aria-hidden="true">
+    <span style={{ visibility: "hidden" }}>{query}</span>
+    <mark>{text.slice(query.length)}</mark>
+  </span>
+)
+
+const messageOf = (key: string, field: HTMLInputElement, completes: boolean): PaletteMessage | undefined => {
+  const isAtEnd = field.selectionStart === field.value.length
+  if (completes && (key === "Tab" || (key === "ArrowRight" && isAtEnd))) return { _tag: "AcceptedCompletion" }
+  if (key === "ArrowDown" || key === "ArrowUp") return { _tag: "PressedArrow", key }
+  return key === "Enter" ? { _tag: "PressedEnter" } : undefined
+}
+
+type FieldProps = {
+  readonly model: PaletteModel
+  readonly shown: BrowserState
+  readonly completion: Completion | null
+  readonly send: Sending
+}
+
+const FieldRow = ({ model: { query, highlighted }, shown, completion, send }: FieldProps) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the search field is the control
+  <label class="palette-field">
+    {glyphIcon("search")}
+    {completion === null ? null : echo(query, completion)}
+    <SearchField
+      name={FIELD}
+      label="Search or enter URL"
+      placeholder={privateOnScreen(shown) ? "Search Privately or Enter URL…" : "Rechercher ou saisir une adresse…"}
+      value={query}
+      list={LIST}
+      highlighted={idOf(highlighted)}
+      typed={(value, inputType) => send({ _tag: "UpdatedQuery", value, inputType })}
+      pressed={(key, field) => {
+        const message = messageOf(key, field, completion !== null)
+        if (message !== undefined) send(message)
+        return message !== undefined
+      }}
+    />
+  </label>
+)
+
+type ListProps = {
+  readonly sections: ReadonlyArray<PaletteSection>
+  readonly shown: BrowserState
+  readonly highlighted: number
+  readonly send: Sending
+}
+
+const resultView = (result: PaletteResult, index: number, { shown, highlighted, send }: ListProps) => {
+  const { icon, title, detail = "", hint } = resultRow(result, shown)
+  const chosen = index === highlighted
+  return (
+    <button
+      key={index}
+      {...(chosen ? named(HIGHLIGHTED) : {})}
+      id={idOf(index)}
+      type="button"
+      role="option"
+      tabIndex={-1}
+      class={chosen ? "result highlighted" : "result"}
+      aria-selected={chosen}
+      onPointerEnter={({ clientX: x, clientY: y }) => send({ _tag: "HoveredResult", index, at: { x, y } })}
+      onClick={() => send({ _tag: "ClickedResult", index })}
+    >
+      {icon}
+      <span class="title">{title}</span>
+      {detail === "" ? null : <span class="soft">{detail}</span>}
+      {hint}
+    </button>
+  )
+}
+
+const ResultList = (props: ListProps) => {
+  let index = 0
+  return (
+    // A press on a row leaves the caret in the field.
+    <div id={LIST} class="results" role="listbox" aria-label="Results" tabIndex={-1} onMouseDown={keepFocus}>
+      {props.sections.map(({ title, items }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place in a list of options
+        <div key={title} role="group" aria-label={title}>
+          <h3>{title}</h3>
+          {items.map((result) => resultView(result, index++, props))}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
+export const PaletteView = ({ model, shown, open, send }: LayerProps<PaletteModel, PaletteMessage>) => {
+  const { completion, sections } = paletteResults(shown, model)
+  return (
+    <Dialog label="Command Bar" class="palette" leaving={!open}>
+      <FieldRow model={model} shown={shown} completion={open ? completion : null} send={send} />
+      {sections.length === 0 ? null : (
+        <ResultList sections={sections} shown={shown} highlighted={model.highlighted} send={send} />
+      )}
+    </Dialog>
+  )
+}
