@@ -1,9 +1,12 @@
+import { Archive } from "./archive/index.ts"
 import { Downloads } from "./downloads/index.ts"
 import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
 import { Menu } from "./menu/index.ts"
 import { NewMenu } from "./new-menu/index.ts"
+import { Palette } from "./palette/index.ts"
 import { Peek } from "./peek/index.ts"
+import { ProfileEditor } from "./profile-editor/index.ts"
 import { PermissionPrompt, SignIn } from "./prompts/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
 import { SiteControls } from "./site-controls/index.ts"
@@ -12,8 +15,11 @@ import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
 export const layers: ReadonlyArray<Layer> = [
+  Palette,
   SiteControls,
+  ProfileEditor,
   NewMenu,
+  Archive,
   Shortcuts,
   Downloads,
   FindBar,

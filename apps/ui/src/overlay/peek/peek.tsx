@@ -1,0 +1,59 @@
+import { type BrowserState, PEEK_HEADER_HEIGHT, type Peek as PeekRecord } from "@ferrune/protocol"
+import { sendCommand } from "../../bridge/index.ts"
+import { Button, glyphIcon, hostLabel, IconButton } from "../../kit/index.ts"
+import { defineLayer, type LayerProps } from "../layer/index.ts"
+
+export type PeekMessage = { readonly _tag: "ClickedOpenInTab" }
+
+const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?._tag === "Peek" ? peek : null)
+
+const heading = ({ title, url }: PeekRecord) =>
+  title === "" ? (
+    <span class="label">{hostLabel(url)}</span>
+  ) : (
+    <span class="label">
+      {title} <span class="soft">{hostLabel(url)}</span>
+    </span>
+  )
+
+// The page itself is a view of its own; it lies above this card and has the keyboard.
+const card = (peek: PeekRecord, { open, send }: LayerProps<{}, PeekMessage>) => (
+  <div
+    class={peek.loading ? "float peek loading" : "float peek"}
+    role="dialog"
+    aria-label={peek.title || "Peek"}
+    inert={!open}
+  >
+    <header>
+      {heading(peek)}
+      <Button title="Open in a new tab" onClick={() => send({ _tag: "ClickedOpenInTab" })}>
+        {glyphIcon("expand")}
+        Open in Tab
+      </Button>
+      <IconButton icon="close" label="Close" onClick={() => send({ _tag: "ClickedClose" })} />
+    </header>
+  </div>
+)
+
+export const Peek = defineLayer<{}, PeekMessage>({
+  name: "Peek",
+  class: "peek-layer",
+  shows: (state) => peekIn(state) && "peek",
+  exitMillis: 150,
+  initial: {},
+  update: (model) => [model, [sendCommand({ _tag: "OpenPeekInTab" })]],
+  style: (shown) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = peekIn(shown)?.frame ?? {}
+    return {
+      "--peek-x": `${x}px`,
+      "--peek-y": `${y}px`,
+      "--peek-width": `${width}px`,
+      "--peek-height": `${height}px`,
+      "--peek-header": `${PEEK_HEADER_HEIGHT}px`,
+    }
+  },
+  view: (props) => {
+    const peek = peekIn(props.shown)
+    return peek && card(peek, props)
+  },
+})
