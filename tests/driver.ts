@@ -42,6 +42,10 @@ export class DrivenBrowser {
     return browser
   }
 
+  get processId(): number {
+    return this.#process.pid ?? 0
+  }
+
   /** Sends a command the way that the main interface document does. */
   async send(command: ShellCommand): Promise<void> {
     await this.run(`vesk.send(${JSON.stringify(command)})`)
