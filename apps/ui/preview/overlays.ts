@@ -1,4 +1,4 @@
-import { type BrowserState, MenuId, ProfileId, PromptId, SignInId, TabId } from "@ferrune/protocol"
+import { ArchivedTabId, type BrowserState, MenuId, ProfileId, PromptId, SignInId, TabId } from "@ferrune/protocol"
 import { downloads } from "./states.ts"
 
 type Change = Partial<BrowserState>
@@ -38,6 +38,15 @@ const menu: NonNullable<BrowserState["menu"]> = {
   ],
 }
 
+const archived = ["Carnet de route", "Billets de train", "Météo", "Musée des Arts, expositions"].map((title, at) => ({
+  id: ArchivedTabId.make(`archived-${at}`),
+  url: `https://www.${title.split(" ")[0]?.toLowerCase()}.example/`,
+  title,
+  favicon: null,
+  archivedAt: Date.now() - at ** 3 * 5_000_000,
+  reason: at === 1 ? ("Cleared" as const) : ("Archived" as const),
+}))
+
 /** What `?overlay=` may name: the fields that the main process sets to open it. */
 export const overlays: Readonly<Record<string, Change>> = {
   Palette: { overlay: { _tag: "Palette", mode: "NewTab" } },
@@ -56,7 +65,7 @@ export const overlays: Readonly<Record<string, Change>> = {
     overlay: { _tag: "Downloads", anchor: { x: 8, y: 864, width: 28, height: 28 }, expanded: true },
     downloads,
   },
-  Archive: { overlay: { _tag: "Archive" } },
+  Archive: { overlay: { _tag: "Archive" }, archive: { after: "12Hours", tabs: archived } },
   Shortcuts: { overlay: { _tag: "Shortcuts" } },
   Feedback: { overlay: { _tag: "Feedback", sending: false, failed: false } },
   Settings: { overlay: { _tag: "Settings", section: null } },

@@ -1,5 +1,5 @@
 import type { History } from "@ferrune/protocol"
-import type { Point } from "./model.ts"
+import type { Point } from "../search/index.ts"
 
 export type PaletteMessage =
   | { readonly _tag: "ChangedHistory"; readonly history: History }

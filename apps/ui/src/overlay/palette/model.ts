@@ -1,10 +1,9 @@
 import { type BrowserState, type History, paletteModeOf } from "@ferrune/protocol"
 import { activeTab } from "../../kit/index.ts"
 import type { LayerModel } from "../layer/index.ts"
+import type { Point } from "../search/index.ts"
 import type { PaletteResult } from "./result.ts"
 import { type PaletteResults, paletteResults } from "./results.ts"
-
-export type Point = { readonly x: number; readonly y: number }
 
 export type PaletteModel = {
   readonly history: History

@@ -1,7 +1,7 @@
 import { sendCommand } from "../../bridge/index.ts"
 import { revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
-import { stepThroughList } from "../search/index.ts"
+import { samePoint, stepThroughList } from "../search/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { type PaletteModel, resultAt, resultsOf } from "./model.ts"
 import { resultCommand } from "./result-command.ts"
@@ -36,11 +36,9 @@ export const update = (model: Model, message: PaletteMessage): Step => {
     }
     case "PressedEnter":
       return choose(model, model.highlighted)
-    case "HoveredResult": {
-      // When the list moves under a pointer that rests, the keyboard keeps its row.
-      const rests = message.at.x === model.pointer?.x && message.at.y === model.pointer.y
-      return [rests ? model : { ...model, highlighted: message.index, pointer: message.at }]
-    }
+    case "HoveredResult":
+      if (samePoint(message.at, model.pointer)) return [model]
+      return [{ ...model, highlighted: message.index, pointer: message.at }]
     case "ClickedResult":
       return choose(model, message.index)
     default:

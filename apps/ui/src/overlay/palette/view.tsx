@@ -2,7 +2,7 @@ import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
 import { Dialog, glyphIcon } from "../../kit/index.ts"
 import { named, type Send } from "../../runtime/index.ts"
 import type { LayerProps } from "../layer/index.ts"
-import { SearchField } from "../search/index.ts"
+import { keepFocus, SearchField } from "../search/index.ts"
 import type { Completion } from "./completion.ts"
 import type { PaletteMessage } from "./message.ts"
 import type { PaletteModel } from "./model.ts"
@@ -107,8 +107,6 @@ const ResultList = (props: ListProps) => {
     </div>
   )
 }
-
-const keepFocus = (event: MouseEvent) => event.preventDefault()
 
 export const PaletteView = ({ model, shown, open, send }: LayerProps<PaletteModel, PaletteMessage>) => {
   const { completion, sections } = paletteResults(shown, model)

@@ -38,9 +38,3 @@ export const SearchField = ({ name, label, list, highlighted, typed, pressed, ..
     }}
   />
 )
-
-/** The row that an arrow key leads to, round the ends; null for other keys. */
-export const stepThroughList = (key: string, current: number, count: number): number | null => {
-  const step = key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0
-  return step === 0 || count === 0 ? null : (current + step + count) % count
-}
