@@ -1,31 +1,10 @@
 import { type BrowserUpdate, DEFAULT_PROFILE_ID, type RazaziVavId, type TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { makeIcons } from "../pages/icons.ts"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
-import { makePublishing } from "./publishing.ts"
 import type { RazaziVavRecord } from "./records.ts"
-import { makeSiteControls } from "./site-controls.ts"
-import { makeState } from "./state.ts"
-import { makeTabRows } from "./tab-rows.ts"
-
-const publishing = (browser: TestBrowser) => {
-  Object.assign(browser.desktop, {
-    appearance: () => "Light",
-    version: "1.0.0",
-    defaultBrowserRoute: "Direct",
-  })
-  Object.assign(browser.window, { translucency: () => "Live" })
-  Object.assign(browser.downloads, { list: () => [], privateIds: () => new Set() })
-  Object.assign(browser, {
-    arcSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
-    chromiumSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
-    icons: makeIcons(),
-  })
-  for (const profile of browser.profiles) Object.assign(profile.session.extensions, { list: () => [] })
-  Object.assign(browser, makePublishing(browser), makeState(browser), makeTabRows(browser), makeSiteControls(browser))
-}
+import { publishing } from "./state-fixture.ts"
 
 const updatesOf = (view: TestBrowser["ui"]) =>
   (view.page as FakePage).sent.flatMap(([channel, update]) =>

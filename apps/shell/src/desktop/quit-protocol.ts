@@ -1,7 +1,7 @@
-import { setTimeout as wait } from "node:timers/promises"
 import type { Desktop } from "@ferrune/engine"
 import type { Application } from "@ferrune/platform"
 import { Effect } from "effect"
+import { startQuitDeadline } from "../quit-deadline.ts"
 import { quitIsAsked } from "./quit-state.ts"
 
 const HOLD_MS = 2_000
@@ -18,13 +18,15 @@ export const makeQuitProtocol = (application: Application): QuitProtocol => {
   // First of all: whoever else hears of the quit knows whether it goes on.
   application.on("beforeQuit", (attempt) => {
     if (quitIsAsked() && !guards.every((guard) => guard())) attempt.cancel()
+    else startQuitDeadline()
   })
   application.on("willQuit", (attempt) => {
     if (released || holds.length === 0) return
     released = true
     attempt.cancel()
     const held = Promise.all(holds.map((work) => Effect.runPromiseExit(work)))
-    void Promise.race([held, wait(HOLD_MS)]).then(quit)
+    const limit = new Promise((resolve) => setTimeout(resolve, HOLD_MS))
+    void Promise.race([held, limit]).then(quit)
   })
 
   return {

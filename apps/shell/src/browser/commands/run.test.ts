@@ -1,0 +1,87 @@
+import type { View } from "@ferrune/engine"
+import { DEFAULT_THEME_ID, PRESET_THEMES, type ShellCommand, ThemeId } from "@ferrune/protocol"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf } from "../browser-fixture.ts"
+import { commanding } from "../state-fixture.ts"
+
+const A = "https://a.test/"
+const B = "https://b.test/"
+
+it(
+  "takes a sleeping tab to a new address without waking its old one",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const tab = browser.add("Pinned", A)
+    tab.history = { entries: [{ url: A, title: "" }], index: 0 }
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: B })
+    yield* browser.pass()
+    expect(pageOf(tab).loads).toEqual([B])
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: A })
+    expect(pageOf(tab).loads).toEqual([B, A])
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
+    browser.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
+    expect([pageOf(tab).loads.length, browser.tabs.size]).toEqual([2, 1])
+    expect(browser.overlay).toEqual({ _tag: "Settings", section: "Privacy" })
+  }),
+)
+
+it(
+  "deletes a theme for all profiles that wear it, if it can be deleted at all",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const own = ThemeId.make("custom-1")
+    const preset = PRESET_THEMES[1]!
+    const secret = browser.addProfile("secret", { private: true })
+    const [one, two] = [browser.profile, browser.addProfile("two", { themeId: own })]
+    one.themeId = preset.id
+    browser.themes = { themeId: preset.id, themes: [{ ...preset, id: own, origin: "Custom" }] }
+    const wearing = () => [one.themeId, two.themeId, browser.themes.themes.length]
+
+    browser.run({ _tag: "DeleteTheme", id: preset.id })
+    browser.profile = secret
+    browser.run({ _tag: "DeleteTheme", id: own })
+    expect(wearing()).toEqual([preset.id, own, 1])
+    browser.profile = one
+    browser.run({ _tag: "DeleteTheme", id: own })
+    expect(wearing()).toEqual([preset.id, DEFAULT_THEME_ID, 0])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "keeps settings within what they may be, and says only once that one changed",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const custom = (template: string): ShellCommand => ({
+      _tag: "SetSearchEngine",
+      engine: { _tag: "Custom", template },
+    })
+    browser.run({ _tag: "SetWindowOpacity", opacity: 0.1 })
+    browser.run({ _tag: "SetWindowOpacity", opacity: 0.2 })
+    browser.run(custom("https://%s.test"))
+    expect(browser.prefs).toMatchObject({ windowOpacity: 0.3, searchEngine: { _tag: "Google" } })
+    expect(browser.called("setTranslucent")).toEqual([["setTranslucent", true]])
+    browser.run(custom("https://s.test/?q=%s"))
+    expect(browser.resolve("two words")).toBe("https://s.test/?q=two%20words")
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "shows the start page without a tab, and brings a window out of full screen before it changes its size",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    browser.openTab(browser.profile, A, true, "Today")
+    browser.run({ _tag: "ShowFerruneHome" })
+    expect(browser.profile.activeTabId).toBeNull()
+    expect(browser.window.views()).toEqual<Array<View>>([browser.overlayView, browser.ui])
+
+    browser.window.setFullScreen(true)
+    browser.run({ _tag: "PressWindowButton", button: "Minimize" })
+    browser.run({ _tag: "PressWindowButton", button: "Zoom" })
+    browser.run({ _tag: "PressWindowButton", button: "Zoom" })
+    expect([browser.window.isFullScreen(), browser.called("minimize").length]).toEqual([false, 0])
+    expect(browser.called("toggleMaximized")).toHaveLength(1)
+    yield* browser.pass()
+  }),
+)

@@ -1,0 +1,34 @@
+import { makeIcons } from "../pages/icons.ts"
+import type { TestBrowser } from "./browser-fixture.ts"
+import { makeCommands } from "./commands.ts"
+import { makePreferences } from "./preferences.ts"
+import { makeProfiles } from "./profiles.ts"
+import { makePublishing } from "./publishing.ts"
+import { makeSiteControls } from "./site-controls.ts"
+import { makeState } from "./state.ts"
+import { makeTabRows } from "./tab-rows.ts"
+
+/** Lets the browser put its state together and tell it. */
+export const publishing = (browser: TestBrowser): void => {
+  Object.assign(browser.desktop, {
+    appearance: () => "Light",
+    version: "1.0.0",
+    defaultBrowserRoute: "Direct",
+  })
+  Object.assign(browser.window, { translucency: () => "Live" })
+  Object.assign(browser.downloads, { list: () => [], privateIds: () => new Set() })
+  Object.assign(browser, {
+    arcSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
+    chromiumSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
+    icons: makeIcons(),
+  })
+  for (const profile of browser.profiles) Object.assign(profile.session.extensions, { list: () => [] })
+  Object.assign(browser, makePublishing(browser), makeState(browser), makeTabRows(browser), makeSiteControls(browser))
+}
+
+/** Lets the browser be commanded in earnest. */
+export const commanding = (browser: TestBrowser): void => {
+  publishing(browser)
+  const windows = { focusedWindow: () => undefined }
+  Object.assign(browser, { windows }, makePreferences(browser), makeProfiles(browser), makeCommands(browser))
+}
