@@ -16,7 +16,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
   icons: (favicons: ReadonlyArray<string>, { page }) => page.tell({ _tag: "FaviconsChanged", favicons }),
   ready: (_, { frame }) => frame.ready.resolve(),
-  focused: (_, { page }) => page.tell({ _tag: "Focused" }),
+  focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),
   mouseDown: (_, { page }) => {
     page.dialogs.rest()
     page.tell({ _tag: "MouseDown" })

@@ -13,6 +13,7 @@ export interface AbortedLoad {
 }
 
 const VIEW_SOURCE = "view-source:"
+const HISTORY_REST = 10
 const HISTORY_PATIENCE_MS = 200
 const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
@@ -47,7 +48,8 @@ export class PageNavigation {
   #started = { url: "", loaderId: "", isRevisit: false }
   /** On the way to an entry that only we still have. */
   #stepping: -1 | 1 | undefined
-  #historyReads = 0
+  #isHistoryStale = false
+  #reading: Promise<void> | undefined
 
   constructor(open: () => Promise<ControlledFrame>, emit: (event: NativePageEvent) => void) {
     this.#open = open
@@ -257,10 +259,29 @@ export class PageNavigation {
     }
   }
 
-  async #readHistory(): Promise<void> {
-    const read = ++this.#historyReads
+  /** One at a time, and once more when something changed meanwhile: a page can change its history in a loop. */
+  #readHistory(): Promise<void> {
+    this.#isHistoryStale = true
+    this.#reading ??= this.#readUntilFresh().finally(() => {
+      this.#reading = undefined
+    })
+    return this.#reading
+  }
+
+  async #readUntilFresh(): Promise<void> {
+    for (;;) {
+      this.#isHistoryStale = false
+      const start = performance.now()
+      await this.#readOnce()
+      if (!this.#isHistoryStale) return
+      // The more there is to read, the rarer it is read.
+      await setTimeout((performance.now() - start) * HISTORY_REST)
+    }
+  }
+
+  async #readOnce(): Promise<void> {
     const answer = this.#frame && (await unlessGone(this.#frame.session.send("Page.getNavigationHistory")))
-    if (answer === undefined || read !== this.#historyReads) return
+    if (answer === undefined || this.#isHistoryStale) return
     const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
       id,
       url: userTypedURL === VIEW_SOURCE + url ? userTypedURL : url,

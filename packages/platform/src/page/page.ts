@@ -62,6 +62,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly #isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #isThrottled = true
+  #focused: PageFrame | undefined
   #isHosted = false
   #isLost = false
   /** When the page last came back by itself after Chromium ended. */
@@ -192,7 +193,18 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   crashed(): void {
     this.navigation.isLoading = false
+    this.dialogs.drop()
+    this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })
+  }
+
+  /** The keyboard came to one of the page's frames, or left it for another or for good. */
+  setFocus(frame: PageFrame, isFocused: boolean): void {
+    if (!isFocused && frame !== this.#focused) return
+    const hadFocus = this.view.isFocused
+    this.#focused = isFocused ? frame : undefined
+    this.view.setFocused(isFocused)
+    if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
   }
 
   tell(event: NativePageEvent): void {
@@ -267,6 +279,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#isLost = false
     this.navigation.enter(frame)
     frame.tree.on("message", (message) => this.emit("message", message))
+    frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     if (!this.#isPopup) frame.tell("show", { view: this.view.id })
     this.openings.watch(frame.session)
     this.activity.watch(frame.tree)

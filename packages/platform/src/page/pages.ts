@@ -2,6 +2,7 @@ import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
+import { stopFlood } from "./console-flood.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
@@ -144,6 +145,7 @@ export class Pages extends Emitter<PagesEvents> {
       })
     on<AbortedLoad>("aborted", (page, load) => page.aborted(load))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+    on("flooded", (page) => void stopFlood(page))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close(true))

@@ -34,8 +34,9 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
-/** Lines that a page may write to its console within a second. */
-const MAX_CONSOLE_LINES = 2_000
+/** Lines that a page may write to its console within that time. */
+const MAX_CONSOLE_LINES = 1_000
+const CONSOLE_WINDOW_MS = 500
 /** Windows that one page may have waiting for an answer. */
 const MAX_WAITING_WINDOWS = 8
 
@@ -129,7 +130,7 @@ const watchConsole = (frame: string, element: ControlledFrame): void => {
   element.addEventListener("consolemessage", () => {
     if (++heard < MAX_CONSOLE_LINES) return
     const now = performance.now()
-    if (now - since < 1000) emit("pages.flooded", { frame })
+    if (now - since < CONSOLE_WINDOW_MS) emit("pages.flooded", { frame })
     ;[heard, since] = [0, now]
   })
 }

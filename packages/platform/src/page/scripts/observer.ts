@@ -8,11 +8,11 @@ export const observeDocument = (): void => {
   const MAX_ICONS = 16
   const isMain = window === top
 
-  listen(
-    window,
-    "focus",
-    (event: Event) => event.isTrusted && event.target === window && send("focused", true, "latest"),
-  )
+  for (const type of ["focus", "blur"])
+    listen(window, type, ({ isTrusted, target }: Event) => {
+      if (isTrusted && target === window) send("focused", type === "focus", "latest")
+    })
+  if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
   listen(document, "DOMContentLoaded", () => send("ready", true))
   if (document.readyState !== "loading") send("ready", true)
