@@ -1,10 +1,25 @@
-import { type BrowserState, evenSizes, type ShellCommand, type Tab, type TabId } from "@ferrune/protocol"
+import {
+  type BrowserState,
+  backdropOf,
+  evenSizes,
+  type ShellCommand,
+  type Tab,
+  type TabId,
+  type Theme,
+  withEditedBackdrop,
+  withMode,
+} from "@ferrune/protocol"
 import { withTheme } from "./initial-state.ts"
 import { overlays } from "./overlays.ts"
 
 const withTab = (state: BrowserState, id: TabId, change: (tab: Tab) => Partial<Tab>): BrowserState => ({
   ...state,
   tabs: state.tabs.map((tab) => (tab.id === id ? { ...tab, ...change(tab) } : tab)),
+})
+
+const withChangedTheme = (state: BrowserState, change: (theme: Theme) => Theme): BrowserState => ({
+  ...state,
+  themes: state.themes.map((theme) => (theme.id === state.themeId ? change(theme) : theme)),
 })
 
 const toggled = <Item extends { readonly id: string; readonly collapsed: boolean }>(
@@ -90,6 +105,10 @@ export const respond = (state: BrowserState, command: ShellCommand): BrowserStat
     }
     case "SelectTheme":
       return { ...state, ...withTheme(state, command.id) }
+    case "EditTheme":
+      return withChangedTheme(state, (theme) => withEditedBackdrop(theme, command.backdrop))
+    case "SetThemeMode":
+      return withChangedTheme(state, (theme) => withMode(theme, backdropOf(theme, state.appearance), command.mode))
     case "SetAddressBar":
       return { ...state, addressBar: command.place }
     case "CloseSidePanel":

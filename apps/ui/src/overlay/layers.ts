@@ -11,12 +11,14 @@ import { PermissionPrompt, SignIn } from "./prompts/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
 import { SiteControls } from "./site-controls/index.ts"
 import { SplitDrop } from "./split-drop/index.ts"
+import { ThemeEditor } from "./theme-editor/index.ts"
 import { Toast } from "./toast/index.ts"
 
 /** From bottom to top. */
 export const layers: ReadonlyArray<Layer> = [
   Palette,
   SiteControls,
+  ThemeEditor,
   ProfileEditor,
   NewMenu,
   Archive,

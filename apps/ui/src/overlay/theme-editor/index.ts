@@ -1,0 +1,2 @@
+export { hexToOklab } from "./oklab.ts"
+export { ThemeEditor } from "./theme-editor.tsx"
