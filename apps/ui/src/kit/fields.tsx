@@ -40,21 +40,25 @@ export const TextField = ({ label, typed, pressed, left, secret, class: own, nam
 
 type SliderProps = {
   readonly label: string
-  /** From 0 to 1. */
+  /** Between `least` and 1. */
   readonly value: number
   readonly text: string
   readonly moved: (value: number) => void
+  readonly least?: number
+  readonly step?: number
+  readonly disabled?: boolean
 }
 
-export const Slider = ({ label, value, text, moved }: SliderProps) => (
+export const Slider = ({ label, value, text, moved, least = 0, step = 0.01, disabled = false }: SliderProps) => (
   <input
     type="range"
     class="slider"
-    style={{ "--at": `${value * 100}%` }}
-    min="0"
+    style={{ "--at": `${((value - least) / (1 - least)) * 100}%` }}
+    min={least}
     max="1"
-    step="0.01"
+    step={step}
     value={value}
+    disabled={disabled}
     aria-label={label}
     aria-valuetext={text}
     onInput={(event) => moved(event.currentTarget.valueAsNumber)}

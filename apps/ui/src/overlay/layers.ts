@@ -8,6 +8,7 @@ import { Palette } from "./palette/index.ts"
 import { Peek } from "./peek/index.ts"
 import { ProfileEditor } from "./profile-editor/index.ts"
 import { PermissionPrompt, SignIn } from "./prompts/index.ts"
+import { Settings } from "./settings/index.ts"
 import { Shortcuts } from "./shortcuts/index.ts"
 import { SiteControls } from "./site-controls/index.ts"
 import { SplitDrop } from "./split-drop/index.ts"
@@ -23,6 +24,7 @@ export const layers: ReadonlyArray<Layer> = [
   NewMenu,
   Archive,
   Shortcuts,
+  Settings,
   Downloads,
   FindBar,
   Peek,

@@ -1,0 +1,33 @@
+import type {
+  ActionId,
+  AddressBarPlace,
+  ArchiveAfter,
+  MemorySaver,
+  SettingsSection,
+  ThemeId,
+  ThemeMode,
+} from "@ferrune/protocol"
+
+export type Own = {
+  readonly section: SettingsSection
+  /** The address of a custom search while it is typed. */
+  readonly searchDraft: string | null
+}
+
+export type SettingsMessage =
+  | { readonly _tag: "ClickedSection"; readonly section: SettingsSection }
+  | { readonly _tag: "PressedSectionKey"; readonly key: string }
+  | { readonly _tag: "ClickedAction"; readonly id: ActionId }
+  | { readonly _tag: "ChangedSearchEngine"; readonly name: string }
+  | { readonly _tag: "UpdatedSearchTemplate"; readonly value: string }
+  | { readonly _tag: "ClickedSaveSearchTemplate" }
+  | { readonly _tag: "DroppedSearchTemplate" }
+  | { readonly _tag: "ClickedAddressBar"; readonly place: AddressBarPlace }
+  | { readonly _tag: "ClickedWindowButtonsShown"; readonly shown: boolean }
+  | { readonly _tag: "ClickedArchiveAfter"; readonly after: ArchiveAfter }
+  | { readonly _tag: "ClickedMemorySaver"; readonly mode: MemorySaver }
+  | { readonly _tag: "ClickedConfirmQuit"; readonly confirm: boolean }
+  | { readonly _tag: "ClickedThemeMode"; readonly mode: ThemeMode }
+  | { readonly _tag: "ChangedWindowOpacity"; readonly opacity: number }
+  | { readonly _tag: "ClickedTheme"; readonly id: ThemeId }
+  | { readonly _tag: "ClickedDeleteTheme"; readonly id: ThemeId }

@@ -1,0 +1,55 @@
+import {
+  type ActionId,
+  actionAvailable,
+  actionOf,
+  actionTitle,
+  type BrowserState,
+  COMING_ACTIONS,
+} from "@ferrune/protocol"
+import type { ComponentChildren } from "preact"
+import { Button } from "../../kit/index.ts"
+import type { Send } from "../../runtime/index.ts"
+import type { Own, SettingsMessage } from "./message.ts"
+
+/** What every section gets. */
+export type SectionProps = {
+  readonly shown: BrowserState
+  readonly own: Own
+  readonly send: Send<SettingsMessage>
+}
+
+/** Rows that are about an action which isn't there yet are left out. */
+export const isThere = (id: ActionId): boolean => !COMING_ACTIONS.has(id)
+
+type GroupProps = { readonly title?: string; readonly children: ComponentChildren }
+
+export const SettingsGroup = ({ title, children }: GroupProps) => (
+  <>
+    {title === undefined ? null : <h3>{title}</h3>}
+    <div class="settings-card">{children}</div>
+  </>
+)
+
+type RowProps = { readonly label: string; readonly detail?: string; readonly children: ComponentChildren }
+
+export const SettingsRow = ({ label, detail, children }: RowProps) => (
+  <div class="setting">
+    <div>
+      {label}
+      {detail === undefined ? null : <small>{detail}</small>}
+    </div>
+    <div class="control">{children}</div>
+  </div>
+)
+
+type ActionButtonProps = Pick<SectionProps, "shown" | "send"> & {
+  readonly id: ActionId
+  readonly label?: string
+  readonly primary?: boolean
+}
+
+export const ActionButton = ({ id, label, primary = false, shown, send }: ActionButtonProps) => (
+  <Button primary={primary} disabled={!actionAvailable(id, shown)} onClick={() => send({ _tag: "ClickedAction", id })}>
+    {label ?? actionTitle(actionOf(id), shown)}
+  </Button>
+)

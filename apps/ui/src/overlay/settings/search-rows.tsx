@@ -1,0 +1,63 @@
+import { SEARCH_ENGINES } from "@ferrune/protocol"
+import { Button, glyphIcon, TextField } from "../../kit/index.ts"
+import { type SectionProps, SettingsRow } from "./rows.tsx"
+import { searchTemplateDraft, templateState } from "./search-template.ts"
+
+const OFFERED = [...SEARCH_ENGINES.map(({ name, label }) => ({ name, label })), { name: "Custom", label: "Custom…" }]
+
+const engineList = (current: string, { send }: SectionProps) => (
+  <select
+    class="choice icon-chevron-down"
+    aria-label="Search engine"
+    value={current}
+    onChange={(event) => send({ _tag: "ChangedSearchEngine", name: event.currentTarget.value })}
+  >
+    {OFFERED.map(({ name, label }) => (
+      <option key={name} value={name} selected={name === current}>
+        {label}
+      </option>
+    ))}
+  </select>
+)
+
+const templateRow = ({ shown, own, send }: SectionProps) => {
+  const text = searchTemplateDraft(shown, own.searchDraft)
+  const state = templateState(shown, text)
+  return (
+    <div class="setting template">
+      <div class="input cut">
+        {glyphIcon("search")}
+        <TextField
+          class="typed"
+          label="Custom search address"
+          placeholder="https://search.example/?q=%s"
+          value={text}
+          typed={(value) => send({ _tag: "UpdatedSearchTemplate", value })}
+          pressed={(key) => {
+            if (key !== "Enter") return false
+            send({ _tag: "ClickedSaveSearchTemplate" })
+            return true
+          }}
+        />
+      </div>
+      <Button primary disabled={state !== "Ready"} onClick={() => send({ _tag: "ClickedSaveSearchTemplate" })}>
+        {state === "Saved" ? "Saved" : "Save"}
+      </Button>
+      <output class="problem">
+        {state === "Wrong" ? "Use an http or https address with %s where the search goes." : null}
+      </output>
+    </div>
+  )
+}
+
+export const SearchRows = (props: SectionProps) => {
+  const current = props.own.searchDraft === null ? props.shown.searchEngine._tag : "Custom"
+  return (
+    <>
+      <SettingsRow label="Search engine" detail="Used in the address bar and command palette.">
+        {engineList(current, props)}
+      </SettingsRow>
+      {current === "Custom" ? templateRow(props) : null}
+    </>
+  )
+}

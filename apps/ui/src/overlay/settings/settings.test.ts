@@ -1,0 +1,96 @@
+import { type BrowserState, type SearchEngine, type SettingsSection, ThemeId } from "@ferrune/protocol"
+import { expect, test } from "vitest"
+import { someState } from "../../../../../packages/protocol/src/testing.ts"
+import { sendCommand } from "../../bridge/index.ts"
+import { focusElement } from "../../runtime/index.ts"
+import { after, changed, ran } from "../layer/testing.ts"
+import { opacityDetail } from "./appearance-section.tsx"
+import { Settings } from "./index.ts"
+import { windowButtonsDetail } from "./layout-group.tsx"
+import { templateState } from "./search-template.ts"
+
+const open = (section: SettingsSection | null = null, over: Partial<BrowserState> = {}) =>
+  changed(someState({ overlay: { _tag: "Settings", section }, ...over }))
+const closed = changed(someState())
+const clicked = (section: SettingsSection) => ({ _tag: "ClickedSection", section }) as const
+
+test("it opens at the section that is asked for, else where the user left it", () => {
+  const left = after(Settings, open(), clicked("Appearance"), closed, { _tag: "CompletedWaitForExit" })
+  expect(Settings.update(left, open())[0].section).toBe("Appearance")
+  expect(Settings.update(left, open("General"))[0].section).toBe("General")
+  expect(ran(Settings, left, open())).toEqual([focusElement("Settings.section.Appearance")])
+  expect(after(Settings, open("Appearance"), clicked("General"), open("Appearance")).section).toBe("General")
+  expect(after(Settings, open(), clicked("General"), open("Appearance")).section).toBe("Appearance")
+})
+
+test("the arrow keys go round the sections", () => {
+  const pressed = (key: string) => after(Settings, open(), { _tag: "PressedSectionKey", key }).section
+  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Appearance", "Appearance"])
+  const last = after(Settings, open("Appearance"), { _tag: "PressedSectionKey", key: "ArrowDown" })
+  expect(last.section).toBe("General")
+})
+
+test("a custom search is typed first and used once it is saved", () => {
+  const custom = { _tag: "ChangedSearchEngine", name: "Custom" } as const
+  const typed = (value: string) => ({ _tag: "UpdatedSearchTemplate", value }) as const
+  const save = { _tag: "ClickedSaveSearchTemplate" } as const
+  const template = "https://search.example/?q=%s"
+  expect(ran(Settings, after(Settings, open()), custom)).toEqual([])
+  expect(ran(Settings, after(Settings, open(), custom, typed("ftp://a/%s")), save)).toEqual([])
+  expect(ran(Settings, after(Settings, open(), custom, typed(` ${template} `)), save)).toEqual([
+    sendCommand({ _tag: "SetSearchEngine", engine: { _tag: "Custom", template } }),
+  ])
+  const saved = after(Settings, open(null, { searchEngine: { _tag: "Custom", template } }), custom)
+  expect(saved.searchDraft).toBe(template)
+  expect(after(Settings, open(), custom, typed("x"), closed, open()).searchDraft).toBeNull()
+})
+
+test("a choice that is already made is not made again", () => {
+  const model = after(Settings, open())
+  expect(ran(Settings, model, { _tag: "ClickedAddressBar", place: "Sidebar" })).toEqual([])
+  expect(ran(Settings, model, { _tag: "ClickedMemorySaver", mode: "Balanced" })).toEqual([])
+  const id = ThemeId.make("own")
+  expect(ran(Settings, model, { _tag: "ClickedDeleteTheme", id })).toEqual([sendCommand({ _tag: "DeleteTheme", id })])
+})
+
+const google: SearchEngine = { _tag: "Google" }
+const own: SearchEngine = { _tag: "Custom", template: "https://a.example/%s" }
+
+test.each([
+  [google, "", "Empty"],
+  [google, "ftp://a.example/%s", "Wrong"],
+  [google, "https://%s.example/", "Wrong"],
+  [google, "https://a.example/%s", "Ready"],
+  [own, " https://a.example/%s ", "Saved"],
+] as const)("with %o in use, %o is %s", (searchEngine, text, state) => {
+  expect(templateState(someState({ searchEngine }), text)).toBe(state)
+})
+
+test.each([
+  ["Unsupported", 1, "Seeing through the window needs Windows 11, version 22H2 or later."],
+  ["AfterRestart", 0.5, "Quit and open Ferrune again to see through the window."],
+  ["AfterRestart", 1, "How much of the desktop shows behind the sidebar. Takes effect when Ferrune next opens."],
+  ["Live", 0.5, "Adjust how much of your desktop shows through the sidebar."],
+] as const)("an opacity that is %s, at %d, says %o", (windowTranslucency, windowOpacity, text) => {
+  expect(opacityDetail({ windowTranslucency, windowOpacity })).toBe(text)
+})
+
+test.each([
+  [
+    "Hidden",
+    "TopBar",
+    "Hidden, with the sidebar's top row: your window manager's keys move, resize and close the window.",
+  ],
+  [
+    "Windows",
+    "Unified",
+    "Minimize, maximize and close, at the right of the top bar. Turn off for a tiling window manager.",
+  ],
+  [
+    "Windows",
+    "Sidebar",
+    "Minimize, maximize and close, at the top of the sidebar. Turn off for a tiling window manager.",
+  ],
+] as const)("%s window buttons with the address in %s say %o", (windowButtons, addressBar, text) => {
+  expect(windowButtonsDetail({ windowButtons, addressBar })).toBe(text)
+})

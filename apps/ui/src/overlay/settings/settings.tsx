@@ -1,0 +1,104 @@
+import type { SettingsSection } from "@ferrune/protocol"
+import type { ComponentType } from "preact"
+import { Dialog, glyphIcon, markIcon, sheetCloseButton } from "../../kit/index.ts"
+import { named, onDocument } from "../../runtime/index.ts"
+import { defineLayer, type LayerProps } from "../layer/index.ts"
+import { AppearanceSection } from "./appearance-section.tsx"
+import { GeneralSection } from "./general-section.tsx"
+import type { Own, SettingsMessage } from "./message.ts"
+import type { SectionProps } from "./rows.tsx"
+import { indexOfSection, SETTINGS_SECTIONS } from "./sections.ts"
+import { followed, opened, tabOf, update } from "./update.ts"
+
+type Props = LayerProps<Own, SettingsMessage>
+
+const contents: Readonly<Partial<Record<SettingsSection, ComponentType<SectionProps>>>> = {
+  General: GeneralSection,
+  Appearance: AppearanceSection,
+}
+
+const sectionTabs = ({ model, send }: Props) => {
+  const pressed = (event: KeyboardEvent) => {
+    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return
+    event.preventDefault()
+    send({ _tag: "PressedSectionKey", key: event.key })
+  }
+  return (
+    <div
+      class="sections"
+      role="tablist"
+      aria-orientation="vertical"
+      aria-label="Paramètres"
+      style={{ "--at": String(indexOfSection(model.section)) }}
+    >
+      {SETTINGS_SECTIONS.map(({ section, glyph, tint, name }) => (
+        <button
+          key={section}
+          {...named(tabOf(section))}
+          type="button"
+          class="ink"
+          role="tab"
+          id={`settings-tab-${section}`}
+          aria-controls="settings-panel"
+          aria-selected={section === model.section}
+          aria-label={name}
+          title={name}
+          tabIndex={section === model.section ? 0 : -1}
+          onClick={() => send({ _tag: "ClickedSection", section })}
+          onKeyDown={pressed}
+        >
+          <span class={`tile tile-${tint}`}>{glyphIcon(glyph)}</span>
+          {name}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const panel = ({ model, shown, send }: Props) => {
+  const { section } = model
+  const Content = contents[section]
+  return (
+    <div class="panel" id="settings-panel" role="tabpanel" aria-labelledby={`settings-tab-${section}`}>
+      <header>
+        {SETTINGS_SECTIONS[indexOfSection(section)]?.name}
+        {sheetCloseButton(() => send({ _tag: "ClickedClose" }))}
+      </header>
+      <div key={section} class="scroll">
+        {Content === undefined ? null : <Content shown={shown} own={model} send={send} />}
+      </div>
+    </div>
+  )
+}
+
+// It comes before the dialog's own, so that the first Escape only takes back what was typed.
+const dropsTemplate = onDocument(
+  "keydown",
+  (event) => (event.key === "Escape" && !event.isComposing ? ({ _tag: "DroppedSearchTemplate" } as const) : undefined),
+  { capture: true, preventDefault: true },
+)
+
+export const Settings = defineLayer<Own, SettingsMessage>({
+  name: "Settings",
+  class: "settings-layer",
+  shows: ({ overlay }) => (overlay?._tag === "Settings" ? "settings" : null),
+  exitMillis: 120,
+  initial: { section: "General", searchDraft: null },
+  opened,
+  followed,
+  remembers: ({ section }) => ({ section, searchDraft: null }),
+  update,
+  subscriptions: ({ searchDraft }) => (searchDraft === null ? [] : [dropsTemplate]),
+  view: (props) => (
+    <Dialog label="Paramètres" class="settings" leaving={!props.open}>
+      <nav aria-label="Paramètres">
+        <header>
+          {markIcon()}
+          Paramètres
+        </header>
+        {sectionTabs(props)}
+      </nav>
+      {panel(props)}
+    </Dialog>
+  ),
+})

@@ -1,0 +1,88 @@
+import type { BrowserState, SettingsSection, ShellCommand } from "@ferrune/protocol"
+import { sendAction, sendCommand } from "../../bridge/index.ts"
+import { focusElement } from "../../runtime/index.ts"
+import type { LayerModel, LayerNext } from "../layer/index.ts"
+import type { Own, SettingsMessage } from "./message.ts"
+import { presetEngine, searchTemplateDraft, templateState } from "./search-template.ts"
+import { indexOfSection, steppedSection } from "./sections.ts"
+
+type Model = LayerModel<Own>
+type Step = LayerNext<Own, SettingsMessage>
+
+export const tabOf = (section: SettingsSection): string => `Settings.section.${section}`
+
+const requestedIn = ({ overlay }: BrowserState): SettingsSection | null => {
+  const section = overlay?._tag === "Settings" ? overlay.section : null
+  return section !== null && indexOfSection(section) >= 0 ? section : null
+}
+
+/** It opens where the user left it, unless a section is asked for. */
+export const opened = (state: BrowserState, before: Model) => {
+  const section = requestedIn(state) ?? before.section
+  return [{ section, searchDraft: null }, [focusElement(tabOf(section))]] as const
+}
+
+/** A request that stays in the state doesn't undo the user's own choice of a section. */
+export const followed = (model: Model, before: BrowserState): Step => {
+  const requested = model.browser && requestedIn(model.browser)
+  return [requested === null || requested === requestedIn(before) ? model : { ...model, section: requested }]
+}
+
+const chooseEngine = (model: Model, browser: BrowserState, name: string): Step => {
+  if (name === "Custom") return [{ ...model, searchDraft: searchTemplateDraft(browser, model.searchDraft) }]
+  const engine = presetEngine(name)
+  if (engine === null) return [model]
+  return [{ ...model, searchDraft: null }, [sendCommand({ _tag: "SetSearchEngine", engine })]]
+}
+
+const saveTemplate = (model: Model, browser: BrowserState): Step => {
+  const { searchDraft } = model
+  if (searchDraft === null || ["Empty", "Wrong"].includes(templateState(browser, searchDraft))) return [model]
+  const engine = { _tag: "Custom", template: searchDraft.trim() } as const
+  return [{ ...model, searchDraft: null }, [sendCommand({ _tag: "SetSearchEngine", engine })]]
+}
+
+const change = (model: Model, browser: BrowserState, message: SettingsMessage): Step => {
+  const tell = (command: ShellCommand): Step => [model, [sendCommand(command)]]
+  switch (message._tag) {
+    case "ClickedSection":
+      return [{ ...model, section: message.section }]
+    case "PressedSectionKey": {
+      const section = steppedSection(model.section, message.key)
+      return [{ ...model, section }, [focusElement(tabOf(section))]]
+    }
+    case "ClickedAction":
+      return [model, [sendAction(message.id)]]
+    case "ChangedSearchEngine":
+      return chooseEngine(model, browser, message.name)
+    case "UpdatedSearchTemplate":
+      return [{ ...model, searchDraft: message.value }]
+    case "ClickedSaveSearchTemplate":
+      return saveTemplate(model, browser)
+    case "DroppedSearchTemplate":
+      return [{ ...model, searchDraft: null }]
+    case "ClickedAddressBar":
+      return message.place === browser.addressBar ? [model] : tell({ _tag: "SetAddressBar", place: message.place })
+    case "ClickedWindowButtonsShown":
+      return tell({ _tag: "SetWindowButtonsShown", shown: message.shown })
+    case "ClickedArchiveAfter":
+      return tell({ _tag: "SetArchiveAfter", after: message.after })
+    case "ClickedMemorySaver":
+      return message.mode === browser.memorySaver ? [model] : tell({ _tag: "SetMemorySaver", mode: message.mode })
+    case "ClickedConfirmQuit":
+      return tell({ _tag: "SetConfirmQuit", confirm: message.confirm })
+    case "ClickedThemeMode":
+      return tell({ _tag: "SetThemeMode", mode: message.mode })
+    case "ChangedWindowOpacity":
+      return tell({ _tag: "SetWindowOpacity", opacity: message.opacity })
+    case "ClickedTheme":
+      return tell({ _tag: "SelectTheme", id: message.id })
+    case "ClickedDeleteTheme":
+      return tell({ _tag: "DeleteTheme", id: message.id })
+    default:
+      return message satisfies never
+  }
+}
+
+export const update = (model: Model, message: SettingsMessage): Step =>
+  model.browser === null ? [model] : change(model, model.browser, message)
