@@ -88,6 +88,8 @@ export const keepFocus = (): void => {
     if (performance.now() - pressedAt > FOCUS_IS_LOST_WITHIN_MS) return
     pressedAt = Number.NEGATIVE_INFINITY
     setTimeout(() => {
+      // The click may have opened a dialog, which keeps the keyboard.
+      if (parent.document.activeElement?.matches(".modals")) return
       window.focus()
       target?.focus({ preventScroll: true })
     })

@@ -34,17 +34,22 @@ let boxes: ReadonlyArray<Box> = []
 
 const showFirst = (): void => {
   const [first, ...others] = boxes
-  for (const { dialog } of others) dialog.close()
+  // In this order, so that the keyboard doesn't go back to a view in between.
   if (first && !first.dialog.open) first.dialog.showModal()
+  for (const { dialog } of others) dialog.close()
 }
 
 const finish = (box: Box | undefined, answer: BoxAnswer | null): void => {
   if (!box || !boxes.includes(box)) return
   boxes = boxes.filter((other) => other !== box)
-  box.dialog.close()
-  box.dialog.remove()
-  box.answer(answer)
   showFirst()
+  const end = () => {
+    box.dialog.remove()
+    box.answer(answer)
+  }
+  if (!box.dialog.open) return end()
+  box.dialog.addEventListener("close", end)
+  box.dialog.close()
 }
 
 const stepFocus = (buttons: ReadonlyArray<HTMLElement>, { key, target }: KeyboardEvent): void => {

@@ -86,10 +86,12 @@ const itemFrom = (focused: Element, key: string): HTMLElement | null | undefined
 
 const followInput = (dialog: HTMLDialogElement): void => {
   dialog.addEventListener("keydown", (event) => {
+    dialog.classList.add("by-keys")
     if (event.key === "Tab") event.preventDefault()
     else itemFrom(event.target as Element, event.key)?.focus()
   })
   dialog.addEventListener("pointermove", ({ target }) => {
+    dialog.classList.remove("by-keys")
     ;(target as Element).closest<HTMLElement>(".item, .menu")?.focus()
   })
   dialog.addEventListener("pointerdown", ({ target }) => {

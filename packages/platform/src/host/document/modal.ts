@@ -14,7 +14,7 @@ const wearTheme = ({ style }: HTMLElement): void => {
 }
 
 const makeRoot = (): ShadowRoot => {
-  const holder = document.createElement("div")
+  const holder = element("div", { className: "modals" })
   // Closed to everything else in the window: what is asked here has to be what the user reads.
   const made = holder.attachShadow({ mode: "closed" })
   made.adoptedStyleSheets = [look, boxes, menus]
@@ -35,10 +35,12 @@ const focusedElement = (): Element | null => {
 
 const focus = (element: Element | null | undefined): void => {
   const own = element?.ownerDocument.defaultView
-  if (own !== window) own?.focus()
+  if (own !== window)
+    own?.focus()
+    // Without this, a page would still count as this document's focused element and couldn't be given the keyboard again.
+  ;(element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
   // An element's own focus stops at a frame and doesn't go on to where it was inside.
   if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
-  else (element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
 }
 
 /** Gives a view the keyboard, at the element that had it last. */
