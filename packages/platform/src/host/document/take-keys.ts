@@ -29,7 +29,14 @@ export const takeKeys = (tell: (key: HeardKey) => void): void => {
     // The document still sees a fresh event, and says by the usual means that it acted on it.
     Object.defineProperties(event, { preventDefault: { value: use }, defaultPrevented: { get: () => isUsed } })
     const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
-    setTimeout(() => !isUsed && tell({ key, code, control, shift, alt, meta }))
+    let isDecided = false
+    const decide = () => {
+      if (!isDecided && !isUsed) tell({ key, code, control, shift, alt, meta })
+      isDecided = true
+    }
+    // The last listener of all. Tasks wait until Chromium has drawn what the key changed, but a handler may stop the event.
+    addEventListener("keydown", decide, { once: true })
+    setTimeout(decide)
   }
 
   addEventListener("keydown", take, { capture: true })
