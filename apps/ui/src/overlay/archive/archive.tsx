@@ -12,7 +12,7 @@ import {
 import { focusElement, named, type Send } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { relativeTime } from "../relative-time.ts"
-import { keepFocus, SearchField } from "../search/index.ts"
+import { keepFocus, onPointing, SearchField } from "../search/index.ts"
 import { type ArchiveMessage, type ArchiveModel, FIELD, followed, HIGHLIGHTED, matchesOf, update } from "./update.ts"
 
 type Props = LayerProps<ArchiveModel, ArchiveMessage>
@@ -80,7 +80,7 @@ const rowView = (tab: ArchivedTab, index: number, { model, send }: Props) => {
       tabIndex={-1}
       class={chosen ? "result highlighted" : "result"}
       aria-selected={chosen}
-      onPointerEnter={({ clientX: x, clientY: y }) => send({ _tag: "HoveredRow", index, at: { x, y } })}
+      {...onPointing(() => !chosen && send({ _tag: "HoveredRow", index }))}
       onClick={() => send({ _tag: "ClickedRow", id })}
     >
       {faviconIcon(tab)}
@@ -129,8 +129,8 @@ export const Archive = defineLayer<ArchiveModel, ArchiveMessage>({
   class: "palette-layer",
   shows: (state) => (hasOverlay(state, "Archive") ? "archive" : null),
   exitMillis: 120,
-  initial: { query: "", highlighted: 0, pointer: null },
-  opened: () => [{ query: "", highlighted: 0, pointer: null }, [focusElement(FIELD)]],
+  initial: { query: "", highlighted: 0 },
+  opened: () => [{ query: "", highlighted: 0 }, [focusElement(FIELD)]],
   followed,
   update,
   view,

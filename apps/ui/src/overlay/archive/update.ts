@@ -2,21 +2,19 @@ import type { ArchiveAfter, ArchivedTab, ArchivedTabId, BrowserState } from "@fe
 import { sendCommand } from "../../bridge/index.ts"
 import { focusElement, revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
-import { type Point, samePoint, stepThroughList } from "../search/index.ts"
+import { stepThroughList } from "../search/index.ts"
 import { searchArchive } from "./matches.ts"
 
 export type ArchiveModel = {
   readonly query: string
   readonly highlighted: number
-  /** Where the pointer was when it last chose a row. */
-  readonly pointer: Point | null
 }
 
 export type ArchiveMessage =
   | { readonly _tag: "UpdatedQuery"; readonly value: string }
   | { readonly _tag: "PressedArrow"; readonly key: string }
   | { readonly _tag: "PressedEnter" }
-  | { readonly _tag: "HoveredRow"; readonly index: number; readonly at: Point }
+  | { readonly _tag: "HoveredRow"; readonly index: number }
   | { readonly _tag: "ClickedRow"; readonly id: ArchivedTabId }
   | { readonly _tag: "ClickedForget"; readonly id: ArchivedTabId }
   | { readonly _tag: "ClickedAfter"; readonly after: ArchiveAfter }
@@ -51,8 +49,7 @@ export const update = (model: Model, message: ArchiveMessage): Step => {
       return [model, tab === undefined ? [] : [sendCommand({ _tag: "RestoreArchivedTab", id: tab.id })]]
     }
     case "HoveredRow":
-      if (samePoint(message.at, model.pointer)) return [model]
-      return [{ ...model, highlighted: message.index, pointer: message.at }]
+      return [{ ...model, highlighted: message.index }]
     case "ClickedRow":
       return [model, [sendCommand({ _tag: "RestoreArchivedTab", id: message.id })]]
     case "ClickedForget":

@@ -3,6 +3,7 @@ import { sendCommand } from "../../bridge/index.ts"
 import { glyphIcon } from "../../kit/index.ts"
 import { named, onDocument, onWindow, revealElement, type Send } from "../../runtime/index.ts"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
+import { onPointing } from "../search/index.ts"
 import { cursorAt, isHighlighted, MENU_KEYS, MENU_START, type MenuCursor, menuKeyStep } from "./cursor.ts"
 import { type MenuPanel, menuPanels } from "./panels.ts"
 
@@ -78,7 +79,7 @@ const rowView = ({ row, level, index, highlighted, send }: RowProps) => {
           disabled={!row.enabled}
           aria-haspopup={opens ? "menu" : undefined}
           aria-expanded={opens ? highlighted : undefined}
-          onPointerEnter={() => send({ _tag: "HoveredRow", level, index })}
+          {...onPointing(() => send({ _tag: "HoveredRow", level, index }))}
           onPointerLeave={() => send({ _tag: "LeftRow", level })}
           onClick={() => send({ _tag: "ClickedRow", level, index })}
         >

@@ -12,6 +12,7 @@ import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "../
 import { onDocument, type Send } from "../../runtime/index.ts"
 import { actionIcon } from "../action-icon.tsx"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
+import { onPointing } from "../search/index.ts"
 
 type NewMenuModel = { readonly highlighted: ActionId | null }
 type NewMenuMessage =
@@ -76,7 +77,7 @@ const rowView = (id: ActionId, highlighted: boolean, shown: BrowserState, send: 
       tabIndex={-1}
       disabled={!actionAvailable(id, shown)}
       onClick={() => send({ _tag: "ClickedRow", id })}
-      onPointerEnter={() => send({ _tag: "HoveredRow", id })}
+      {...onPointing(() => highlighted || send({ _tag: "HoveredRow", id }))}
       onPointerLeave={() => send({ _tag: "LeftRow" })}
     >
       {own === undefined ? actionIcon(id) : glyphIcon(own)}

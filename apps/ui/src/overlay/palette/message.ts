@@ -1,5 +1,4 @@
 import type { History } from "@ferrune/protocol"
-import type { Point } from "../search/index.ts"
 
 export type PaletteMessage =
   | { readonly _tag: "ChangedHistory"; readonly history: History }
@@ -7,5 +6,5 @@ export type PaletteMessage =
   | { readonly _tag: "AcceptedCompletion" }
   | { readonly _tag: "PressedArrow"; readonly key: string }
   | { readonly _tag: "PressedEnter" }
-  | { readonly _tag: "HoveredResult"; readonly index: number; readonly at: Point }
+  | { readonly _tag: "HoveredResult"; readonly index: number }
   | { readonly _tag: "ClickedResult"; readonly index: number }

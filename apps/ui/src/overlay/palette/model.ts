@@ -1,7 +1,6 @@
 import { type BrowserState, type History, paletteModeOf } from "@ferrune/protocol"
 import { activeTab } from "../../kit/index.ts"
 import type { LayerModel } from "../layer/index.ts"
-import type { Point } from "../search/index.ts"
 import type { PaletteResult } from "./result.ts"
 import { type PaletteResults, paletteResults } from "./results.ts"
 
@@ -12,11 +11,9 @@ export type PaletteModel = {
   readonly completing: boolean
   /** Counted across all sections. */
   readonly highlighted: number
-  /** Where the pointer was when it last chose a row. */
-  readonly pointer: Point | null
 }
 
-export const untouched: PaletteModel = { history: [], query: "", completing: false, highlighted: 0, pointer: null }
+export const untouched: PaletteModel = { history: [], query: "", completing: false, highlighted: 0 }
 
 export const openedWith = (state: BrowserState): string =>
   paletteModeOf(state) === "CurrentTab" ? (activeTab(state)?.url ?? "") : ""

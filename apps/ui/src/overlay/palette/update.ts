@@ -1,7 +1,7 @@
 import { sendCommand } from "../../bridge/index.ts"
 import { revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
-import { samePoint, stepThroughList } from "../search/index.ts"
+import { stepThroughList } from "../search/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { type PaletteModel, resultAt, resultsOf } from "./model.ts"
 import { resultCommand } from "./result-command.ts"
@@ -37,8 +37,7 @@ export const update = (model: Model, message: PaletteMessage): Step => {
     case "PressedEnter":
       return choose(model, model.highlighted)
     case "HoveredResult":
-      if (samePoint(message.at, model.pointer)) return [model]
-      return [{ ...model, highlighted: message.index, pointer: message.at }]
+      return [{ ...model, highlighted: message.index }]
     case "ClickedResult":
       return choose(model, message.index)
     default:

@@ -2,7 +2,7 @@ import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
 import { Dialog, glyphIcon } from "../../kit/index.ts"
 import { named, type Send } from "../../runtime/index.ts"
 import type { LayerProps } from "../layer/index.ts"
-import { keepFocus, SearchField } from "../search/index.ts"
+import { keepFocus, onPointing, SearchField } from "../search/index.ts"
 import type { Completion } from "./completion.ts"
 import type { PaletteMessage } from "./message.ts"
 import type { PaletteModel } from "./model.ts"
@@ -81,7 +81,7 @@ const resultView = (result: PaletteResult, index: number, { shown, highlighted, 
       tabIndex={-1}
       class={chosen ? "result highlighted" : "result"}
       aria-selected={chosen}
-      onPointerEnter={({ clientX: x, clientY: y }) => send({ _tag: "HoveredResult", index, at: { x, y } })}
+      {...onPointing(() => !chosen && send({ _tag: "HoveredResult", index }))}
       onClick={() => send({ _tag: "ClickedResult", index })}
     >
       {icon}

@@ -4,10 +4,15 @@ export const stepThroughList = (key: string, current: number, count: number): nu
   return step === 0 || count === 0 ? null : (current + step + count) % count
 }
 
-export type Point = { readonly x: number; readonly y: number }
-
-/** A list that moves under a resting pointer must not take the highlight from the keyboard. */
-export const samePoint = (one: Point, other: Point | null): boolean => one.x === other?.x && one.y === other.y
+/**
+ * Tells of a pointer that moves over a row. One that rests tells nothing when the list moves beneath it, so the keyboard
+ * keeps its row.
+ */
+export const onPointing = (point: () => unknown) => ({
+  onPointerMove: ({ movementX, movementY }: PointerEvent): void => {
+    if (movementX !== 0 || movementY !== 0) point()
+  },
+})
 
 /** For presses that leave the caret in the field. */
 export const keepFocus = (event: MouseEvent): void => event.preventDefault()
