@@ -1,9 +1,10 @@
 import { once } from "node:events"
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { pathToFileURL } from "node:url"
 import {
   type Chromium,
   capturePng,
@@ -141,7 +142,6 @@ test("a load is told from its start to its end, with title and icon", async () =
 test.each([
   ["http://127.0.0.1:1/", -312, false],
   ["http://nowhere.invalid/", -105, false],
-  ["file:///etc/passwd", -301, false],
   ["chrome://version/", -301, false],
   [() => `${chromium.origin}/host/index.html`, -301, false],
   ["no address", -300, false],
@@ -188,6 +188,23 @@ test("a restored history is there at once, and each entry loads when someone goe
   page.forgetHistory()
   expect(page.history).toMatchObject({ entries: [{ url: at("/b#part") }], index: 0 })
   expect(await run("history.length")).toBe(1)
+})
+
+test("a file shows itself and reads no other", async () => {
+  writeFileSync(join(folder, "secret.txt"), "secret")
+  writeFileSync(
+    join(folder, "letter.html"),
+    `<script>fetch("secret.txt").then(() => { document.title = "read" }, () => { document.title = "refused" })</script>`,
+  )
+  const url = pathToFileURL(join(folder, "letter.html")).href
+  await page.load(url)
+  await vi.waitFor(() => expect(page.title).toBe("refused"), PATIENCE)
+  expect([page.url, page.history.entries.at(-1)?.url]).toEqual([url, url])
+  const served = await run("location.href")
+  await page.load(at("/start"))
+  await run(`location.href = ${JSON.stringify(served)}`)
+  expect(await whenSeen("LoadFailed")).toMatchObject({ aborted: true })
+  expect(page.url).toBe(at("/start"))
 })
 
 test("a window that a page opens keeps its opener, and a denied one asks no server", async () => {

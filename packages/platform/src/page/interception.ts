@@ -14,6 +14,8 @@ export type RequestAnswer =
   | { readonly _tag: "Continue" }
   /** The frame keeps its document. */
   | { readonly _tag: "Deny" }
+  /** The frame shows that nothing could be loaded. */
+  | { readonly _tag: "Fail" }
   | {
       readonly _tag: "Fulfill"
       readonly status: number
@@ -39,11 +41,13 @@ export class Interception {
     return () => void this.#deciders.delete(decider)
   }
 
-  /** Watches a newly started Chromium. */
-  async watch(browser: DevToolsSession): Promise<void> {
+  /** Watches a newly started Chromium. Requests of every kind pause that match one of the patterns. */
+  async watch(browser: DevToolsSession, patterns: ReadonlyArray<string>): Promise<void> {
     this.#browser = browser
     browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
-    await browser.send("Fetch.enable", { patterns: [{ urlPattern: "http*", resourceType: "Document" }] })
+    await browser.send("Fetch.enable", {
+      patterns: [{ urlPattern: "http*", resourceType: "Document" }, ...patterns.map((urlPattern) => ({ urlPattern }))],
+    })
   }
 
   async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -76,6 +80,8 @@ export class Interception {
         return this.#command("Fetch.continueRequest", { requestId })
       case "Deny":
         return this.#command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      case "Fail":
+        return this.#command("Fetch.failRequest", { requestId, errorReason: "Failed" })
       case "Fulfill":
         return this.#command("Fetch.fulfillRequest", {
           requestId,

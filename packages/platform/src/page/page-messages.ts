@@ -14,6 +14,7 @@ interface Heard {
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
+  scrolled: (position: unknown, { page }) => page.navigation.scrolled(position),
   icons: (favicons: ReadonlyArray<string>, { page }) => page.tell({ _tag: "FaviconsChanged", favicons }),
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),

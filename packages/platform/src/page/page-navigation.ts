@@ -2,6 +2,7 @@ import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
+import type { LocalFiles } from "./local-files.ts"
 import type { NativePageEvent } from "./page-event.ts"
 import { type PageHistory, SessionHistory } from "./session-history.ts"
 
@@ -36,6 +37,7 @@ export class PageNavigation {
   readonly #emit: (event: NativePageEvent) => void
   /** Gives the page's frame, which may first have to be made. */
   readonly #open: () => Promise<ControlledFrame>
+  readonly #addresses: () => LocalFiles
   #frame: ControlledFrame | undefined
   #committedUrl = ""
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
@@ -48,12 +50,19 @@ export class PageNavigation {
   #started = { url: "", loaderId: "", isRevisit: false }
   /** On the way to an entry that only we still have. */
   #stepping: -1 | 1 | undefined
+  /** Where the page was scrolled to when it was last there. */
+  #returning: string | undefined
   #isHistoryStale = false
   #reading: Promise<void> | undefined
 
-  constructor(open: () => Promise<ControlledFrame>, emit: (event: NativePageEvent) => void) {
+  constructor(
+    open: () => Promise<ControlledFrame>,
+    emit: (event: NativePageEvent) => void,
+    addresses: () => LocalFiles,
+  ) {
     this.#open = open
     this.#emit = emit
+    this.#addresses = addresses
   }
 
   /** The address on the way, else the one that is there. */
@@ -73,15 +82,25 @@ export class PageNavigation {
     session.on("Page.frameStartedNavigating", (event) => this.#start(event))
     onMain("Page.frameStartedLoading", () => this.#setLoading(true))
     onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
-    session.on("Page.domContentEventFired", () => this.#emit({ _tag: "DomReady" }))
-    session.on("Page.loadEventFired", () => this.#emit({ _tag: "FinishedLoad" }))
-    tree.on("navigated", ({ frame: { ready, url }, frame: inner, info }) => {
+    session.on("Page.domContentEventFired", () => {
+      this.#scrollBack()
+      this.#emit({ _tag: "DomReady" })
+    })
+    session.on("Page.loadEventFired", () => {
+      this.#scrollBack()
+      this.#returning = undefined
+      this.#emit({ _tag: "FinishedLoad" })
+    })
+    tree.on("navigated", ({ frame: { ready, url: loaded }, frame: inner, info }) => {
+      const url = this.#addresses().toShown(loaded)
       const mainFrame = inner === tree.main
       if (mainFrame) this.#commit(url, info)
       if (info.unreachableUrl === undefined)
         this.#emit({ _tag: "FrameNavigated", url, mainFrame, frame: inner, ready: ready.promise })
     })
-    tree.on("movedInPage", ({ frame: { url }, frame: inner }) => void this.#moveInPage(url, inner === tree.main))
+    tree.on("movedInPage", ({ frame, url }) => {
+      void this.#moveInPage(this.#addresses().toShown(url), frame === tree.main)
+    })
   }
 
   /** The frame is gone; what was there is kept for the next one. */
@@ -139,10 +158,11 @@ export class PageNavigation {
 
   /** Whether a request of the main frame is one that we asked for. */
   isOwn(url: string): boolean {
-    return this.#ownLoads.delete(withoutFragment(url))
+    return this.#ownLoads.delete(withoutFragment(this.#addresses().toShown(url)))
   }
 
-  abort({ url, code, reason, isMainFrame }: AbortedLoad): void {
+  abort({ url: loaded, code, reason, isMainFrame }: AbortedLoad): void {
+    const url = this.#addresses().toShown(loaded)
     if (isMainFrame) {
       if (code !== ERR_ABORTED && url !== this.#failedUrl && url !== this.#wanted) return
       if (url === this.#started.url) this.isLeaving = false
@@ -166,7 +186,11 @@ export class PageNavigation {
     if (this.#wanted !== url) return
     this.#ownLoads.add(withoutFragment(url))
     try {
-      const { errorText, loaderId } = await session.send("Page.navigate", { url }, { timeout: 0 })
+      const { errorText, loaderId } = await session.send(
+        "Page.navigate",
+        { url: this.#addresses().toLoaded(url) },
+        { timeout: 0 },
+      )
       if (errorText === undefined && loaderId !== undefined) return await this.#settled()
       // Nothing tells of a load that Chromium refuses from the start.
       if (errorText !== undefined && loaderId === undefined)
@@ -196,7 +220,11 @@ export class PageNavigation {
     if (navigationType.toLowerCase().endsWith("samedocument")) return
     const mainFrame = frameId === this.#frame?.targetId
     if (mainFrame) {
-      this.#started = { url, loaderId, isRevisit: navigationType !== "differentDocument" }
+      this.#started = {
+        url: this.#addresses().toShown(url),
+        loaderId,
+        isRevisit: navigationType !== "differentDocument",
+      }
       this.isLeaving = true
     }
     this.#emit({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
@@ -219,6 +247,8 @@ export class PageNavigation {
     this.title = displayUrl(url)
     const isFirst = this.#isFresh || this.#stepping !== undefined
     if (this.#stepping) this.history.reach(this.#stepping)
+    const current = isFirst ? this.history.current : undefined
+    this.#returning = current?.url === url ? current.state : undefined
     this.#stepping = undefined
     this.#isFresh = false
     if (isFirst) this.history.replaceLive(url)
@@ -238,11 +268,22 @@ export class PageNavigation {
     this.#emit({ _tag: "NavigatedInPage", url, mainFrame })
   }
 
+  scrolled(position: unknown): void {
+    this.history.describe({ state: JSON.stringify(position) })
+  }
+
+  /** A page that loads anew is shown where it was left. */
+  #scrollBack(): void {
+    const tree = this.#frame?.tree
+    const [, x, y] = /^\[(\d+),(\d+)\]$/.exec(this.#returning ?? "") ?? []
+    if (tree && y !== undefined) tree.send(tree.main, "scrollTo", [Number(x), Number(y)])
+  }
+
   /** The page's own title, or the address as its stand-in. */
   setTitle(found: string): void {
     const title = this.#failedUrl === undefined ? found : ""
     this.title = title || displayUrl(this.#committedUrl)
-    this.history.setTitle(title)
+    this.history.describe({ title })
     this.#emit({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
   }
 
@@ -284,7 +325,7 @@ export class PageNavigation {
     if (answer === undefined || this.#isHistoryStale) return
     const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
       id,
-      url: userTypedURL === VIEW_SOURCE + url ? userTypedURL : url,
+      url: this.#addresses().toShown(userTypedURL === VIEW_SOURCE + url ? userTypedURL : url),
       title,
     }))
     const live = { entries, index: answer.currentIndex }

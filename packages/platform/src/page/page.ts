@@ -55,6 +55,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly navigation = new PageNavigation(
     () => this.opened(),
     (event) => this.tell(event),
+    () => this.pages.localFiles,
   )
   readonly #leaving = new LeaveQuestion()
   readonly #source: FrameSource

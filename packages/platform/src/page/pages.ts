@@ -8,6 +8,7 @@ import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
 import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
+import { LocalFiles } from "./local-files.ts"
 import { NativePage } from "./page.ts"
 import { hearPage } from "./page-messages.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
@@ -28,6 +29,7 @@ interface PagesEvents {
 /** Every web page of the application. */
 export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
+  readonly localFiles = new LocalFiles()
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
@@ -57,6 +59,7 @@ export class Pages extends Emitter<PagesEvents> {
     })
     windows.shortcuts.onControl = () => this.#awaitZoom()
     this.interception.add(({ frameId }) => this.#popups.decide(frameId))
+    this.interception.add((request) => this.localFiles.decide(request, this.ofFrame(request.frameId)?.url))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
   }
 
@@ -100,7 +103,7 @@ export class Pages extends Emitter<PagesEvents> {
       this.#byTarget.delete(targetId)
       this.#popups.drop(targetId)
     })
-    await this.interception.watch(browser)
+    await this.interception.watch(browser, [this.localFiles.pattern])
     return { devtools, targets, scripts: this.scripts }
   }
 

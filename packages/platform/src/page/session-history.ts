@@ -70,7 +70,9 @@ export class SessionHistory {
     const left = this.current
     const isNew = left?.id !== GUESSED && !this.#live.entries.some(({ id }) => id === live.entries[live.index]?.id)
     if (isNew && live.entries.slice(0, live.index).some(({ id }) => id === left?.id)) this.#after = []
-    this.#live = live
+    const states = new Map(this.#live.entries.map(({ id, state }) => [id, state]))
+    const entries = live.entries.map((entry) => ({ ...entry, state: states.get(entry.id) }))
+    this.#live = { entries, index: live.index }
   }
 
   /** Chromium's own list was cut down to the entry that `stepTo` loaded, or to the first page of a fresh frame. */
@@ -78,9 +80,10 @@ export class SessionHistory {
     this.#live = { entries: [{ id: GUESSED, url, title: "" }], index: 0 }
   }
 
-  setTitle(title: string): void {
+  /** What became known of the current entry. */
+  describe(change: { readonly title?: string; readonly state?: string }): void {
     const { entries, index } = this.#live
-    this.#live = { entries: entries.map((entry, at) => (at === index ? { ...entry, title } : entry)), index }
+    this.#live = { entries: entries.map((entry, at) => (at === index ? { ...entry, ...change } : entry)), index }
   }
 
   step(delta: -1 | 1): Step | undefined {
