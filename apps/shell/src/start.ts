@@ -13,6 +13,7 @@ export const start = async (addition?: Addition): Promise<void> => {
   const launched = Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
+    opensWindow: (process.env.VESK_WINDOW || "shown") === "shown",
   })
   const chromium = launched.then(async (chromium) => {
     await chromium.ready

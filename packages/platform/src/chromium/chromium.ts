@@ -4,6 +4,7 @@ import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
+import { createWindowTarget, type FirstWindow, readPlace, type WindowPlace, writePlace } from "./first-window.ts"
 import { type Identity, readIdentity, writeIdentity } from "./identity.ts"
 import { InterfaceServer } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
@@ -20,6 +21,8 @@ export interface ChromiumOptions {
   readonly headless?: boolean
   readonly screen?: { readonly width: number; readonly height: number }
   readonly flags?: ReadonlyArray<string>
+  /** Makes a window together with Chromium, which the first window that appears empty takes over. */
+  readonly opensWindow?: boolean
 }
 
 interface ChromiumEvents {
@@ -48,6 +51,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #identity: Identity
   #current: ChromiumProcess
   #isStopping = false
+  #firstWindow: FirstWindow | undefined
 
   private constructor(options: ChromiumOptions, identity: Identity, certificate: Certificate, server: InterfaceServer) {
     super()
@@ -95,6 +99,18 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return `isolated-app://${this.#identity.appId}`
   }
 
+  /** For windows: the one that is there already, for whoever asks first. */
+  takeFirstWindow(): FirstWindow | undefined {
+    const first = this.#firstWindow
+    this.#firstWindow = undefined
+    return first
+  }
+
+  /** For windows: where the next run's first window is to be. */
+  keepFirstPlace(place: WindowPlace): void {
+    writePlace(this.#options.profileFolder, place)
+  }
+
   async stop(): Promise<void> {
     const { devtools, process, exited } = this.#current
     if (!this.#isStopping) {
@@ -109,7 +125,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #open(): Promise<void> {
     try {
-      await this.#prepare()
+      await this.#prepare(true)
     } catch (cause) {
       await this.stop()
       throw new Error("Chromium did not start", { cause })
@@ -135,11 +151,26 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return launched
   }
 
-  async #prepare(): Promise<void> {
+  async #prepare(isFirst = false): Promise<void> {
     const { devtools } = this.#current
     const granted = devtools.browser.send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] })
-    await Promise.all([granted, this.#install()])
+    // Windows are told of as they are made.
+    const discovering = devtools.browser.send("Target.setDiscoverTargets", {
+      discover: true,
+      filter: [{ type: "page" }],
+    })
+    await this.#install()
+    if (isFirst && this.#options.opensWindow) this.#openFirstWindow()
+    await Promise.all([granted, discovering])
     this.emit("started", devtools)
+  }
+
+  #openFirstWindow(): void {
+    const place = readPlace(this.#options.profileFolder)
+    if (place === undefined) return
+    const targetId = createWindowTarget(this.devtools.browser, this.origin, place)
+    targetId.catch(() => {})
+    this.#firstWindow = { targetId, place }
   }
 
   async #install(): Promise<void> {

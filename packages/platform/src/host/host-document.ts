@@ -1,15 +1,7 @@
 import type { Protocol } from "devtools-protocol"
-import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
-
-export interface WindowPlace {
-  readonly width: number
-  readonly height: number
-  readonly left?: number
-  readonly top?: number
-}
 
 const BINDING = "ferruneSend"
 
@@ -40,18 +32,16 @@ export class HostDocument {
     })
   }
 
-  /** `prepare` runs before the document holds any view. */
+  /** Opens the document in a new window's target. `prepare` runs before it holds any view. */
   static async open(
-    { devtools, origin }: Chromium,
-    place: WindowPlace,
-    prepare?: (session: DevToolsSession, targetId: string) => Promise<unknown>,
+    devtools: DevTools,
+    targetId: string,
+    prepare?: (session: DevToolsSession) => Promise<unknown>,
   ): Promise<HostDocument> {
-    const url = `${origin}/host/index.html`
-    const { targetId } = await devtools.browser.send("Target.createTarget", { url, newWindow: true, ...place })
     const session = await devtools.attach(targetId)
     const opened = HostDocument.#whenOpen(session)
     opened.catch(() => {})
-    const prepared = prepare?.(session, targetId)
+    const prepared = prepare?.(session)
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),

@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from "node:util"
 import type { Chromium } from "../chromium/chromium.ts"
+import { createWindowTarget, type WindowPlace } from "../chromium/first-window.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { DisplayState } from "../host/document/window.ts"
 import { HostDocument } from "../host/host-document.ts"
@@ -7,7 +9,7 @@ import type { Rectangle } from "./view.ts"
 /** The width of the edge that Chromium keeps around our content to resize the window by. */
 export const FRAME = 4
 
-const outer = ({ x, y, width, height }: Rectangle, frame: number) => ({
+const outer = ({ x, y, width, height }: Rectangle, frame: number): WindowPlace => ({
   left: Math.round(x - frame),
   top: Math.round(y - frame),
   width: Math.round(width + 2 * frame),
@@ -33,6 +35,15 @@ const centered = async (
   }
 }
 
+export interface FrameOptions {
+  readonly size: { readonly width: number; readonly height: number }
+  /** In the middle of the screen when absent. */
+  readonly at?: Rectangle | undefined
+  readonly isHidden: boolean
+  /** Runs before the window's document holds any view. */
+  readonly prepare: (session: DevToolsSession) => Promise<unknown>
+}
+
 /**
  * Chromium's window around one host document. It can't be made hidden, only minimised; it draws all the same, so that its
  * documents are ready when it is shown.
@@ -51,34 +62,39 @@ export class WindowFrame {
     this.bounds = bounds
   }
 
-  /** `prepare` runs before the first script of the window's document. */
-  static async open(
-    chromium: Chromium,
-    prepare: (session: DevToolsSession) => Promise<unknown>,
-    size: { width: number; height: number },
-    at?: Rectangle,
-  ): Promise<WindowFrame> {
-    const { devtools } = chromium
-    const bounds = at ?? (await centered(devtools, size))
-    const hidden = Promise.withResolvers<number>()
-    const hide = async (targetId: string): Promise<void> => {
-      const { windowId } = await devtools.browser.send("Browser.getWindowForTarget", { targetId })
-      await devtools.browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "minimized" } })
-      hidden.resolve(windowId)
+  static async open(chromium: Chromium, options: FrameOptions): Promise<WindowFrame> {
+    const { devtools, origin } = chromium
+    const { browser } = devtools
+    const first = options.isHidden ? undefined : chromium.takeFirstWindow()
+    const bounds = options.at ?? (await centered(devtools, options.size))
+    const place = outer(bounds, FRAME)
+    const targetId = await (first?.targetId ?? createWindowTarget(browser, origin, place))
+    const setUp = async (): Promise<number> => {
+      const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId })
+      if (options.isHidden)
+        await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "minimized" } })
+      if (first && !isDeepStrictEqual(first.place, place))
+        await browser.send("Browser.setWindowBounds", { windowId, bounds: place })
+      return windowId
     }
-    const host = await HostDocument.open(chromium, outer(bounds, FRAME), (session, targetId) =>
+    const windowId = setUp()
+    windowId.catch(() => {})
+    const host = await HostDocument.open(devtools, targetId, (session) =>
       Promise.all([
-        hide(targetId),
-        session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-        prepare(session),
+        options.isHidden && session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
+        options.prepare(session),
       ]),
     )
-    return new WindowFrame(devtools, host, await hidden.promise, bounds)
+    if (first) chromium.keepFirstPlace(place)
+    return new WindowFrame(devtools, host, await windowId, bounds)
   }
 
   show(state: DisplayState): void {
     this.setState(state === "minimized" ? "normal" : state)
-    this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled: false }))
+    setTimeout(() => {
+      if (!this.host.isClosed)
+        this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled: false }))
+    }, 1000)
   }
 
   focus(): void {

@@ -13,6 +13,8 @@ export interface NativeWindowOptions {
   readonly minimumWidth?: number
   readonly minimumHeight?: number
   readonly fullScreenable?: boolean
+  /** Puts the window on the screen as soon as it can be, in the colour of its theme, though nothing is in it yet. */
+  readonly appearsEmpty?: boolean
 }
 
 interface NativeWindowEvents {
@@ -167,7 +169,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   async open(): Promise<void> {
     const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
     const { chromium, prepareDocument } = this.#windows
-    const frame = await WindowFrame.open(chromium, prepareDocument, { width, height }, this.#restored)
+    const frame = await WindowFrame.open(chromium, {
+      size: { width, height },
+      at: this.#restored,
+      isHidden: !this.isVisible && !this.#options.appearsEmpty,
+      prepare: prepareDocument,
+    })
     if (this.isDestroyed) return frame.close()
     this.#frame = frame
     this.#bounds = frame.bounds

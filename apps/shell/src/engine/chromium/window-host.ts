@@ -1,12 +1,15 @@
 import { WindowHost } from "@ferrune/engine"
 import { Effect, Layer } from "effect"
+import { windowModeOf } from "../../environment.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { hostWindowOf } from "./host-window.ts"
 
 export const windowHostLayer = Layer.effect(
   WindowHost,
-  Effect.map(ChromiumPlatform, ({ windows }) =>
-    WindowHost.of({
+  Effect.gen(function* () {
+    const { windows } = yield* ChromiumPlatform
+    const mode = yield* windowModeOf(process.env)
+    return WindowHost.of({
       hasFocus: () => windows.all.some((window) => window.hasFocus),
       createWindow: ({ size, minimumSize, fullScreenable }) =>
         hostWindowOf(
@@ -15,12 +18,14 @@ export const windowHostLayer = Layer.effect(
             minimumWidth: minimumSize.width,
             minimumHeight: minimumSize.height,
             fullScreenable: fullScreenable ?? true,
+            // Chromium can't make a window hidden: it would come, go and come again.
+            appearsEmpty: mode === "shown",
           }),
         ),
       focusedWindow: () => {
         const focused = windows.all.find((window) => window.hasFocus)
         return focused && hostWindowOf(focused)
       },
-    }),
-  ),
+    })
+  }),
 )

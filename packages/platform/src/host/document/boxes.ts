@@ -47,9 +47,10 @@ const finish = (box: Box | undefined, answer: BoxAnswer | null): void => {
     box.dialog.remove()
     box.answer(answer)
   }
-  if (!box.dialog.open) return end()
-  box.dialog.addEventListener("close", end)
-  box.dialog.close()
+  if (box.dialog.open) {
+    box.dialog.addEventListener("close", end)
+    box.dialog.close()
+  } else end()
 }
 
 const stepFocus = (buttons: ReadonlyArray<HTMLElement>, { key, target }: KeyboardEvent): void => {

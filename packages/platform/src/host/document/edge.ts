@@ -9,11 +9,15 @@ export const themedElement = (): Element | undefined => {
   return undefined
 }
 
-/** Chromium draws an edge around the content to resize the window by. It takes the colour of the interface's theme. */
+/**
+ * Chromium draws an edge around the content to resize the window by, and an empty window until there is content. Both take
+ * the colour of the interface's theme.
+ */
 export const colorEdge = (): void => {
   const themed = themedElement()
   const color = themed && getComputedStyle(themed).getPropertyValue("--backdrop-solid")
   if (!color || color === meta.content) return
   meta.content = color
   document.head.append(meta)
+  document.documentElement.style.background = color
 }

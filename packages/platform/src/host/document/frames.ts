@@ -1,3 +1,4 @@
+import { colorEdge } from "./edge.ts"
 import { focusView } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
@@ -78,6 +79,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   frame.src = url
   frame.addEventListener("load", () => {
     if (frame.contentWindow) watchFocus(frame.contentWindow)
+    colorEdge()
     watchPointer(frame)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
