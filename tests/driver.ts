@@ -12,6 +12,9 @@ import type { Answer, Request } from "./driven-browser.ts"
 const DEADLINE_MS = 10_000
 const CHECK_MS = 20
 
+/** They are most of a state's text, and never what a test waits for. */
+const withoutThemes = (key: string, value: unknown) => (key === "themes" ? undefined : value)
+
 /** A browser that runs headless in a process of its own. */
 export class DrivenBrowser {
   readonly folder: string
@@ -82,7 +85,7 @@ export class DrivenBrowser {
     for (;;) {
       const value = await read()
       if (test(value)) return value
-      if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(value, null, 1)}`)
+      if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(value, withoutThemes)}`)
       await wait(CHECK_MS)
     }
   }

@@ -1,10 +1,10 @@
 import { build } from "esbuild"
 import { expect, test } from "vitest"
-import { withPreviewPage } from "../../preview/browser.ts"
+import { withPreviewPage } from "../apps/ui/preview/browser.ts"
 
 test("a real document draws what changed and nothing else", { timeout: 30_000 }, async () => {
   const { outputFiles } = await build({
-    entryPoints: [new URL("drawing.fixture.tsx", import.meta.url).pathname],
+    entryPoints: [new URL("../apps/ui/src/runtime/drawing.fixture.tsx", import.meta.url).pathname],
     bundle: true,
     write: false,
     format: "iife",

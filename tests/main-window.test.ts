@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type PreviewPage, withPreviewPage } from "../../preview/browser.ts"
-import { type Preview, servePreview } from "../../preview/serve.ts"
+import { type PreviewPage, withPreviewPage } from "../apps/ui/preview/browser.ts"
+import { type Preview, servePreview } from "../apps/ui/preview/serve.ts"
 
 let preview: Preview
 beforeAll(async () => {
