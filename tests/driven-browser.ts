@@ -1,13 +1,19 @@
 // Runs the whole browser in a process of its own, and does what the test's process asks of it.
 
+import { setFlagsFromString } from "node:v8"
+import { runInNewContext } from "node:vm"
 import { TabId } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
 import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
 import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
 import { start } from "../apps/shell/src/start.ts"
+import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
   | { readonly _tag: "State" }
+  | { readonly _tag: "SkipTime"; readonly milliseconds: number }
+  /** What the main process holds once its garbage is collected. */
+  | { readonly _tag: "Memory" }
   /** Runs code in the main interface document, or in the overlay's. */
   | { readonly _tag: "RunInInterface"; readonly code: string; readonly overlay: boolean }
   | { readonly _tag: "RunInPage"; readonly tab: string; readonly code: string }
@@ -20,6 +26,16 @@ export interface Envelope {
 }
 
 export type Answer = { readonly id: number; readonly value: unknown } | { readonly id: number; readonly error: string }
+
+const skipTime = makeTimeSkippable()
+
+const keptMemory = (): NodeJS.MemoryUsage => {
+  setFlagsFromString("--expose-gc")
+  const collect = runInNewContext("gc") as (options: object) => void
+  // Also gives the emptied pages back to the system.
+  collect({ type: "major", flavor: "last-resort" })
+  return process.memoryUsage()
+}
 
 const addition = Layer.effectDiscard(
   Effect.gen(function* () {
@@ -36,6 +52,10 @@ const addition = Layer.effectDiscard(
       switch (request._tag) {
         case "State":
           return Effect.sync(browser.state)
+        case "SkipTime":
+          return Effect.sync(() => skipTime(request.milliseconds))
+        case "Memory":
+          return Effect.sync(keptMemory)
         case "RunInInterface":
           return Effect.suspend(() => interfacePage(request.overlay)?.run(request.code) ?? Effect.undefined)
         case "RunInPage":
