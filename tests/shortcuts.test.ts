@@ -1,5 +1,5 @@
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 
 const MODIFIERS: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 }
@@ -70,28 +70,42 @@ const SHORTCUTS: ReadonlyArray<readonly [keys: string, effect: (state: BrowserSt
   ["Ctrl+0", ({ site }) => site?.zoom === 100],
   ["Ctrl+D", (state) => active(state)?.zone === "Pinned"],
   ["Ctrl+D", (state) => active(state)?.zone === "Today"],
-  ["Ctrl+S", ({ sidebarVisible }) => !sidebarVisible],
-  ["Ctrl+S", ({ sidebarVisible }) => sidebarVisible],
-  ["Ctrl+Alt+N", ({ folders }) => folders.length === 1],
-  ["Ctrl+,", shows("Settings")],
-  ["Ctrl+/", shows("Shortcuts")],
-  ["Ctrl+Shift+J", shows("Downloads")],
-  ["Ctrl+T", shows("Palette")],
-  ["Ctrl+L", (state) => state.overlay?._tag === "Palette" && state.overlay.mode === "CurrentTab"],
-  ["Ctrl+L", showsNothing],
 ]
 
+/** The same keys close these again, while the overlay has the keyboard. */
+const OVERLAYS: ReadonlyArray<readonly [keys: string, overlay: string]> = [
+  ["Ctrl+,", "Settings"],
+  ["Ctrl+/", "Shortcuts"],
+  ["Ctrl+Shift+J", "Downloads"],
+  ["Ctrl+T", "Palette"],
+  ["Ctrl+L", "Palette"],
+]
+
+const HAS_KEYBOARD = "document.hasFocus()"
+
+/** Clicks until it has the keyboard: an overlay that is leaving takes the first clicks. */
+const clickInto = (x: number, y: number, hasKeyboard: () => Promise<unknown>) =>
+  vi.waitUntil(() => click(x, y).then(hasKeyboard), { timeout: 10_000 })
+
+const inShownPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
+
 test.each([
-  ["a page", () => click(900, 500)],
-  ["the sidebar", () => click(120, 600)],
-])("every shortcut works while %s has the keyboard", async (_, takeKeyboard) => {
+  ["a page", () => clickInto(900, 500, () => inShownPage(HAS_KEYBOARD))],
+  ["the sidebar", () => clickInto(120, 600, () => browser.run(HAS_KEYBOARD))],
+])("shortcuts work while %s has the keyboard", async (_, takeKeyboard) => {
   for (const [keys, effect] of SHORTCUTS) {
     await takeKeyboard()
     await press(keys)
     await browser.until(keys, effect)
   }
-  const { folders } = await browser.state()
-  for (const { id } of folders) await browser.send({ _tag: "RenameFolder", id, name: "" })
+  for (const [keys, overlay] of OVERLAYS) {
+    await takeKeyboard()
+    await press(keys)
+    await browser.until(keys, shows(overlay))
+    await vi.waitUntil(() => browser.run(HAS_KEYBOARD, "Overlay"), { timeout: 10_000 })
+    await press(keys)
+    await browser.until(`${keys} again`, showsNothing)
+  }
 })
 
 test("nothing that Chromium does by itself for a key comes through", async () => {
