@@ -62,7 +62,7 @@ const resize = (state: BrowserStoreState, { id, sizes }: ActionOf<"Resize">): Br
 }
 
 /** The joining tabs follow the group's last tab in Today; a new group starts at the top. */
-const groupTabs = (state: BrowserStoreState, action: ActionOf<"Group">): BrowserStoreState => {
+export const groupTabs = (state: BrowserStoreState, action: ActionOf<"Group">): BrowserStoreState => {
   const joining = action.joining.filter((id) => zoneOf(state, id) !== undefined)
   if (joining.length === 0) return state
   const free = joining.reduce(leaveSplit, state)

@@ -3,7 +3,7 @@ import type { DownloadId } from "./identifiers.ts"
 
 /** The address of a completed download's picture. */
 export const thumbnailUrl = (download: DownloadId, size: number): string =>
-  `${THUMBNAIL_SCHEME}://thumbnail/${encodeURIComponent(download)}?size=${Math.round(size)}`
+  `${THUMBNAIL_SCHEME}://thumbnail/${encodeURIComponent(download.toWellFormed())}?size=${Math.round(size)}`
 
 /** From 0 to 1, or null while the whole size isn't known. */
 export const downloadProgress = (download: Download): number | null => {

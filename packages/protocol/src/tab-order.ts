@@ -23,22 +23,34 @@ const positionIn = (sorted: TabOrder, zone: TabZone, index: number): number => {
 }
 
 /** Puts the tabs, in the order of `ids`, into the zone; `index` counts the zone's other tabs. */
-export const moveTabs = (order: TabOrder, ids: ReadonlyArray<TabId>, zone: TabZone, index: number): TabOrder => {
+export const moveTabs = (
+  order: TabOrder,
+  ids: ReadonlyArray<TabId>,
+  zone: TabZone,
+  index: number,
+  rezone = withZone,
+): TabOrder => {
   const moving = new Set(ids)
   const moved = [...moving].flatMap((id) => order.find((row) => row.id === id) ?? [])
   const rest = sidebarOrder(order.filter((row) => !moving.has(row.id)))
-  return rest.toSpliced(positionIn(rest, zone, index), 0, ...moved.map((row) => withZone(row, zone)))
+  return rest.toSpliced(positionIn(rest, zone, index), 0, ...moved.map((row) => rezone(row, zone)))
 }
 
-export const moveTab = (order: TabOrder, id: TabId, zone: TabZone, index: number): TabOrder =>
-  moveTabs(order, [id], zone, index)
+export const moveTab = (order: TabOrder, id: TabId, zone: TabZone, index: number, rezone = withZone): TabOrder =>
+  moveTabs(order, [id], zone, index, rezone)
 
 /** Brings the tabs together where the tab `at`, which may be one of them, stands among the zone's other tabs. */
-export const gatherTabs = (order: TabOrder, ids: ReadonlyArray<TabId>, zone: TabZone, at: TabId): TabOrder => {
+export const gatherTabs = (
+  order: TabOrder,
+  ids: ReadonlyArray<TabId>,
+  zone: TabZone,
+  at: TabId,
+  rezone = withZone,
+): TabOrder => {
   const sorted = sidebarOrder(order)
   const anchor = sorted.findIndex((row) => row.id === at)
   const before = sorted.slice(0, Math.max(0, anchor))
-  return moveTabs(sorted, ids, zone, before.filter((row) => row.zone === zone && !ids.includes(row.id)).length)
+  return moveTabs(sorted, ids, zone, before.filter((row) => row.zone === zone && !ids.includes(row.id)).length, rezone)
 }
 
 /** The order without the tab, and the tab that is active then: the one that took a closed active tab's place. */
