@@ -10,7 +10,7 @@ import type { ProfileOperations } from "./operations.ts"
 const SAVE_DELAY_MS = 300
 
 type Themes = Pick<ProfileOperations, "changeThemes" | "saveThemes" | "newThemeId"> & {
-  /** Writes themes that wait to be saved before it returns. */
+  /** Writes themes that wait for the delay to end. */
   readonly flushThemes: () => void
 }
 
@@ -19,22 +19,19 @@ export const makeActiveThemes = (browser: BrowserContext): Themes => {
   const file = join(browser.userData, savedThemes.name)
   let unsaved = false
 
+  const flushThemes = () => {
+    if (unsaved) browser.write(file, savedThemes.write(browser.themes))
+    unsaved = false
+  }
+
   const saveThemes = () => {
     unsaved = true
-    timer.restart(
-      SAVE_DELAY_MS,
-      Effect.sync(() => {
-        unsaved = false
-        browser.write(file, savedThemes.write(browser.themes))
-      }),
-    )
+    timer.restart(SAVE_DELAY_MS, Effect.sync(flushThemes))
   }
 
   return {
     saveThemes,
-    flushThemes: () => {
-      if (unsaved) unsaved = !browser.storage.saveNow(file, savedThemes.write(browser.themes))
-    },
+    flushThemes,
     newThemeId: () => ThemeId.make(`custom-${randomUUID()}`),
     changeThemes: (next) => {
       const { profile } = browser

@@ -71,6 +71,8 @@ export interface PublishingOperations {
   readonly saveLayout: () => void
   /** A save that nobody waits for; its failure is only logged. */
   readonly write: (path: string, text: string) => void
+  /** Saves what `write` has not put in place, or could not, before it returns. */
+  readonly flushWrites: () => void
 }
 
 export interface TabOperations {
@@ -341,7 +343,7 @@ export interface ProfileOperations {
   /** Takes the themes on, the active one for the shown profile too, which must be a public one. */
   readonly changeThemes: (next: SavedThemes) => void
   readonly saveThemes: () => void
-  /** Writes the tabs and themes that wait to be saved before it returns, for when the browser is about to end. */
+  /** Writes the tabs and settings that wait to be saved before it returns, for when the browser is about to end. */
   readonly saveEverything: () => void
   readonly newThemeId: () => ThemeId
   readonly showAppIcon: () => void

@@ -3,6 +3,7 @@ import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { makeProfileSwitching } from "../profiles/switching.ts"
 import { inBrowser, type TestBrowser } from "./browser-fixture.ts"
+import { makePreferences } from "./preferences.ts"
 import { makeProfiles } from "./profiles.ts"
 
 const keep = (browser: TestBrowser) => {
@@ -58,7 +59,7 @@ it(
 )
 
 it(
-  "writes themes once for several changes, and at once when the browser ends",
+  "writes themes once for several changes",
   inBrowser(function* (browser) {
     const { written, last } = keep(browser)
     const saves = () => written.filter(([file]) => file.endsWith("themes.json")).length
@@ -68,12 +69,25 @@ it(
     yield* browser.pass(1)
     expect([saves(), last("themes.json").themeId]).toEqual([1, PRESET_THEMES[2]!.id])
     expect(browser.profile.themeId).toBe(PRESET_THEMES[2]!.id)
+  }),
+)
 
+it(
+  "saves at the end what is delayed or could not be written, and nothing else",
+  inBrowser(function* (browser) {
+    const savedNow: Array<string> = []
+    const storage = {
+      save: (file: string) => Effect.succeed(file.endsWith("profiles.json")),
+      saveNow: (file: string) => savedNow.push(file) > 0,
+    }
+    Object.assign(browser, { storage }, makePreferences(browser))
+    Object.assign(browser, makeProfiles(browser))
+    browser.changeLayout({ sidebarVisible: false })
+    browser.changeThemes({ ...browser.themes, themeId: PRESET_THEMES[1]!.id })
+    yield* browser.pass(1)
     browser.saveEverything()
-    expect(browser.called("saveNow")).toEqual([])
-    browser.changeThemes({ ...browser.themes, themeId: DEFAULT_THEME_ID })
     browser.saveEverything()
-    expect(browser.called("saveNow")).toMatchObject([["saveNow", "/user/themes.json", expect.any(String)]])
+    expect(savedNow).toEqual(["/user/layout.json", "/user/themes.json"])
   }),
 )
 

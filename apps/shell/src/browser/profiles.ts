@@ -142,6 +142,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
     saveEverything: () => {
       browser.persistence.flush()
       flushThemes()
+      browser.flushWrites()
     },
   }
 }
