@@ -1,44 +1,64 @@
-import * as fs from "node:fs"
-import { tmpdir } from "node:os"
+import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { ProfileId, type SavedTab } from "@ferrune/protocol"
-import { Effect } from "effect"
-import { startRun } from "../apps/shell/src/profiles/persistence-fixture.ts"
+import { activeTabOf, DEFAULT_THEME_ID, ProfileId, type SavedTab } from "@ferrune/protocol"
 import { profileDir } from "../apps/shell/src/profiles/profile-files.ts"
+import { encodeSavedProfiles } from "../apps/shell/src/profiles/saved-profiles.ts"
+import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
 
-/** What it costs to bring the tabs of five profiles back at the start. */
+/** From the start of the process until the sidebar lists the saved tabs of five profiles and the shown page is there. */
 
-const profiles = ["default", "a", "b", "c", "d"].map((id) => ProfileId.make(id))
+const ROUNDS = 5
+const site = await startSite()
+const profiles = ["default", "a", "b", "c", "d"].map((name) => ({
+  id: ProfileId.make(name),
+  name,
+  themeId: DEFAULT_THEME_ID,
+  icon: { _tag: "Glyph", name: "home" } as const,
+}))
 
 const savedTab = (at: number): SavedTab => ({
-  url: `https://site-${at}.example/page`,
+  url: site.url(String(at)),
   zone: at % 4 === 0 ? "Pinned" : "Today",
-  title: `Page ${at}`,
-  favicon: `https://site-${at}.example/favicon.ico`,
+  title: `Saved ${at}`,
   history: {
-    entries: Array.from({ length: 10 }, (_, step) => ({ url: `https://site-${at}.example/${step}`, title: "" })),
+    entries: Array.from({ length: 10 }, (_, step) => ({
+      url: site.url(step === 9 ? `${at}` : `${at}/${step}`),
+      title: "",
+    })),
     index: 9,
   },
 })
 
-const restoring = async (tabs: number): Promise<number> => {
-  const folder = fs.mkdtempSync(join(tmpdir(), "ferrune-bench-"))
-  for (const profile of profiles) {
-    const dir = profileDir(folder, profile)
-    fs.mkdirSync(dir, { recursive: true })
+const folderWith = (tabs: number) => {
+  const folder = freshFolder()
+  writeFileSync(join(folder.path, "profiles.json"), encodeSavedProfiles({ profiles, active: profiles[0]!.id }))
+  for (const { id } of profiles) {
+    const dir = profileDir(folder.path, id)
+    mkdirSync(dir, { recursive: true })
     const saved = Array.from({ length: tabs / profiles.length }, (_, at) => savedTab(at))
-    fs.writeFileSync(join(dir, "sidebar.json"), JSON.stringify(saved))
+    writeFileSync(join(dir, "sidebar.json"), JSON.stringify(saved))
   }
+  return folder
+}
+
+const starting = async (folder: string): Promise<number> => {
   const start = performance.now()
-  await Effect.runPromise(Effect.scoped(startRun(folder, profiles)))
+  const browser = await DrivenBrowser.start(folder)
+  await browser.untilShown("Page 0")
+  await browser.until("the shown page", (state) => activeTabOf(state)?.loading === false)
   const took = performance.now() - start
-  fs.rmSync(folder, { recursive: true })
+  await browser.quit()
   return took
 }
 
-for (const tabs of [10, 1000]) {
-  const times: Array<number> = []
-  for (let round = 0; round < 9; round++) times.push(await restoring(tabs))
-  const median = times.toSorted((a, b) => a - b)[4]
-  console.log(`${tabs} tabs restored in`, `${median?.toFixed(1)} ms`)
+const cases = [10, 1000].map((tabs) => ({ tabs, folder: folderWith(tabs), times: [] as Array<number> }))
+// The first start of a folder also installs the interface.
+for (const { folder } of cases) await starting(folder.path)
+for (let round = 0; round < ROUNDS; round++) {
+  for (const { folder, times } of cases) times.push(await starting(folder.path))
 }
+for (const { tabs, folder, times } of cases) {
+  console.log(`Starting with ${tabs} tabs takes ${times.toSorted((a, b) => a - b)[ROUNDS >> 1]!.toFixed(0)} ms`)
+  folder.remove()
+}
+site.close()

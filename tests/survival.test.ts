@@ -1,0 +1,137 @@
+import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { join, relative } from "node:path"
+import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+
+let site: Awaited<ReturnType<typeof startSite>>
+let folder: ReturnType<typeof freshFolder>
+let browser: DrivenBrowser
+
+beforeAll(async () => {
+  site = await startSite()
+})
+afterAll(() => site.close())
+beforeEach(async () => {
+  folder = freshFolder()
+  browser = await DrivenBrowser.start(folder.path)
+})
+afterEach(async () => {
+  await browser.quit()
+  folder.remove()
+})
+
+const act = (id: ActionId) => browser.send({ _tag: "RunAction", id })
+const showing = async (name: string): Promise<TabId> => {
+  const shows = (state: BrowserState) => {
+    const tab = activeTabOf(state)
+    return tab?.title === `Page ${name}` && !tab.loading && !tab.waking && !tab.asleep
+  }
+  return (await browser.until(name, shows)).activeTabId!
+}
+const open = async (name: string) => {
+  await browser.send({ _tag: "OpenTab", input: site.url(name) })
+  return showing(name)
+}
+const addProfile = async (action: "NewProfile" | "NewPrivateProfile") => {
+  const { profiles } = await browser.state()
+  await act(action)
+  await browser.until("a profile", (state) => state.profiles.length > profiles.length && state.overlay !== null)
+  await browser.send({ _tag: "CloseOverlay" })
+}
+const signIn = (tab: TabId, name: string) =>
+  browser.runInPage(tab, `document.cookie = "user=${name}; max-age=1000"; localStorage.user = "${name}"`)
+const signedIn = (tab: TabId) => browser.runInPage(tab, "[document.cookie, localStorage.user]")
+
+/** All that is to last, without what is new in every run. */
+const lasting = (state: BrowserState) => ({
+  tabs: state.tabs.map(({ url, zone, name, folder }) => ({ url, zone, name, folder })),
+  active: activeTabOf(state)?.url,
+  splits: state.splits.map(({ id, sizes }) => ({ id, sizes })),
+  profiles: state.profiles.map(({ id, name, icon, themeId }) => ({ id, name, icon, themeId })),
+  folders: state.folders,
+  closedTabs: state.closedTabs,
+  themes: state.themes,
+  archiveAfter: state.archive.after,
+  sidebarVisible: state.sidebarVisible,
+})
+
+const arrangeDay = async () => {
+  const [first, second, closed, left] = [await open("a"), await open("b"), await open("c"), await open("d")]
+  await open("e")
+  await browser.send({ _tag: "MoveTab", id: first, zone: "Pinned", index: 0 })
+  await browser.send({ _tag: "CreateFolder", at: first, add: second })
+  await browser.send({ _tag: "RenameTab", id: second, name: "Named" })
+  await browser.send({ _tag: "SplitWithTab", id: left, side: "Left" })
+  await browser.send({ _tag: "CloseTab", id: closed })
+  await browser.send({ _tag: "SetArchiveAfter", after: "7Days" })
+  await browser.send({ _tag: "SelectTheme", id: PRESET_THEMES[4]!.id })
+  await browser.send({ _tag: "SetThemeMode", mode: "Dark" })
+  await act("ToggleSidebar")
+  const day = await browser.until("the day's work", (state) => state.closedTabs === 1 && !state.sidebarVisible)
+  expect([day.folders.length, day.splits.length, day.tabs.length]).toEqual([1, 1, 4])
+  return lasting(day)
+}
+
+const restart = async () => {
+  browser = await DrivenBrowser.start(folder.path)
+}
+
+const filesHolding = (text: string) =>
+  readdirSync(folder.path, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => ["utf8", "utf16le"].some((as) => readFileSync(file).includes(text, 0, as as BufferEncoding)))
+    .map((file) => relative(folder.path, file))
+
+test("quitting at once loses nothing, and each profile keeps its own logins; the private one keeps none", async () => {
+  await signIn(await open("home"), "ada")
+  await addProfile("NewPrivateProfile")
+  await signIn(await open("confidential-visit"), "confidential-name")
+  await addProfile("NewProfile")
+  const day = await arrangeDay()
+  await signIn(await showing("d"), "grace")
+  expect(await browser.quit()).toBe(0)
+  expect(filesHolding("confidential-")).toEqual([])
+  expect(filesHolding(site.url("home"))).toContain("history.json")
+
+  await restart()
+  expect(await signedIn(await showing("d"))).toEqual(["user=grace", "grace"])
+  expect(lasting(await browser.state())).toEqual({ ...day, profiles: day.profiles.slice(0, 2) })
+  await act("PreviousProfile")
+  expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
+})
+
+test("what was on the disk when the main process was killed comes back, also from damaged files", async () => {
+  const day = await arrangeDay()
+  await signIn(await showing("d"), "ada")
+  const file = (name: string) => join(folder.path, name)
+  const read = (name: string) => readFileSync(file(name), "utf8")
+  await vi.waitFor(() => {
+    expect(JSON.parse(read("sidebar.json"))).toHaveLength(5)
+    expect(read("sidebar.json")).toContain("split")
+    expect(JSON.parse(read("closed-tabs.json"))).toHaveLength(1)
+    expect(read("themes.json")).toContain("custom-")
+  }, 10_000)
+  await browser.quit("SIGKILL")
+
+  await restart()
+  expect(await signedIn(await showing("d"))).toEqual(["user=ada", "ada"])
+  expect(lasting(await browser.state())).toEqual(day)
+  await browser.quit()
+
+  const damage = {
+    "sidebar.json": read("sidebar.json").slice(0, 100),
+    "profiles.json": "\0".repeat(statSync(file("profiles.json")).size),
+    "themes.json": '{"version":2,"looks":{}}',
+  }
+  for (const [name, text] of Object.entries(damage)) {
+    writeFileSync(file(`${name}.bak`), read(name))
+    writeFileSync(file(name), text)
+  }
+  await restart()
+  await showing("d")
+  expect(lasting(await browser.state())).toEqual(day)
+  const keptAside = readdirSync(folder.path).filter((name) => name.includes(".corrupt-"))
+  expect(Object.fromEntries(keptAside.map((name) => [name.split(".corrupt-")[0], read(name)]))).toEqual(damage)
+})
