@@ -23,7 +23,8 @@ export interface FerruneApp {
 }
 
 const { manageOrigin, ...starts } = makerAddresses
-const managePage = (path: string) => (manageOrigin === "" ? "" : manageOrigin + path)
+/** Empty in a build without the management app. */
+export const managePage = (path: string) => (manageOrigin === "" ? "" : manageOrigin + path)
 
 export const apps: ReadonlyArray<FerruneApp> = [
   { icon: "dashboard", title: "Manage", detail: "Sites et espaces", url: managePage("/manage/sites") },

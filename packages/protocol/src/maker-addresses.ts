@@ -11,6 +11,7 @@ export const makerAddresses = {
   pos: "",
   outils: "",
   docs: "",
+  appsPage: "",
 }
 export type MakerAddresses = typeof makerAddresses
 

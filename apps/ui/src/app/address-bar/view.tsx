@@ -1,11 +1,53 @@
+import { activeTab } from "../../kit/index.ts"
+import { barColors } from "../../theme/index.ts"
 import type { RegionProps } from "../rules.ts"
+import { AddressBox } from "./address-box.tsx"
+import { AppMenus } from "./app-menus.tsx"
+import { NavigationButtons, ReloadButton } from "./navigation.tsx"
+import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
-/** The bar above the pages. */
-export const TopBar = (_: RegionProps) => <header class="top-bar" />
+/** The bar above the pages, in the colour of the active one. */
+export const TopBar = ({ model, send }: RegionProps) => {
+  const { browser } = model
+  const holdsCaption = browser?.windowButtons === "Windows" && !browser.sidebarVisible
+  return (
+    <header class="top-bar" style={barColors(activeTab(browser)?.color ?? null)}>
+      {holdsCaption ? <WindowCaptionButtons send={send} /> : null}
+      <NavigationButtons model={model} send={send} />
+      <ReloadButton model={model} send={send} />
+      <AddressBox model={model} send={send} place="TopBar" />
+    </header>
+  )
+}
 
 /** The bar across the whole window. */
-export const UnifiedBar = (_: RegionProps) => <header class="unified-bar" />
+export const UnifiedBar = ({ model, send }: RegionProps) => (
+  <header class="unified-bar">
+    <div>
+      <AppMenus send={send} />
+      <NavigationButtons model={model} send={send} />
+    </div>
+    <AddressBox model={model} send={send} place="Unified" />
+    <div>{model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons send={send} />}</div>
+  </header>
+)
 
 /** What begins the sidebar: the title bar and, where it has its place there, the address. */
-export const SidebarBars = ({ model }: RegionProps) =>
-  model.browser?.addressBar === "Unified" ? null : <header class="title-bar" />
+export const SidebarBars = ({ model, send }: RegionProps) => {
+  const place = model.browser?.addressBar
+  if (place === "Unified") return null
+  return (
+    <>
+      <header class="title-bar">
+        <TitleBarButtons model={model} send={send} />
+        {place === "Sidebar" ? (
+          <span class="navigation">
+            <NavigationButtons model={model} send={send} />
+            <ReloadButton model={model} send={send} />
+          </span>
+        ) : null}
+      </header>
+      {place === "Sidebar" ? <AddressBox model={model} send={send} place="Sidebar" /> : null}
+    </>
+  )
+}

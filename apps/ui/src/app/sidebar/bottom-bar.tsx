@@ -25,11 +25,13 @@ export const BottomBar = ({ model, send }: RegionProps) => (
   <footer class="bottom-bar">
     <div>
       <Bucket model={model} send={send} />
-      <IconButton
-        icon="chat"
-        label="Support Ferrune"
-        onClick={() => send({ _tag: "ClickedFerruneApp", url: supportUrl })}
-      />
+      {supportUrl === "" ? null : (
+        <IconButton
+          icon="chat"
+          label="Support Ferrune"
+          onClick={() => send({ _tag: "ClickedFerruneApp", url: supportUrl })}
+        />
+      )}
     </div>
     <ProfileSwitcher model={model} send={send} />
     <div>

@@ -1,0 +1,90 @@
+import { type AddressBarPlace, hasOverlay, paletteModeOf, type Tab } from "@ferrune/protocol"
+import { activeTab, glyphIcon, IconButton, sparkBurst } from "../../kit/index.ts"
+import { named } from "../../runtime/index.ts"
+import { classList } from "../class-list.ts"
+import type { RegionProps } from "../rules.ts"
+import { addressText } from "./address-text.ts"
+import { ReloadButton } from "./navigation.tsx"
+
+type BoxProps = RegionProps & { readonly place: AddressBarPlace }
+
+const NotSecure = () => (
+  <span class="not-secure" title="Its certificate is not trusted, and you chose to visit it anyway">
+    {glyphIcon("unlocked")}
+    <span>Not Secure</span>
+  </span>
+)
+
+const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place: AddressBarPlace }) => {
+  const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place)
+  if (host === "") return <span class="path">Rechercher ou saisir une adresse…</span>
+  return (
+    <>
+      {tab?.certificateError ? <NotSecure /> : null}
+      <span class="host">{host}</span>
+      {title === "" ? null : <span class="page-title">{title}</span>}
+      {path === "" ? null : <span class="path">{path}</span>}
+    </>
+  )
+}
+
+/** Nothing is typed here: the button opens the command bar. */
+const AddressButton = ({ model: { browser }, send, place }: BoxProps) => {
+  const tab = activeTab(browser)
+  return (
+    <button
+      type="button"
+      class="go"
+      title={tab?.url}
+      aria-label="Search or enter URL"
+      aria-description={tab?.certificateError ? `Not Secure, ${tab.url}` : undefined}
+      onClick={() => send({ _tag: "ClickedAddress" })}
+    >
+      <Whereabouts tab={tab} place={place} />
+    </button>
+  )
+}
+
+const CopyLinkButton = ({ model: { copiedLink }, send }: RegionProps) => (
+  <IconButton
+    icon={copiedLink ? "check" : "link"}
+    label="Copy Link"
+    class={classList({ copied: copiedLink }, "on-hover")}
+    onClick={() => send({ _tag: "ClickedCopyLink" })}
+  >
+    {copiedLink ? sparkBurst() : null}
+  </IconButton>
+)
+
+const SiteControlsButton = ({ model: { browser }, send }: RegionProps) => {
+  const open = hasOverlay(browser ?? undefined, "SiteControls")
+  return (
+    <IconButton
+      icon="sliders"
+      label="Site Controls"
+      class={classList({ open }, "on-hover")}
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      {...named("App.siteControls")}
+      onClick={() => send({ _tag: "ClickedSiteControls" })}
+    />
+  )
+}
+
+export const AddressBox = ({ model, send, place }: BoxProps) => {
+  const tab = activeTab(model.browser)
+  const marks = {
+    editing: paletteModeOf(model.browser ?? undefined) === "CurrentTab",
+    loading: tab?.loading === true,
+    open: model.copiedLink || hasOverlay(model.browser ?? undefined, "SiteControls"),
+  }
+  const siteControls = tab === null ? null : <SiteControlsButton model={model} send={send} />
+  return (
+    <div class={classList(marks, "address", place === "TopBar" ? "ink" : "cut")}>
+      {place === "Unified" ? siteControls : null}
+      <AddressButton model={model} send={send} place={place} />
+      {tab === null ? null : <CopyLinkButton model={model} send={send} />}
+      {place === "Unified" ? <ReloadButton model={model} send={send} /> : siteControls}
+    </div>
+  )
+}

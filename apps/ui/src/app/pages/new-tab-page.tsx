@@ -1,0 +1,80 @@
+import type { BrowserState } from "@ferrune/protocol"
+import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
+import type { Send } from "../../runtime/index.ts"
+import type { Message } from "../message.ts"
+import { appsPageLink, makerApps, managePins } from "./maker-links.ts"
+
+type Opening = { readonly open: (url: string) => void }
+
+const QuickShortcuts = ({ open }: Opening) => (
+  <div class="shortcuts">
+    {managePins.map(({ glyph, title, url }) => (
+      <button key={url} type="button" class="ink" onClick={() => open(url)}>
+        {glyphIcon(glyph)}
+        {title}
+      </button>
+    ))}
+  </div>
+)
+
+const AppsHeading = ({ open }: Opening) => {
+  const link = appsPageLink
+  return (
+    <header class="line">
+      <h2>Applications</h2>
+      <span />
+      {link === undefined ? null : (
+        <button type="button" class="ink link" onClick={() => open(link.url)}>
+          {link.title} <span aria-hidden="true">↗</span>
+        </button>
+      )}
+    </header>
+  )
+}
+
+const Apps = ({ open }: Opening) => (
+  <>
+    <AppsHeading open={open} />
+    <div class="apps">
+      {makerApps.map(({ icon, title, detail, url }) => (
+        <button key={icon} type="button" class="ink" title={url} aria-label={title} onClick={() => open(url)}>
+          <img src={`./ferrune/${icon}.svg`} alt="" draggable={false} />
+          <b>{title}</b>
+          <small>{detail}</small>
+        </button>
+      ))}
+    </div>
+  </>
+)
+
+/** What the window shows while no tab is active. */
+export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; readonly send: Send<Message> }) => {
+  const mac = systemWindowButtons(browser)
+  const open = (url: string) => send({ _tag: "ClickedFerruneApp", url })
+  return (
+    <main class="new-tab-page" lang="fr">
+      <h1 class="name">
+        {markIcon()}
+        <span>
+          Ferrune<span class="dot">.</span>
+        </span>
+      </h1>
+      <button type="button" class="search cut" onClick={() => send({ _tag: "ClickedNewTab" })}>
+        {glyphIcon("search")}
+        <span class="label soft">Rechercher une application ou saisir une adresse</span>
+        {shortcutKeyCaps("⌘T", mac)}
+      </button>
+      {managePins.length > 0 ? <QuickShortcuts open={open} /> : null}
+      {makerApps.length > 0 ? <Apps open={open} /> : null}
+      {browser.closedTabs > 0 ? (
+        <footer>
+          <button type="button" class="ink link" onClick={() => send({ _tag: "ClickedReopenClosedTab" })}>
+            {glyphIcon("reopen")}
+            Rouvrir l’onglet fermé
+            {shortcutKeyCaps("⇧⌘T", mac)}
+          </button>
+        </footer>
+      ) : null}
+    </main>
+  )
+}

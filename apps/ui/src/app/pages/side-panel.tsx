@@ -1,0 +1,22 @@
+import type { SidePanel } from "@ferrune/protocol"
+import { ownAddress } from "../../bridge/own-address.ts"
+import { IconButton } from "../../kit/index.ts"
+import type { Send } from "../../runtime/index.ts"
+import type { PagesMessage } from "./message.ts"
+
+type Props = { readonly panel: SidePanel; readonly send: Send<PagesMessage> }
+
+/** The main process lays the extension's page into it, below the header. */
+export const SidePanelFrame = ({ panel: { name, icon, frame }, send }: Props) => (
+  <aside
+    class="side-panel"
+    aria-label={name}
+    style={{ left: `${frame.x}px`, top: `${frame.y}px`, width: `${frame.width}px`, height: `${frame.height}px` }}
+  >
+    <header>
+      {icon === "" ? null : <img class="favicon" src={ownAddress(icon)} alt="" draggable={false} />}
+      <span class="label">{name}</span>
+      <IconButton icon="close" label="Close side panel" onClick={() => send({ _tag: "ClickedCloseSidePanel" })} />
+    </header>
+  </aside>
+)
