@@ -25,9 +25,10 @@ const roots: Readonly<Partial<Record<string, Root>>> = {
 }
 
 const parameters = new URLSearchParams(location.search)
-const view = parameters.get("view") ?? ""
+const asked = parameters.get("view") ?? ""
+const view = Object.hasOwn(roots, asked) ? asked : "main"
 const element = document.getElementById("app")
 if (element !== null) {
-  document.documentElement.dataset.view = view in roots ? view : "main"
+  document.documentElement.dataset.view = view
   render(await (roots[view] ?? main)(parameters), element)
 }

@@ -1,6 +1,6 @@
 import type { UiMessage } from "@ferrune/engine"
 import { Effect, Queue, Stream } from "effect"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
 import { listenToDocuments } from "./channels.ts"
 import { FakePage } from "./fake-page.ts"
@@ -79,5 +79,21 @@ it(
     yield* send("vesk:back-to-tab", { page, fromMainFrame: false, fromUiDocument: false })
     expect(browser.profile.activeTabId).toBe(one.id)
     expect(browser.called("activate")).toHaveLength(1)
+  }),
+)
+
+it(
+  "gives a window button of a little window's toolbar to that window, not to the main one",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const toolbar = { page: new FakePage() }
+    const window = { close: vi.fn() }
+    Object.assign(browser, {
+      razaziVavs: new Map([["1", { toolbar, window, owner: browser.profile }]]),
+      isUiPage: () => true,
+    })
+    yield* send("vesk:command", { payload: { _tag: "PressWindowButton", button: "Close" }, page: toolbar.page })
+    expect(window.close).toHaveBeenCalledOnce()
+    expect(browser.called("run")).toEqual([])
   }),
 )

@@ -4,6 +4,7 @@ import { Effect, Option, Schema } from "effect"
 import type { BrowserContext } from "./context.ts"
 import type { TabRecord } from "./records.ts"
 import { isShown } from "./shown-tabs.ts"
+import { pressWindowButton } from "./window-buttons.ts"
 
 const decodeCommand = Schema.decodeUnknownOption(ShellCommand)
 const decodeMediaReport = Schema.decodeUnknownOption(MediaReport)
@@ -22,8 +23,7 @@ const ofProfile = (command: ShellCommand) =>
 
 /** Hears the interface documents and the pages. Whoever may not speak on a channel is not answered. */
 export const listenToDocuments = (browser: BrowserContext): void => {
-  const toolbarOwner = (page: Page) =>
-    [...browser.razaziVavs.values()].find(({ toolbar }) => toolbar.page === page)?.owner
+  const littleWindowOf = (page: Page) => [...browser.razaziVavs.values()].find(({ toolbar }) => toolbar.page === page)
 
   const isFromUi = ({ fromUiDocument, page }: UiMessage) => fromUiDocument && browser.isUiPage(page)
 
@@ -39,7 +39,7 @@ export const listenToDocuments = (browser: BrowserContext): void => {
 
   const maySend = (page: Page, command: ShellCommand) => {
     const meant = ofProfile(command)
-    const owner = toolbarOwner(page) ?? browser.profile
+    const owner = littleWindowOf(page)?.owner ?? browser.profile
     return meant === undefined || (meant === owner.id && !owner.private)
   }
 
@@ -56,6 +56,9 @@ export const listenToDocuments = (browser: BrowserContext): void => {
     if (!isFromUi(message)) return
     const command = Option.getOrUndefined(decodeCommand(message.payload))
     if (command === undefined || !maySend(message.page, command)) return
+    const little = littleWindowOf(message.page)
+    // A little window has no frame of the system's either: its toolbar draws the same buttons.
+    if (little && command._tag === "PressWindowButton") return pressWindowButton(little.window, command.button)
     if (message.page === browser.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
       browser.closeIfShowing("Palette", "NewMenu")
     }

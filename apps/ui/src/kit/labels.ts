@@ -36,11 +36,14 @@ export const tabLabel = ({ name, title, url }: Pick<Entry, "name" | "title" | "u
 
 const characters = new Intl.Segmenter()
 
-/** What stands for an entry without an icon: its first whole character, however many code units that takes. */
-export const initialOf = (entry: Entry): string => {
-  const [first] = characters.segment(tabLabel(entry).trim())
-  return first?.segment.toUpperCase() ?? ""
+/** The first whole character, however many code units that takes. */
+export const firstCharacter = (text: string): string => {
+  const [first] = characters.segment(text.trim())
+  return first?.segment ?? ""
 }
+
+/** What stands for an entry without an icon. */
+export const initialOf = (entry: Entry): string => firstCharacter(tabLabel(entry)).toUpperCase()
 
 /** Whether the system draws the window's buttons; shortcuts are then written the system's way too. */
 export const systemWindowButtons = (state: BrowserState | null): boolean =>

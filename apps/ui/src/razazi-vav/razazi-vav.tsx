@@ -1,4 +1,31 @@
-import type { RazaziVavId } from "@ferrune/protocol"
+import type { BrowserState, ProfileId } from "@ferrune/protocol"
+import { browserStates } from "../bridge/index.ts"
+import { systemWindowButtons } from "../kit/index.ts"
+import { component } from "../runtime/index.ts"
+import { currentTheme, themeVariables } from "../theme/index.ts"
+import { Toolbar } from "./toolbar.tsx"
+import { type Args, type Message, type Model, recordOf, update } from "./update.ts"
 
-/** The toolbar of a small window. */
-export const RazaziVav = ({ id }: { readonly id: RazaziVavId }) => <div class="razazi-vav" data-window={id} />
+const backdropFor = (state: BrowserState | null, owner: ProfileId | undefined) => {
+  const themeId = state?.profiles.find(({ id }) => id === owner)?.themeId
+  return currentTheme(state === null || themeId === undefined ? state : { ...state, themeId }).backdrop
+}
+
+/** All of a small window but its page: the colours of its profile, and the toolbar. */
+export const RazaziVav = component<Args, Model, Message>({
+  name: "RazaziVav",
+  init: () => [{ browser: null, said: null }],
+  update,
+  subscriptions: () => [browserStates((state) => ({ _tag: "ChangedBrowserState", state }))],
+  view: ({ browser, said }, send, { id }) => {
+    const record = recordOf(browser, id)
+    return (
+      <div class="little-arc theme" style={themeVariables(backdropFor(browser, record?.profile))}>
+        <div class="backdrop" />
+        {record === undefined ? null : (
+          <Toolbar record={record} said={said} mac={systemWindowButtons(browser)} send={send} />
+        )}
+      </div>
+    )
+  },
+})

@@ -1,24 +1,17 @@
-import { PRIVACY_URL, type WindowButton } from "@ferrune/protocol"
+import { PRIVACY_URL } from "@ferrune/protocol"
 import { live } from "../browser-model.ts"
 import type { BrowserContext } from "../context.ts"
 import { applicationMenu } from "../menus/application-menu.ts"
+import { pressWindowButton } from "../window-buttons.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** The main window itself, what lies beside it, and actions. */
 export const windowCommands = (browser: BrowserContext) => {
   const { window } = browser
 
-  const press: Readonly<Record<WindowButton, () => void>> = {
-    Close: window.close,
-    Minimize: () => {
-      if (!window.isFullScreen()) window.minimize()
-    },
-    Zoom: () => (window.isFullScreen() ? window.setFullScreen(false) : window.toggleMaximized()),
-  }
-
   return {
     RunAction: ({ id }) => browser.runUserAction(id, "Ui", true),
-    PressWindowButton: ({ button }) => press[button](),
+    PressWindowButton: ({ button }) => pressWindowButton(window, button),
     ShowAppMenu: ({ menu, x, y }) => {
       // The menu edits the page's text, not that of the interface in which it was clicked.
       const tab = browser.shownTab()

@@ -1,0 +1,108 @@
+import type { RazaziVav, Toast } from "@ferrune/protocol"
+import {
+  CaptionButtons,
+  faviconIcon,
+  firstCharacter,
+  glyphIcon,
+  hostLabel,
+  IconButton,
+  shortcutKeyCaps,
+  sparkBurst,
+} from "../kit/index.ts"
+import { toastContent } from "../overlay/toast/toast-content.ts"
+import type { Send } from "../runtime/index.ts"
+import type { Message } from "./update.ts"
+
+type ToolbarProps = {
+  readonly record: RazaziVav
+  readonly said: Toast | null
+  /** The system draws the window's buttons. */
+  readonly mac: boolean
+  readonly send: Send<Message>
+}
+
+const Page = ({ record }: Pick<ToolbarProps, "record">) => {
+  const host = hostLabel(record.url)
+  const title = record.title || host
+  return (
+    <span class="page">
+      {record.favicon === null ? (
+        <span class="favicon placeholder" aria-hidden="true">
+          {firstCharacter(title)}
+        </span>
+      ) : (
+        faviconIcon(record)
+      )}
+      <b>{title}</b>
+      {record.title === "" ? null : <span class="soft">{host}</span>}
+    </span>
+  )
+}
+
+const notice = (toast: Toast) => {
+  const { glyph, text } = toastContent(toast)
+  return (
+    <span key={toast.id}>
+      {glyphIcon(glyph)}
+      {text}
+    </span>
+  )
+}
+
+/** Where the window is; a toast takes that place for a moment. */
+const Site = ({ record, said }: ToolbarProps) => (
+  <div class={record.toast === null ? "little-arc-site" : "little-arc-site saying"}>
+    <Page record={record} />
+    <span class="said" role="status" aria-live="polite">
+      {said === null ? null : notice(said)}
+    </span>
+  </div>
+)
+
+const Navigation = ({ record: { canGoBack, canGoForward, loading }, send }: ToolbarProps) => (
+  <>
+    <IconButton icon="back" label="Back" disabled={!canGoBack} onClick={() => send({ _tag: "ClickedBack" })} />
+    <IconButton
+      icon="forward"
+      label="Forward"
+      disabled={!canGoForward}
+      onClick={() => send({ _tag: "ClickedForward" })}
+    />
+    <IconButton
+      icon="reload"
+      label="Reload"
+      class={loading ? "loading" : ""}
+      onClick={() => send({ _tag: "ClickedReload" })}
+    />
+  </>
+)
+
+const OpenButton = ({ mac, send }: ToolbarProps) => (
+  <button
+    type="button"
+    class="button little-arc-open"
+    title="Move this page into Ferrune's window as a tab"
+    aria-keyshortcuts={mac ? "Meta+O" : "Control+O"}
+    onClick={() => send({ _tag: "ClickedOpenInVesk" })}
+  >
+    Open in Ferrune
+    <span aria-hidden="true">{shortcutKeyCaps("⌘O", mac)}</span>
+  </button>
+)
+
+export const Toolbar = (props: ToolbarProps) => {
+  const { record, mac, send } = props
+  const copied = record.toast?.kind === "CopiedUrl"
+  return (
+    <header class={mac ? "little-arc-toolbar" : "little-arc-toolbar windows-caption"}>
+      {mac ? <span class="traffic-lights" /> : null}
+      <Navigation {...props} />
+      <Site {...props} />
+      <IconButton icon={copied ? "check" : "link"} label="Copy Link" onClick={() => send({ _tag: "ClickedCopyLink" })}>
+        {copied ? sparkBurst() : null}
+      </IconButton>
+      <OpenButton {...props} />
+      {mac ? null : <CaptionButtons press={(button) => send({ _tag: "ClickedWindowButton", button })} />}
+    </header>
+  )
+}

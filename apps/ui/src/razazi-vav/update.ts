@@ -1,0 +1,41 @@
+import type { BrowserState, RazaziVav, RazaziVavId, RazaziVavNavigation, Toast, WindowButton } from "@ferrune/protocol"
+import { sendCommand } from "../bridge/index.ts"
+import type { Next } from "../runtime/index.ts"
+
+export type Args = { readonly id: RazaziVavId }
+
+export type Model = {
+  readonly browser: BrowserState | null
+  /** The window's last toast, kept so that it can fade where it stood. */
+  readonly said: Toast | null
+}
+
+export type Message =
+  | { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
+  | { readonly _tag: "ClickedBack" | "ClickedForward" | "ClickedReload" | "ClickedCopyLink" | "ClickedOpenInVesk" }
+  | { readonly _tag: "ClickedWindowButton"; readonly button: WindowButton }
+
+export const recordOf = (state: BrowserState | null, id: RazaziVavId): RazaziVav | undefined =>
+  state?.razaziVavs.find((record) => record.id === id)
+
+export const update = (model: Model, message: Message, { id }: Args): Next<Model, Message> => {
+  const navigate = (navigation: RazaziVavNavigation) => sendCommand({ _tag: "NavigateRazaziVav", id, navigation })
+  switch (message._tag) {
+    case "ChangedBrowserState":
+      return [{ browser: message.state, said: recordOf(message.state, id)?.toast ?? model.said }]
+    case "ClickedBack":
+      return [model, [navigate("Back")]]
+    case "ClickedForward":
+      return [model, [navigate("Forward")]]
+    case "ClickedReload":
+      return [model, [navigate("Reload")]]
+    case "ClickedCopyLink":
+      return [model, [sendCommand({ _tag: "CopyRazaziVavUrl", id })]]
+    case "ClickedOpenInVesk":
+      return [model, [sendCommand({ _tag: "OpenRazaziVavInWindow", id })]]
+    case "ClickedWindowButton":
+      return [model, [sendCommand({ _tag: "PressWindowButton", button: message.button })]]
+    default:
+      return message satisfies never
+  }
+}
