@@ -1,5 +1,5 @@
 import type { Profile, ProfileIcon } from "@ferrune/protocol"
-import { ownAddress } from "../bridge/own-address.ts"
+import { Favicon } from "./favicon.tsx"
 import type { Glyph } from "./glyphs.ts"
 import { type Entry, initialOf } from "./labels.ts"
 
@@ -21,11 +21,4 @@ export const profileGlyph = (profile: Pick<Profile, "private" | "icon">) =>
 
 export const markIcon = () => <span class="mark" aria-hidden="true" />
 
-export const faviconIcon = (entry: Entry) =>
-  entry.favicon === null ? (
-    <span class="favicon placeholder" aria-hidden="true">
-      {initialOf(entry)}
-    </span>
-  ) : (
-    <img class="favicon" src={ownAddress(entry.favicon)} alt="" loading="lazy" draggable={false} />
-  )
+export const faviconIcon = (entry: Entry) => <Favicon address={entry.favicon} initial={initialOf(entry)} />

@@ -1,6 +1,7 @@
 export { Button, IconButton, Switch, sheetCloseButton, sparkBurst } from "./buttons.tsx"
 export { CaptionButtons } from "./caption-buttons.tsx"
 export { Dialog, HoldFocus } from "./dialog.tsx"
+export { Favicon } from "./favicon.tsx"
 export { COPY_FEEDBACK_MILLIS } from "./feedback.ts"
 export { Slider, TextField } from "./fields.tsx"
 export type { Glyph } from "./glyphs.ts"

@@ -1,7 +1,7 @@
 import type { RazaziVav, Toast } from "@ferrune/protocol"
 import {
   CaptionButtons,
-  faviconIcon,
+  Favicon,
   firstCharacter,
   glyphIcon,
   hostLabel,
@@ -26,13 +26,7 @@ const Page = ({ record }: Pick<ToolbarProps, "record">) => {
   const title = record.title || host
   return (
     <span class="page">
-      {record.favicon === null ? (
-        <span class="favicon placeholder" aria-hidden="true">
-          {firstCharacter(title)}
-        </span>
-      ) : (
-        faviconIcon(record)
-      )}
+      <Favicon address={record.favicon} initial={firstCharacter(title)} />
       <b>{title}</b>
       {record.title === "" ? null : <span class="soft">{host}</span>}
     </span>

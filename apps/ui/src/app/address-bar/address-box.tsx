@@ -17,7 +17,12 @@ const NotSecure = () => (
 
 const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place: AddressBarPlace }) => {
   const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place)
-  if (host === "") return <span class="path">Rechercher ou saisir une adresse…</span>
+  if (host === "")
+    return (
+      <span class="path" lang="fr">
+        Rechercher ou saisir une adresse…
+      </span>
+    )
   return (
     <>
       {tab?.certificateError ? <NotSecure /> : null}

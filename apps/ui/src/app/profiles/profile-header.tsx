@@ -23,10 +23,14 @@ export const ProfileHeader = ({ profile, send }: ProfileHeaderProps) => {
   }
   if (profile.private)
     return (
-      <div class="profile-name" {...shared}>
+      <div
+        class="profile-name"
+        title="Private: nothing here is kept, and it all goes when you close it or quit"
+        {...shared}
+      >
         {profileGlyph(profile)}
         <span class="label">{name}</span>
-        <small title="Private: nothing here is kept, and it all goes when you close it or quit">Nothing is kept</small>
+        <small>Nothing is kept</small>
       </div>
     )
   return (

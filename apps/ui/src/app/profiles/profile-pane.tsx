@@ -118,7 +118,9 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
     onClick={() => send({ _tag: "ClickedNewTab" })}
   >
     {glyphIcon("plus")}
-    <span class="label">Nouvel onglet</span>
+    <span class="label" lang="fr">
+      Nouvel onglet
+    </span>
   </button>
 )
 

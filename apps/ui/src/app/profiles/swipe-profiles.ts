@@ -53,7 +53,7 @@ class ProfileSwipe {
     this.#profiles = profiles
     if (this.#state._tag === "Tracking") return
     if (profiles.index !== before.index) this.#settle(before.index, 0)
-    else this.#layers.show(profiles.index)
+    else if (profiles.ids !== before.ids) this.#layers.show(profiles.index)
   }
 
   end(): void {

@@ -17,6 +17,7 @@ const HomeButton = ({ model: { browser }, send }: RegionProps) => {
     <button
       type="button"
       class={classList({ current }, "home ink")}
+      lang="fr"
       title="Accueil Ferrune"
       aria-label="Accueil Ferrune"
       aria-current={current ? "page" : undefined}

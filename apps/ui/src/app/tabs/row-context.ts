@@ -1,4 +1,5 @@
-import type { FolderId, Split, TabId } from "@ferrune/protocol"
+import type { FolderId, Split, Tab, TabId } from "@ferrune/protocol"
+import { tabLabel } from "../../kit/index.ts"
 import type { Send } from "../../runtime/index.ts"
 import type { DragItem, DropSlot } from "../drag/model.ts"
 import type { Message } from "../message.ts"
@@ -18,3 +19,7 @@ export type RowContext = {
   readonly named: (id: string) => boolean
   readonly send: Send<Message>
 }
+
+/** What the name field of a tab holds; null unless it is being renamed. */
+export const namingOf = (tab: Tab, { renamingTab, tabName }: RowContext): string | null =>
+  tab.id === renamingTab ? (tabName ?? tabLabel(tab)) : null

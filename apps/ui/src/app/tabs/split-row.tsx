@@ -6,9 +6,9 @@ import { pinnedSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
 import { namedActive } from "./active-tab.ts"
 import { type ListRow, rowSize } from "./list-rows.ts"
-import type { RowContext } from "./row-context.ts"
+import { namingOf, type RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
-import { CloseButton, SelectButton } from "./tab-parts.tsx"
+import { CloseButton, SelectButton, TabNameField } from "./tab-parts.tsx"
 import { type RowPlace, tabRow } from "./tab-row.tsx"
 import { transitionName } from "./transition-name.ts"
 
@@ -17,16 +17,24 @@ type SplitPartProps = {
   readonly active: boolean
   readonly driven: boolean
   readonly dragged: boolean
+  /** What the name field holds while the tab is renamed. */
+  readonly naming: string | null
   readonly send: Send<Message>
 }
 
-const SplitPart = memo("SplitPart", ({ tab, active, driven, dragged, send }: SplitPartProps) => (
+const SplitPart = memo("SplitPart", ({ tab, active, driven, dragged, naming, send }: SplitPartProps) => (
   <div
     class={classList({ active, driven, dragged, loading: tab.loading, asleep: tab.asleep }, "part ink")}
-    {...tabGestures(tab.id, send)}
+    {...(naming === null ? tabGestures(tab.id, send) : {})}
   >
-    <SelectButton tab={tab} active={active} driven={driven} send={send} />
-    <CloseButton tab={tab} send={send} />
+    {naming === null ? (
+      <>
+        <SelectButton tab={tab} active={active} driven={driven} send={send} />
+        <CloseButton tab={tab} unpins={false} send={send} />
+      </>
+    ) : (
+      <TabNameField tab={tab} value={naming} send={send} />
+    )}
   </div>
 ))
 
@@ -58,6 +66,7 @@ const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowC
           active={tab.id === activeTabId}
           driven={driving.includes(tab.id)}
           dragged={dragging?.id === tab.id}
+          naming={namingOf(tab, context)}
           send={send}
         />
       ))}

@@ -40,19 +40,16 @@ export const SoundButton = ({ tab, send }: TabPartProps) => {
   )
 }
 
-/** Closes the tab; a pinned one that sleeps already is taken out of the list. */
-export const CloseButton = ({ tab, send }: TabPartProps) => {
-  const unpins = tab.zone === "Pinned" && tab.asleep
-  return (
-    <button
-      type="button"
-      class={unpins ? "close ink unpins" : "close ink"}
-      title={unpins ? "Unpin Tab" : "Close Tab"}
-      aria-label={`${unpins ? "Unpin" : "Close"} ${tabLabel(tab)}`}
-      onClick={() => send({ _tag: unpins ? "ClickedRemoveTab" : "ClickedCloseTab", id: tab.id })}
-    />
-  )
-}
+/** Closes the tab, or takes a pinned one out of the list. */
+export const CloseButton = ({ tab, unpins, send }: TabPartProps & { readonly unpins: boolean }) => (
+  <button
+    type="button"
+    class={unpins ? "close ink unpins" : "close ink"}
+    title={unpins ? "Unpin Tab" : "Close Tab"}
+    aria-label={`${unpins ? "Unpin" : "Close"} ${tabLabel(tab)}`}
+    onClick={() => send({ _tag: unpins ? "ClickedRemoveTab" : "ClickedCloseTab", id: tab.id })}
+  />
+)
 
 type TabNameFieldProps = TabPartProps & { readonly value: string }
 

@@ -1,5 +1,4 @@
 import type { FolderId, Tab } from "@ferrune/protocol"
-import { tabLabel } from "../../kit/index.ts"
 import { memo, type Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget, type PointerPart } from "../drag/drag-and-drop.ts"
@@ -8,7 +7,7 @@ import type { DragItem, DropSlot } from "../drag/model.ts"
 import { pinnedTabSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
 import { namedActive } from "./active-tab.ts"
-import type { RowContext } from "./row-context.ts"
+import { namingOf, type RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
 import { CloseButton, SelectButton, SoundButton, TabNameField } from "./tab-parts.tsx"
 import { transitionName } from "./transition-name.ts"
@@ -57,7 +56,7 @@ const TabRow = memo("TabRow", (props: TabRowProps) => {
         <>
           <SelectButton tab={tab} active={active} driven={driven} send={send} />
           {tab.audible || tab.muted ? <SoundButton tab={tab} send={send} /> : null}
-          <CloseButton tab={tab} send={send} />
+          <CloseButton tab={tab} unpins={tab.zone === "Pinned" && tab.asleep} send={send} />
         </>
       ) : (
         <TabNameField tab={tab} value={naming} send={send} />
@@ -75,7 +74,7 @@ export const tabRow = (tab: Tab, place: RowPlace, context: RowContext) => (
     driven={context.driving.includes(tab.id)}
     named={context.named(tab.id)}
     dragged={context.dragging?.id === tab.id}
-    naming={tab.id === context.renamingTab ? (context.tabName ?? tabLabel(tab)) : null}
+    naming={namingOf(tab, context)}
     dragging={tab.zone === "Pinned" ? context.dragging : null}
     send={context.send}
   />
