@@ -4,6 +4,7 @@ import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 type Point = { readonly x: number; readonly y: number }
 
 const MOVE = 16
+const PATIENT = { timeout: 10_000 }
 
 let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
@@ -99,4 +100,17 @@ test("a tab dropped on the edge of the page stands beside it", async () => {
   })
   const { splits } = await browser.until("a split", (state) => state.splits.length === 1)
   expect(splits[0]?.tabs).toEqual([one, three])
+})
+
+test("a clicked tab's page gets the keyboard, also one that has to wake first", async () => {
+  const two = await tabOf("two")
+  const hasKeyboard = () => browser.run("parent.document.activeElement.localName")
+  await click(`[data-select-tab="${two}"]`)
+  await expect.poll(hasKeyboard, PATIENT).toBe("controlledframe")
+
+  await browser.send({ _tag: "CloseTab", id: two })
+  await browser.until("the pinned tab asleep", ({ tabs }) => tabs.some(({ id, asleep }) => id === two && asleep))
+  await click(`[data-select-tab="${two}"]`)
+  await browser.until("its page", ({ tabs }) => tabs.some((tab) => tab.id === two && !tab.asleep && !tab.waking))
+  await expect.poll(hasKeyboard, PATIENT).toBe("controlledframe")
 })

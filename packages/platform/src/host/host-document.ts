@@ -104,6 +104,8 @@ export class HostDocument {
     returnByValue: boolean,
     options?: SendOptions,
   ): Promise<Protocol.Runtime.RemoteObject> {
+    // What was placed before comes first: a view that is still hidden can't take the keyboard.
+    this.#flushPlacements()
     const { result, exceptionDetails } = await this.session.send(
       "Runtime.callFunctionOn",
       {

@@ -161,7 +161,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   focus(): void {
-    this.#frame?.tell("focus")
+    if (this.#frame) this.#frame.tell("focus")
+    else this.view.focus()
   }
 
   /** With `askFirst` the page may object, and its owner then decides. */

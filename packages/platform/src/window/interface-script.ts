@@ -77,7 +77,10 @@ export const keepFocus = (): void => {
   const FOCUS_IS_LOST_WITHIN_MS = 500
   let pressedAt = Number.NEGATIVE_INFINITY
   let target: HTMLElement | undefined
+  const lastGiven = () => parent.document.documentElement.dataset.focusGiven
+  let givenBefore: string | undefined
   addEventListener("pointerdown", () => {
+    givenBefore = lastGiven()
     pressedAt = performance.now()
     target = undefined
   })
@@ -88,8 +91,8 @@ export const keepFocus = (): void => {
     if (performance.now() - pressedAt > FOCUS_IS_LOST_WITHIN_MS) return
     pressedAt = Number.NEGATIVE_INFINITY
     setTimeout(() => {
-      // The click may have opened a dialog, which keeps the keyboard.
-      if (parent.document.activeElement?.matches(".modals")) return
+      // The click may have opened a dialog or chosen a page, which keeps the keyboard.
+      if (parent.document.activeElement?.matches(".modals") || lastGiven() !== givenBefore) return
       window.focus()
       target?.focus({ preventScroll: true })
     })

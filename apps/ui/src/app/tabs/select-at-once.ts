@@ -4,11 +4,13 @@ import { mount } from "../../runtime/index.ts"
 
 /** Sends the selection of a tab or profile before the click reaches its row, and before anything is drawn. */
 export const SelectAtOnce = mount("tabs/SelectAtOnce", (element, _: {}) => {
-  const clicked = ({ target, button }: MouseEvent) => {
+  const clicked = ({ target, button, detail }: MouseEvent) => {
     const chosen =
       target instanceof Element && button === 0
         ? target.closest<HTMLElement>("[data-select-tab], [data-select-profile]")
         : null
+    // The second click of a double click would hand the keyboard to the page just as the name field takes it.
+    if (detail > 1 && chosen?.ariaCurrent === "page") return
     const { selectTab, selectProfile } = chosen?.dataset ?? {}
     if (selectTab !== undefined) sendShellNow({ _tag: "SelectTab", id: TabId.make(selectTab) })
     else if (selectProfile !== undefined) sendShellNow({ _tag: "SelectProfile", id: ProfileId.make(selectProfile) })

@@ -20,6 +20,16 @@ export interface Placement {
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
 
+/** A view that was given the keyboard before it had an element, and when. */
+let awaited: { readonly id: number; readonly given: string | undefined } | undefined
+
+const lastGiven = () => document.documentElement.dataset.focusGiven
+
+const focus = ({ id }: { id: number }): void => {
+  focusView(elements.get(id))
+  awaited = elements.has(id) ? undefined : { id, given: lastGiven() }
+}
+
 const apply = (element: HTMLElement, change: Placement): void => {
   const { bounds, visible, order, borderRadius, background, offscreen } = change
   const { style } = element
@@ -50,6 +60,7 @@ export const addView = (id: number, element: HTMLElement): void => {
   if (elements.get(id) !== element) elements.get(id)?.remove()
   elements.set(id, element)
   if (!element.isConnected) document.body.append(element)
+  if (awaited?.id === id && awaited.given === lastGiven()) focus({ id })
 }
 
 export const viewElement = (id: number): HTMLElement | undefined => elements.get(id)
@@ -87,7 +98,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 }
 
 register({
-  "views.focus": ({ id }: { id: number }) => focusView(elements.get(id)),
+  "views.focus": focus,
   "views.place": (changes: ReadonlyArray<Placement>) => changes.forEach(placeView),
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,

@@ -24,6 +24,7 @@ const makeRoot = (): ShadowRoot => {
 
 let root: ShadowRoot | undefined
 let openCount = 0
+let timesGiven = 0
 /** What gets the keyboard once no dialog has it. */
 let next: Element | null | undefined
 
@@ -45,6 +46,8 @@ const focus = (element: Element | null | undefined): void => {
 
 /** Gives a view the keyboard, at the element that had it last. */
 export const focusView = (view: Element | undefined): void => {
+  // Tells an interface document that was just clicked that it loses the keyboard on purpose.
+  document.documentElement.dataset.focusGiven = String(++timesGiven)
   if (openCount > 0) next = view
   else focus(view)
 }
