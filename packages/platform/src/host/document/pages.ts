@@ -46,6 +46,8 @@ const zooms = new Map<string, number>()
 /** Frames whose documents asked too often: their dialogs end unseen. */
 const silenced = new Set<string>()
 const windows = new Map<number, { readonly opener: string; readonly window: NewWindow }>()
+/** Chromium keeps a removed element for as long as anybody listens to its requests or menus. */
+const releases = new Map<string, ReadonlyArray<() => void>>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
 
@@ -138,13 +140,17 @@ const watchConsole = (frame: string, element: ControlledFrame): void => {
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
+  const onPart = (part: EventTarget, type: string, listener: (event: Event) => void) => {
+    part.addEventListener(type, listener)
+    releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
+  }
   watchAborts(frame, element)
   watchConsole(frame, element)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
   const requests = element.request.createWebRequestInterceptor({ urlPatterns: ["*://*/*"], blocking: true })
-  requests.addEventListener("authrequired", (event) => askSignIn(frame, event as FrameEvent))
+  onPart(requests, "authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
   on("close", () => emit("pages.close", { frame }))
   on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
@@ -156,7 +162,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
     if (zoom !== undefined) void element.setZoom(zoom)
   })
   // Chromium's own menu stays away; the page's own menu is not announced here.
-  element.contextMenus.addEventListener("show", (event) => {
+  onPart(element.contextMenus, "show", (event) => {
     event.preventDefault()
     emit("pages.menu", { frame })
   })
@@ -208,6 +214,8 @@ const showCard = ({ frame, opener, width, height }: CardRequest): void => {
 }
 
 const removeFrame = ({ frame }: { frame: string }): void => {
+  for (const release of releases.get(frame) ?? []) release()
+  releases.delete(frame)
   frames.get(frame)?.remove()
   frames.delete(frame)
   cards.get(frame)?.remove()
