@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
@@ -129,8 +129,10 @@ test("what was on the disk when the main process was killed comes back, also fro
     writeFileSync(file(`${name}.bak`), read(name))
     writeFileSync(file(name), text)
   }
+  writeFileSync(file("Chromium/interface-app.json"), "")
+  rmSync(file("Chromium/Default/Sync Data"), { recursive: true })
   await restart()
-  await showing("d")
+  expect(await signedIn(await showing("d"))).toEqual(["user=ada", "ada"])
   expect(lasting(await browser.state())).toEqual(day)
   const keptAside = readdirSync(folder.path).filter((name) => name.includes(".corrupt-"))
   expect(Object.fromEntries(keptAside.map((name) => [name.split(".corrupt-")[0], read(name)]))).toEqual(damage)

@@ -28,6 +28,8 @@ const platformLayer = ({ application, chromium }: Started) =>
     Effect.map(
       Effect.promise(() => chromium),
       (chromium) => {
+        // Without a window nobody could use or end this process, and it would keep the next start from opening one.
+        chromium.on("failed", (cause) => failToStart(application, Cause.pretty(Cause.die(cause))))
         const windows = new Windows(chromium)
         application.setWindows(windows)
         const pages = new Pages(windows)

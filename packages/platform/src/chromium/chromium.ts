@@ -51,6 +51,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #identity: Identity
   #current: ChromiumProcess
   #isStopping = false
+  #mayLackApp = false
   #firstWindow: FirstWindow | undefined
 
   private constructor(options: ChromiumOptions, identity: Identity, certificate: Certificate, server: InterfaceServer) {
@@ -109,6 +110,12 @@ export class Chromium extends Emitter<ChromiumEvents> {
   /** For windows: where the next run's first window is to be. */
   keepFirstPlace(place: WindowPlace): void {
     writePlace(this.#options.profileFolder, place)
+  }
+
+  /** For windows: Chromium opens none of an app that it has lost its record of. It starts again and is told anew. */
+  reinstall(): void {
+    this.#mayLackApp = true
+    this.devtools.browser.send("Browser.close").catch(() => {})
   }
 
   async stop(): Promise<void> {
@@ -174,9 +181,15 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   async #install(): Promise<void> {
-    if (this.#identity.installed) return
+    if (this.#identity.installed && !this.#mayLackApp) return
+    this.#mayLackApp = false
     const app = { manifestId: `${this.origin}/`, installUrlOrBundleUrl: `https://${this.#identity.host}/` }
-    await this.devtools.browser.send("PWA.install", app, { timeout: INSTALLS_WITHIN_MS })
+    try {
+      await this.devtools.browser.send("PWA.install", app, { timeout: INSTALLS_WITHIN_MS })
+    } catch (cause) {
+      // The run that installed it may have ended before it could note that.
+      if (!String(cause).includes("already installed")) throw cause
+    }
     this.#identity = { ...this.#identity, installed: true }
     writeIdentity(this.#options.profileFolder, this.#identity)
   }
@@ -198,8 +211,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #restart(): Promise<void> {
     if (this.#isStopping) return
-    this.#current = this.#launch()
     try {
+      this.#current = this.#launch()
       await this.#prepare()
     } catch (cause) {
       console.error("Chromium did not start again", cause)

@@ -1,6 +1,7 @@
-import { readFileSync, writeFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { DevToolsSession } from "../devtools.ts"
+import { keepFile } from "./keep-file.ts"
 
 /** A window on the screen, with the edge around it. */
 export interface WindowPlace {
@@ -34,7 +35,7 @@ export const readPlace = (profileFolder: string): WindowPlace | undefined => {
 }
 
 export const writePlace = (profileFolder: string, place: WindowPlace): void =>
-  writeFileSync(join(profileFolder, FILE), JSON.stringify(place), { mode: 0o600 })
+  keepFile(join(profileFolder, FILE), JSON.stringify(place))
 
 let lastWindow = 0
 

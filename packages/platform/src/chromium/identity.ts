@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto"
-import { readFileSync, writeFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
+import { keepFile } from "./keep-file.ts"
 
 /** What names the interface's app; as long as it stays, so does everything that the interface has stored. */
 export interface Identity {
@@ -9,7 +10,8 @@ export interface Identity {
   readonly installed: boolean
 }
 
-const FILE = "interface-app.json"
+/** It is kept twice: every page's cookies and storage belong to the app. */
+const FILES = ["interface-app.json", "interface-app.json.bak"]
 const ALPHABET = "abcdefghijklmnopqrstuvwxyz234567"
 /** Marks the id of an app that is served by its developer instead of signed. */
 const PROXY_SUFFIX = [0, 0, 2]
@@ -31,18 +33,28 @@ const isIdentity = (value: unknown): value is Identity => {
   )
 }
 
-export const writeIdentity = (profileFolder: string, identity: Identity): void =>
-  writeFileSync(join(profileFolder, FILE), JSON.stringify(identity), { mode: 0o600 })
+export const writeIdentity = (profileFolder: string, identity: Identity): void => {
+  for (const name of FILES) keepFile(join(profileFolder, name), JSON.stringify(identity))
+}
+
+const identityIn = (path: string): Identity | undefined => {
+  try {
+    const kept: unknown = JSON.parse(readFileSync(path, "utf8"))
+    return isIdentity(kept) ? kept : undefined
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== "ENOENT") console.error(`${path} could not be read`, cause)
+    return undefined
+  }
+}
+
+const createIdentity = (): Identity => ({
+  appId: createAppId(),
+  host: `ui-${randomBytes(8).toString("hex")}.localhost`,
+  installed: false,
+})
 
 export const readIdentity = (profileFolder: string): Identity => {
-  try {
-    const kept: unknown = JSON.parse(readFileSync(join(profileFolder, FILE), "utf8"))
-    if (isIdentity(kept)) return kept
-  } catch (cause) {
-    if ((cause as NodeJS.ErrnoException).code !== "ENOENT")
-      console.error("The interface's identity is unreadable", cause)
-  }
-  const fresh = { appId: createAppId(), host: `ui-${randomBytes(8).toString("hex")}.localhost`, installed: false }
-  writeIdentity(profileFolder, fresh)
-  return fresh
+  const identity = FILES.map((name) => identityIn(join(profileFolder, name))).find(Boolean) ?? createIdentity()
+  writeIdentity(profileFolder, identity)
+  return identity
 }

@@ -7,9 +7,9 @@ import {
   readlinkSync,
   rmSync,
   symlinkSync,
-  writeFileSync,
 } from "node:fs"
 import { dirname, join } from "node:path"
+import { keepFile } from "./keep-file.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }
 
@@ -49,7 +49,10 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   const folder = join(profileFolder, "Default")
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const path = join(folder, "Preferences")
-  writeFileSync(path, JSON.stringify(merge(readSettings(path), settingsFor(origin))), { mode: 0o600 })
+  const settings = readSettings(path)
+  const before = JSON.stringify(settings)
+  const after = JSON.stringify(merge(settings, settingsFor(origin)))
+  if (after !== before) keepFile(path, after)
 }
 
 /** Here Chromium notes the address and name of every download, those of in-memory partitions too. */

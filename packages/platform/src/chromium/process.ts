@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process"
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, symlinkSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { DevTools } from "../devtools.ts"
+import { keepFile } from "./keep-file.ts"
 import { withoutOpeners } from "./openers.ts"
 
 export interface LaunchOptions {
@@ -45,7 +46,7 @@ const writeGtkSettings = (from: string, to: string): void => {
     const own = join(from, version, "settings.ini")
     const kept = existsSync(own) ? readFileSync(own, "utf8").replace(/^gtk-decoration-layout.*$/gm, "") : "[Settings]\n"
     mkdirSync(join(to, version), { recursive: true })
-    writeFileSync(
+    keepFile(
       join(to, version, "settings.ini"),
       kept.replace(/^\[Settings\]\s*$/m, "[Settings]\ngtk-decoration-layout=:"),
     )

@@ -1,5 +1,5 @@
 import type { Chromium } from "../chromium/chromium.ts"
-import type { DevToolsSession } from "../devtools.ts"
+import { DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
@@ -72,7 +72,10 @@ export class Windows extends Emitter<WindowsEvents> {
   /** For windows: draws the window, again after what drew it ended. */
   open(window: NativeWindow): void {
     window.open().catch((cause: unknown) => {
-      if (this.isRunning) console.error("A window could not be opened", cause)
+      if (!this.isRunning) return
+      console.error("A window could not be opened", cause)
+      const isRefused = cause instanceof DevToolsError && cause.method === "Target.createTarget"
+      if (isRefused && !this.#windows.some((other) => other.host)) this.chromium.reinstall()
     })
   }
 
