@@ -1,5 +1,4 @@
 import type { DevToolsSession } from "../devtools.ts"
-import type { Shortcuts } from "../window/shortcuts.ts"
 import { unlessGone } from "./answers.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -14,10 +13,11 @@ export const keyName = ({ key, control, meta, shift, alt }: HeldKey): string =>
 const isReserved = ({ key, control, meta }: HeldKey): boolean => (control || meta) && RESERVED.test(key.toLowerCase())
 
 /** Sends a held key on into the page, to whatever has the focus there. */
-const release = (session: DevToolsSession, key: HeldKey): Promise<unknown> =>
+const release = (session: DevToolsSession, key: HeldKey, text = ""): Promise<unknown> =>
   unlessGone(
     session.send("Input.dispatchKeyEvent", {
-      type: "rawKeyDown",
+      type: text === "" ? "rawKeyDown" : "keyDown",
+      text,
       key: key.key,
       code: key.code,
       windowsVirtualKeyCode: key.keyCode,
@@ -28,14 +28,25 @@ const release = (session: DevToolsSession, key: HeldKey): Promise<unknown> =>
     }),
   )
 
+const textOf = ({ key, control, meta }: HeldKey): string => {
+  if (control || meta) return ""
+  if (key === "Enter") return "\r"
+  return [...key].length === 1 ? key : ""
+}
+
+/** Gives the page what was typed after a shortcut that it turned out to use itself. */
+export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<HeldKey>): void => {
+  for (const key of keys) void release(session, key, textOf(key))
+}
+
 /** A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. */
 export const decideKey = (
   session: DevToolsSession,
   key: HeldKey,
   isTaken: (name: string) => boolean,
-  shortcuts: Shortcuts,
+  runShortcut: (key: HeldKey) => boolean,
 ): void => {
-  if (isTaken(keyName(key)) || (isReserved(key) && shortcuts.run(key))) return
+  if (isTaken(keyName(key)) || (isReserved(key) && runShortcut(key))) return
   void release(session, key)
 }
 

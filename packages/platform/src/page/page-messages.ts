@@ -1,7 +1,8 @@
 import type { Shortcuts } from "../window/shortcuts.ts"
+import { runBeforeTyping } from "../window/type-ahead.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
-import { decideKey, nextZoom } from "./page-keys.ts"
+import { decideKey, nextZoom, typeIntoPage } from "./page-keys.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -10,6 +11,9 @@ interface Heard {
   readonly frame: PageFrame
   readonly shortcuts: Shortcuts
 }
+
+const runShortcut = (key: HeldKey, { page, frame, shortcuts }: Heard): boolean =>
+  runBeforeTyping(shortcuts, key, page.view.host, () => page.frame?.tree.send(frame, "fieldOpened", true))
 
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
@@ -24,11 +28,20 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   },
   fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
-  key: (key: HeldKey, { page, shortcuts }) => {
+  key: (key: HeldKey, heard) => {
+    const { page } = heard
     const session = page.frame?.session
-    if (session) decideKey(session, key, (name) => page.handlers.keyDown?.(name) ?? false, shortcuts)
+    if (session)
+      decideKey(
+        session,
+        key,
+        (name) => page.handlers.keyDown?.(name) ?? false,
+        (key) => runShortcut(key, heard),
+      )
   },
-  keyUnused: (key: HeldKey, { shortcuts }) => void shortcuts.run(key),
+  keyUnused: (key: HeldKey, heard) => void runShortcut(key, heard),
+  typedForField: (keys: ReadonlyArray<HeldKey>, { page }) => page.view.host?.tell("typing.release", keys),
+  typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),

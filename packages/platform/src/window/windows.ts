@@ -6,6 +6,7 @@ import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { Schemes } from "./schemes.ts"
 import { type KeyPress, Shortcuts } from "./shortcuts.ts"
+import { runBeforeTyping } from "./type-ahead.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
@@ -84,7 +85,7 @@ export class Windows extends Emitter<WindowsEvents> {
     const view = this.createView()
     const created = new InterfaceView(view)
     this.#interfaces.set(view.id, created)
-    created.on("key", (key) => this.shortcuts.run(key))
+    created.on("key", (key) => runBeforeTyping(this.shortcuts, key, view.host, (host) => host.tell("typing.release")))
     view.on("destroyed", () => void this.#interfaces.delete(view.id))
     return created
   }

@@ -2,6 +2,7 @@ import { colorEdge } from "./edge.ts"
 import { focusView } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
+import { watchTyping } from "./type-ahead.ts"
 import { watchFocus } from "./window.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
@@ -90,6 +91,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   frame.src = url
   frame.addEventListener("load", () => {
     if (frame.contentWindow) watchFocus(frame.contentWindow)
+    if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })

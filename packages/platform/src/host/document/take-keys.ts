@@ -7,6 +7,10 @@ export interface HeardKey {
   readonly meta: boolean
 }
 
+/** New tab, address and find: people go on typing after these without looking. */
+export const opensField = ({ key, control, meta, shift, alt }: HeardKey): boolean =>
+  (control || meta) && !shift && !alt && /^[tlf]$/i.test(key)
+
 /**
  * Keeps Chromium from acting on keys by itself: it would open windows, close ours or reload the interface. What the
  * document doesn't use either is told. Sent to interface documents as its text, so it uses nothing from outside its body.

@@ -12,7 +12,8 @@ export interface HeldKey extends KeyPress {
 
 /**
  * Keys that Chromium or the application may act on are held before the page sees them. Those that nobody takes come back,
- * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are never held.
+ * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are held only
+ * after a shortcut that opens a field of the application, until it is known whom they are meant for.
  */
 export const holdKeys = (): void => {
   const { listen, on, send } = ferrune
@@ -21,6 +22,8 @@ export const holdKeys = (): void => {
   const BARE = /^(F\d+|Escape|Browser\w+|Launch\w+|Zoom\w+|GoBack|GoHome)$/
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const SAME_PRESS_MS = 1
+  const OPENS_FIELD = /^[tlf]$/i
+  const LONGEST_TYPING_MS = 2_000
   const isMac = navigator.platform.startsWith("Mac")
   const held = new Map<string, number>()
 
@@ -46,15 +49,48 @@ export const holdKeys = (): void => {
     time: performance.timeOrigin + event.timeStamp,
   })
 
-  listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted || !isHeld(event)) return
-    if (Math.abs((held.get(event.code) ?? Number.NEGATIVE_INFINITY) - event.timeStamp) < SAME_PRESS_MS) {
-      held.delete(event.code)
-      setTimeout(() => !event.defaultPrevented && send("keyUnused", describe(event)))
-      return
-    }
+  let typed: Array<HeldKey> | undefined
+  let typingDeadline: number | undefined
+  const endTyping = (channel: "typedForField" | "typedForPage"): void => {
+    clearTimeout(typingDeadline)
+    if (typed) send(channel, typed)
+    typed = undefined
+  }
+  const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
+    (ctrlKey || metaKey) && !shiftKey && !altKey && OPENS_FIELD.test(key)
+  const beginTyping = (): void => {
+    typed ??= []
+    clearTimeout(typingDeadline)
+    typingDeadline = window.setTimeout(endTyping, LONGEST_TYPING_MS, "typedForPage")
+  }
+  const hide = (event: KeyboardEvent): void => {
     event.preventDefault()
     event.stopImmediatePropagation()
+  }
+  const holdTyping = (event: KeyboardEvent): void => {
+    if (typed === undefined || event.isComposing || MODIFIER.test(event.key)) return
+    hide(event)
+    const isSign = event.getModifierState("AltGraph")
+    typed.push({ ...describe(event), ...(isSign && { control: false, alt: false }) })
+  }
+  on("fieldOpened", () => endTyping("typedForField"))
+  listen(window, "keyup", (event: KeyboardEvent) => typed?.some(({ code }) => code === event.code) && hide(event))
+
+  const afterPage = (event: KeyboardEvent): void => {
+    if (!event.defaultPrevented) send("keyUnused", describe(event))
+    else if (opensField(event)) endTyping("typedForPage")
+  }
+
+  listen(window, "keydown", (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    if (!isHeld(event) || (typed && event.key === "Escape")) return holdTyping(event)
+    if (Math.abs((held.get(event.code) ?? Number.NEGATIVE_INFINITY) - event.timeStamp) < SAME_PRESS_MS) {
+      held.delete(event.code)
+      setTimeout(afterPage, 0, event)
+      return
+    }
+    hide(event)
+    if (opensField(event)) beginTyping()
     held.set(event.code, event.timeStamp)
     send("key", describe(event))
   })

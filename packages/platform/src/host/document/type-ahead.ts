@@ -1,0 +1,71 @@
+import { register } from "./registry.ts"
+import { type HeardKey, opensField } from "./take-keys.ts"
+
+/** Keys wait no longer for a shortcut of which nothing more is heard. */
+const LONGEST_HOLD_MS = 1_000
+const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
+
+let held: Array<HeardKey> | undefined
+let deadline: number | undefined
+
+const keyOf = (event: KeyboardEvent): HeardKey => {
+  const { key, code, shiftKey: shift, metaKey: meta } = event
+  const isSign = event.getModifierState("AltGraph")
+  return { key, code, shift, meta, control: event.ctrlKey && !isSign, alt: event.altKey && !isSign }
+}
+
+const isBare = ({ control, meta, alt }: HeardKey): boolean => !control && !meta && !alt
+const isText = (key: HeardKey): boolean => isBare(key) && [...key.key].length === 1
+const isPaste = ({ key, control, meta }: HeardKey): boolean => (control || meta) && key.toLowerCase() === "v"
+
+const focusedField = (): Element | undefined => {
+  const frame = document.activeElement
+  const focused = frame instanceof HTMLIFrameElement ? frame.contentDocument?.activeElement : undefined
+  return focused?.matches("input[type=text]") ? focused : undefined
+}
+
+/** Only fields are typed into: no button is pressed by a key from before it was there. */
+const type = async (key: HeardKey): Promise<void> => {
+  const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
+  const field = focusedField()
+  const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
+  if (!field?.dispatchEvent(press)) return
+  const text = isText(key) ? key.key : pasted
+  if (text) field.ownerDocument.execCommand("insertText", false, text)
+  else if (key.key === "Backspace") field.ownerDocument.execCommand("delete")
+}
+
+/** Types what a page kept from before the keyboard left it, then what waited here. */
+const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<void> => {
+  const keys = held
+  if (keys === undefined || deadline === undefined) return
+  clearTimeout(deadline)
+  deadline = undefined
+  keys.unshift(...earlier)
+  for (let key = keys.shift(); key; key = keys.shift()) await type(key)
+  if (deadline === undefined) held = undefined
+}
+
+const hold = (): void => {
+  held ??= []
+  clearTimeout(deadline)
+  deadline = window.setTimeout(release, LONGEST_HOLD_MS)
+}
+
+/** A field takes a moment to open after its shortcut. What is typed into an interface document meanwhile waits for it. */
+export const watchTyping = (target: Window): void =>
+  target.addEventListener(
+    "keydown",
+    (event) => {
+      if (!event.isTrusted || event.isComposing) return
+      const key = keyOf(event)
+      if (opensField(key)) return hold()
+      if (held === undefined || !(isText(key) || isPaste(key) || (isBare(key) && NAMED.test(key.key)))) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      held.push(key)
+    },
+    { capture: true },
+  )
+
+register({ "typing.hold": hold, "typing.release": release })
