@@ -95,6 +95,8 @@ export interface Session {
   readonly setCookie: (cookie: Cookie) => Effect.Effect<void, SessionFailed>
   readonly cookiesFor: (url: string) => Effect.Effect<ReadonlyArray<Cookie>, SessionFailed>
   readonly download: (url: string) => void
+  /** Tells an engine that keeps what `checkPermission` said that it may say something else now. */
+  readonly permissionsChanged?: () => void
   readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<Response, SessionFailed>
 }
 
@@ -105,4 +107,8 @@ export interface SessionFetchOptions {
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
   readonly signal?: AbortSignal
+  /** Whether the session's cache may answer. */
+  readonly cached?: boolean
+  /** A longer answer fails the request. */
+  readonly maxBytes?: number
 }

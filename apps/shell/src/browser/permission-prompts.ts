@@ -69,6 +69,7 @@ export const makePermissionPrompts = (browser: BrowserContext): PermissionPrompt
   const savePermissions: PermissionPrompts["savePermissions"] = (decisions, owner = browser.profile) => {
     owner.decisions = decisions
     if (!owner.private) browser.write(sitePermissionsFile(owner.dir), encodeDecisions(decisions))
+    owner.session.permissionsChanged?.()
     settlePrompts()
     browser.publish()
   }

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import type { UiRequest } from "@ferrune/engine"
 import { Effect } from "effect"
-import { ICON_SCHEME } from "../pages/icons.ts"
+import { ICON_REQUEST, ICON_SCHEME } from "../pages/icons.ts"
 import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../pages/snapshots.ts"
 import type { BrowserContext } from "./context.ts"
 
@@ -27,7 +27,7 @@ export const servePictures = (browser: BrowserContext): void => {
     const { src, owner } = known
     // With the profile's cookies, or icons behind a sign-in would be missing.
     const fetched: Effect.Effect<Response, unknown> = owner
-      ? owner.fetch(src)
+      ? owner.fetch(src, ICON_REQUEST)
       : Effect.tryPromise((signal) => fetch(src, { signal }))
     return fetched.pipe(
       Effect.timeout(FETCH_DEADLINE),

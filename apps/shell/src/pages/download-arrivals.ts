@@ -21,6 +21,9 @@ interface Arrival {
   readonly source: Parameters<typeof markDownloaded>[1]
 }
 
+/** What a page made itself can't be had again by its address, which may be as long as the file. */
+const listedAddress = (url: string) => (/^(blob|data):/i.test(url) ? "" : url)
+
 let lastNumber = 0
 
 export const newDownloadId = (now: number): DownloadId =>
@@ -106,7 +109,7 @@ export const makeArrivals = Effect.fnUntraced(function* (
     item.saveTo(arrivesAt)
     const { url, page } = item
     const source = privateTo === null ? { url, referrer: page?.url() } : { url: "" }
-    const questions = [admission(page), isRisky(name) ? mayKeep({ name, url }) : undefined]
+    const questions = [admission(page), isRisky(name) ? mayKeep({ name, url }, page) : undefined]
     const consent = runFork(
       ask(
         item,
@@ -119,7 +122,7 @@ export const makeArrivals = Effect.fnUntraced(function* (
       consent.interruptUnsafe()
     }
     downloads.add(
-      { id, url, path, profile, startedAt, ...(privateTo !== null && { privateTo }) },
+      { id, url: listedAddress(url), path, profile, startedAt, ...(privateTo !== null && { privateTo }) },
       { item, path, cancel },
     )
     runFork(follow({ id, item, arrivesAt, path, source }, consent))

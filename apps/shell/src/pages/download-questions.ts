@@ -1,7 +1,10 @@
-import { Desktop, type HostWindow, type MessageBox } from "@ferrune/engine"
-import { Effect } from "effect"
+import { Desktop, type HostWindow, type MessageBox, type Page } from "@ferrune/engine"
+import { Clock, Effect } from "effect"
 
 type Asked = { readonly name: string; readonly url: string }
+
+const MAX_WAITING_BOXES = 3
+const FLOOD_ENDS_AFTER_MS = 5_000
 
 const RUNS_PROGRAMS = "This kind of file can run programs on your computer."
 
@@ -25,6 +28,25 @@ const openBox = ({ name, url }: Asked): MessageBox => ({
   cancelButton: 1,
 })
 
+/** Nothing can be done under a box: a page that brings more of them than anyone answers gets a no until it rests. */
+const makeFloodGuard = () => {
+  const pages = new WeakMap<Page, { waiting: number; refusedAt: number }>()
+  return Effect.fnUntraced(function* (page: Page, question: Effect.Effect<boolean>) {
+    const now = yield* Clock.currentTimeMillis
+    const known = pages.get(page) ?? { waiting: 0, refusedAt: Number.NEGATIVE_INFINITY }
+    pages.set(page, known)
+    if (known.waiting >= MAX_WAITING_BOXES || now - known.refusedAt < FLOOD_ENDS_AFTER_MS) {
+      known.refusedAt = now
+      return false
+    }
+    known.waiting++
+    return yield* Effect.ensuring(
+      question,
+      Effect.sync(() => known.waiting--),
+    )
+  })
+}
+
 /** What is asked before a file that can run programs is kept, and before it is opened. */
 export const makeDownloadQuestions = Effect.fnUntraced(function* (window: HostWindow) {
   const desktop = yield* Desktop
@@ -33,8 +55,9 @@ export const makeDownloadQuestions = Effect.fnUntraced(function* (window: HostWi
       Effect.map((button) => button === 0),
       Effect.catchCause((cause) => Effect.as(Effect.logWarning("Could not ask about a download", cause), false)),
     )
+  const guarded = makeFloodGuard()
   return {
-    mayKeep: (download: Asked) => ask(keepBox(download)),
+    mayKeep: (download: Asked, page?: Page) => (page ? guarded(page, ask(keepBox(download))) : ask(keepBox(download))),
     mayOpen: (download: Asked) => ask(openBox(download)),
   }
 })

@@ -3,6 +3,9 @@ import type { Session } from "@ferrune/engine"
 
 export const ICON_SCHEME = "vesk-icon"
 
+/** A page may name anything as its icon; and the icons of sleeping tabs are wanted without their servers too. */
+export const ICON_REQUEST = { cached: true, maxBytes: 8 * 1024 * 1024 } as const
+
 /** The session that fetches an icon, under its profile's id. */
 export interface IconOwner {
   readonly key: string

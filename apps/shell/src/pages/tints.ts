@@ -3,6 +3,7 @@ import { rgbOf, type ThemeColor } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { isVivid, mainColorOf, NEUTRAL } from "./colours.ts"
 import { largestIcoImage } from "./icon-files.ts"
+import { ICON_REQUEST } from "./icons.ts"
 
 const SAMPLE_SIDE = 32
 const START_LENGTH = 256
@@ -61,7 +62,7 @@ export const tintOfIcon = (
 ): Effect.Effect<ThemeColor | null> =>
   Effect.gen(function* () {
     const isData = /^data:/i.test(favicon)
-    const answer = yield* isData ? Effect.tryPromise(() => fetch(favicon)) : session.fetch(favicon)
+    const answer = yield* isData ? Effect.tryPromise(() => fetch(favicon)) : session.fetch(favicon, ICON_REQUEST)
     if (!answer.ok) return null
     const bytes = yield* Effect.tryPromise(() => answer.bytes())
     const pixelsOf = (image: Uint8Array) => pixels(image, SAMPLE_SIDE)

@@ -1,4 +1,4 @@
-import type { Credentials, SessionHandlers, SignInRequest } from "@ferrune/engine"
+import type { Credentials, Page, SessionHandlers, SignInRequest } from "@ferrune/engine"
 import { Effect } from "effect"
 import { live } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
@@ -13,6 +13,12 @@ const signIn = (browser: BrowserContext, { page, host, realm, proxy }: SignInReq
     )
     browser.syncPrompt()
   })
+}
+
+/** A tab that was opened for a file shows nothing, and would download it again whenever it wakes. */
+const closeEmptyTab = (browser: BrowserContext, page: Page) => {
+  const tab = browser.tabIdOf(page)
+  if (tab !== undefined && page.history().entries.length === 0 && !browser.keepsPlace(tab)) browser.close(tab, false)
 }
 
 const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
@@ -44,6 +50,9 @@ export const sessionHandlers = (browser: BrowserContext, owner: () => ProfileRec
   chooseDevice: browser.chooseDevice,
   confirmPairing: browser.confirmPairing,
   signIn: (request) => signIn(browser, request),
-  download: (download) => browser.downloads.track(download, owner().id, owner().private ? owner().id : null),
+  download: (download) => {
+    browser.downloads.track(download, owner().id, owner().private ? owner().id : null)
+    if (download.page) closeEmptyTab(browser, download.page)
+  },
   extensions: extensionHandlers(browser, owner),
 })

@@ -10,6 +10,13 @@ export interface PausedRequest {
   readonly isRedirect: boolean
 }
 
+/** A server sends a frame on to another address. */
+export interface Redirect {
+  readonly frameId: string
+  readonly from: string
+  readonly to: string
+}
+
 export type RequestAnswer =
   | { readonly _tag: "Continue" }
   /** The frame keeps its document. */
@@ -33,6 +40,8 @@ const CONTINUE: RequestAnswer = { _tag: "Continue" }
  * decides. A decider that fails denies the request.
  */
 export class Interception {
+  /** Sees also the redirects that lead to no request, and may answer in the server's place. */
+  onRedirect: ((redirect: Redirect) => RequestAnswer | undefined) | undefined
   readonly #deciders = new Set<Decider>()
   #browser: DevToolsSession | undefined
 
@@ -46,12 +55,24 @@ export class Interception {
     this.#browser = browser
     browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
     await browser.send("Fetch.enable", {
-      patterns: [{ urlPattern: "http*", resourceType: "Document" }, ...patterns.map((urlPattern) => ({ urlPattern }))],
+      patterns: [
+        { urlPattern: "http*", resourceType: "Document" },
+        { urlPattern: "http*", resourceType: "Document", requestStage: "Response" },
+        ...patterns.map((urlPattern) => ({ urlPattern })),
+      ],
     })
   }
 
   async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    await this.#answer(event.requestId, await this.#decide(event))
+    const isAnswered = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined
+    await this.#answer(event.requestId, isAnswered ? this.#review(event) : await this.#decide(event))
+  }
+
+  #review(event: Protocol.Fetch.RequestPausedEvent): RequestAnswer {
+    const { frameId, request, responseStatusCode: status = 0, responseHeaders } = event
+    const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
+    const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
+    return (to === undefined ? undefined : this.onRedirect?.({ frameId, from: request.url, to })) ?? CONTINUE
   }
 
   async #decide({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {

@@ -3,6 +3,7 @@ import { setTimeout } from "node:timers/promises"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import type { RequestAnswer } from "./interception.ts"
+import { leadsOutside } from "./outside-address.ts"
 import type { NativePage } from "./page.ts"
 import type { Disposition } from "./page-event.ts"
 
@@ -102,7 +103,7 @@ export class Popups {
   }
 
   async #isAllowed(opener: NativePage, { url, disposition }: OpenedWindow): Promise<boolean> {
-    if (!(await opener.openings.isWanted(url))) return false
+    if (!(await opener.openings.isWanted(url)) || leadsOutside(url)) return false
     return opener.handlers.openWindow?.(url, DISPOSITIONS[disposition] ?? "Other") !== "Deny"
   }
 

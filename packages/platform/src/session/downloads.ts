@@ -1,4 +1,5 @@
 import { mkdirSync, rmSync } from "node:fs"
+import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
@@ -64,7 +65,14 @@ export class Downloads {
     if (state === "inProgress") return
     this.#running.delete(guid)
     if (state === "completed") void download.complete(join(this.#folder, guid))
-    else download.fail()
+    else this.#giveUp(guid, download)
+  }
+
+  /** Chromium keeps the beginning of a file that broke off, in case it is asked to go on. */
+  #giveUp(guid: string, download: NativeDownload): void {
+    rm(join(this.#folder, `${guid}.crdownload`), { force: true })
+      .catch((cause: unknown) => console.error("A part of a download was left", cause))
+      .finally(() => download.fail())
   }
 
   #interruptAll(): void {

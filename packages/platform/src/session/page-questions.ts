@@ -1,13 +1,17 @@
-import type { DevTools } from "../devtools.ts"
+import type { Chromium } from "../chromium/chromium.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import { isolatedWorld, type PageFrame, type PageMessage } from "../page/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { DRIVER_WORLD } from "../page/page-scripts.ts"
 import type { Pages } from "../page/pages.ts"
+import { askerOf, originOf, type Permissions } from "./askers.ts"
+import { CaptureGate } from "./capture-gate.ts"
+import { DownloadAllowance } from "./download-allowance.ts"
 import { NotificationGrants } from "./notification-grants.ts"
+import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
-import type { NativeSession, NativeSignInRequest } from "./session.ts"
+import type { NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
 
 interface AskedPermission {
   readonly frame: string
@@ -27,65 +31,43 @@ const NAMES: Readonly<Record<string, string>> = {
   clipboardSanitizedWrite: "clipboard-sanitized-write",
   filesystem: "fileSystem",
 }
-/** How long Chromium may take to ask for the camera or microphone that the page was just allowed. */
-const TICKET_MS = 10_000
-const MAX_DOWNLOADS = 10
-const DOWNLOADS_WITHIN_MS = 5_000
 
-/** Addresses that Chromium shows, or refuses, by itself. */
-const SHOWN = /^(https?|about|blob|data|javascript|view-source|filesystem|chrome-extension):/i
-
-const originOf = (url: string): string => URL.parse(url)?.origin ?? "null"
-
-/** A frame without an address of its own speaks for the one that made it. */
-const askerOf = (page: NativePage, frame: PageFrame): { url: string; isMainFrame: boolean } => {
-  let asker: PageFrame | undefined = frame
-  while (asker && !/^(?!about:)./.test(asker.url))
-    asker = asker.parentId === undefined ? undefined : page.frame?.tree.get(asker.parentId)
-  return { url: asker?.url ?? page.url, isMainFrame: frame.parentId === undefined }
-}
+/** By the names under which pages look them up. */
+const LOOKED_UP = {
+  camera: { permission: "media", mediaType: "video" },
+  microphone: { permission: "media", mediaType: "audio" },
+  geolocation: { permission: "geolocation" },
+} satisfies Record<string, Omit<NativePermissionCheck, "page" | "url">>
 
 /** Whatever pages ask for, on its way to the handlers of their session. */
 export class PageQuestions {
+  readonly notifications: NotificationGrants
   readonly #pages: Pages
   readonly #sessionOf: (page: NativePage) => NativeSession
-  readonly #openExternal: (url: string) => void
-  readonly #grants = new NotificationGrants()
+  readonly #captures: CaptureGate
+  readonly #downloads = new DownloadAllowance()
   readonly #hosts = new WeakSet<HostDocument>()
-  /** When each page was allowed a camera or microphone that Chromium hasn't asked about yet. */
-  readonly #tickets = new WeakMap<NativePage, Array<number>>()
-  readonly #downloads = new WeakMap<NativePage, Array<number>>()
-  readonly #leaving = new WeakSet<NativePage>()
   /** Windows in which the user is choosing what to share. */
   readonly #choosing = new WeakSet<HostDocument>()
   readonly #unattended = new WeakSet<NativePage>()
-  #devtools: DevTools
 
   constructor(
     pages: Pages,
-    devtools: DevTools,
+    chromium: Chromium,
     sessionOf: (page: NativePage) => NativeSession,
     openExternal: (url: string) => void,
   ) {
     this.#pages = pages
-    this.#devtools = devtools
     this.#sessionOf = sessionOf
-    this.#openExternal = openExternal
+    this.#captures = new CaptureGate(chromium)
+    const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
+    this.notifications = new NotificationGrants(chromium, pages, permissions)
+    new OutsideLinks(pages, permissions, openExternal)
     pages.scripts.push(...questionScripts())
     pages.on("framed", ({ page, frame }) => {
       this.#listen(frame.host)
       frame.tree.on("message", (message) => this.#hear(page, message))
-      frame.session.on("Page.frameRequestedNavigation", ({ frameId, reason, url }) => {
-        const inner = frame.tree.get(frameId)
-        // The one way out of a page that its own documents don't notice.
-        if (inner && reason === "initialFrameNavigation" && !SHOWN.test(url)) void this.#leaveFor(page, inner, url)
-      })
     })
-  }
-
-  watch(devtools: DevTools): void {
-    this.#devtools = devtools
-    this.#grants.forget()
   }
 
   /** Nobody sees this page: whatever it asks for is refused. */
@@ -97,9 +79,9 @@ export class PageQuestions {
     if (this.#hosts.has(host)) return
     this.#hosts.add(host)
     const pageOf = (name: string) => this.#pages.all.find(({ frame }) => frame?.name === name)
-    host.on<AskedPermission>("pages.permission", ({ frame, id, permission, url }) => {
+    host.on<AskedPermission>("pages.permission", ({ frame, id, ...asked }) => {
       const page = pageOf(frame)
-      if (page) void this.#decide(page, permission, url).then((answer) => host.tell("pages.answer", { id, answer }))
+      if (page) this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
     })
     host.on<AskedSignIn>("pages.signIn", ({ frame, id, ...request }) => {
       const page = pageOf(frame)
@@ -107,25 +89,32 @@ export class PageQuestions {
     })
   }
 
-  async #decide(page: NativePage, permission: string, url: string): Promise<boolean> {
-    if (permission === "download") return !this.#unattended.has(page) && this.#countDownload(page)
-    if (permission === "media") return this.#takeTicket(page)
-    const isMainFrame = originOf(url) === originOf(page.url)
-    return this.#ask(page, { permission: NAMES[permission] ?? permission, url, isMainFrame })
+  #decide(page: NativePage, asked: Omit<AskedPermission, "frame" | "id">, answer: (isAllowed: boolean) => void): void {
+    const { permission, url } = asked
+    if (permission === "download") answer(!this.#unattended.has(page) && this.#downloads.take(page))
+    else if (permission === "media") {
+      // The user was asked before the page came this far, if it went the proper way.
+      const holds = (name: keyof typeof LOOKED_UP) => this.#holds({ page, url, ...LOOKED_UP[name] })
+      this.#captures.admit({ camera: holds("camera"), microphone: holds("microphone") }, answer)
+    } else {
+      const isMainFrame = originOf(url) === originOf(page.url)
+      void this.#ask({ page, permission: NAMES[permission] ?? permission, url, isMainFrame }).then(answer)
+    }
   }
 
-  async #ask(
-    page: NativePage,
-    request: { permission: string; url: string; isMainFrame: boolean; mediaTypes?: string[]; externalUrl?: string },
-  ): Promise<boolean> {
-    if (this.#unattended.has(page)) return false
+  async #ask(request: Parameters<Permissions["ask"]>[0]): Promise<boolean> {
+    if (this.#unattended.has(request.page)) return false
     try {
-      const { requestPermission } = this.#sessionOf(page).handlers
-      return (await requestPermission?.({ page, mediaTypes: [], ...request })) ?? false
+      const { requestPermission } = this.#sessionOf(request.page).handlers
+      return (await requestPermission?.({ mediaTypes: [], ...request })) ?? false
     } catch (cause) {
       console.error("A permission request failed", cause)
       return false
     }
+  }
+
+  #holds(check: NativePermissionCheck): boolean {
+    return !this.#unattended.has(check.page) && this.#sessionOf(check.page).check(check)
   }
 
   async #signIn(request: NativeSignInRequest): Promise<{ username: string; password: string } | undefined> {
@@ -139,15 +128,25 @@ export class PageQuestions {
   }
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
-    if (channel === "external") void this.#leaveFor(page, frame, String(payload))
+    if (channel === "mouseDown") this.#downloads.renew(page)
     if (channel !== "ask") return
     const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
-    const answers: Record<string, (page: NativePage, frame: PageFrame, details: string) => Promise<string>> = {
-      media: (...question) => this.#allowMedia(...question),
-      notifications: (...question) => this.#notify(...question),
-      screen: (...question) => this.#shareScreen(...question),
+    void this.#answer(page, frame, subject, details)?.then((answer) => this.#reply(frame, id, answer))
+  }
+
+  #answer(page: NativePage, frame: PageFrame, subject: string, details: string): Promise<string> | undefined {
+    switch (subject) {
+      case "media":
+        return this.#allowMedia(page, frame, details)
+      case "notifications":
+        return this.notifications.request(page, frame)
+      case "screen":
+        return this.#shareScreen(page, frame, details)
+      case "check":
+        return this.#lookUp(page, frame, details)
+      default:
+        return undefined
     }
-    void answers[subject]?.(page, frame, details).then((answer) => this.#reply(frame, id, answer))
   }
 
   async #reply(frame: PageFrame, id: string, answer: string): Promise<void> {
@@ -159,37 +158,22 @@ export class PageQuestions {
     )
   }
 
+  async #lookUp(page: NativePage, frame: PageFrame, name: string): Promise<string> {
+    if (name === "notifications") return this.notifications.check(page, frame)
+    if (!Object.hasOwn(LOOKED_UP, name)) return "denied"
+    const { url } = askerOf(page, frame)
+    return this.#holds({ page, url, ...LOOKED_UP[name as keyof typeof LOOKED_UP] }) ? "granted" : "default"
+  }
+
   async #allowMedia(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     const mediaTypes = ["video", "audio"].filter((kind) => details.includes(kind))
-    const request = { permission: "media", ...askerOf(page, frame), mediaTypes }
-    if (!(await this.#ask(page, request))) return "denied"
-    this.#tickets.set(page, [...(this.#tickets.get(page) ?? []), Date.now()])
-    return "granted"
-  }
-
-  /** Chromium doesn't say what a page wants, so it gets nothing that it didn't ask us for first. */
-  #takeTicket(page: NativePage): boolean {
-    const valid = (this.#tickets.get(page) ?? []).filter((time) => Date.now() - time < TICKET_MS)
-    this.#tickets.set(page, valid.slice(1))
-    return valid.length > 0
-  }
-
-  async #notify(page: NativePage, frame: PageFrame, check: string): Promise<string> {
-    const asker = askerOf(page, frame)
-    const origin = originOf(asker.url)
-    if (this.#unattended.has(page) || origin !== originOf(page.url)) return "denied"
-    const isGranted = check
-      ? this.#sessionOf(page).check({ page, permission: "notifications", url: asker.url })
-      : await this.#ask(page, { permission: "notifications", ...asker })
-    await unlessGone(this.#grants.set(this.#devtools, origin, page.partition, isGranted))
-    if (isGranted) return "granted"
-    return check ? "default" : "denied"
+    return (await this.#ask({ ...askerOf(page, frame), permission: "media", mediaTypes })) ? "granted" : "denied"
   }
 
   /** The window's document has the user choose, and captures for the page. */
   async #shareScreen(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     const { host } = page.frame ?? {}
-    const isAllowed = await this.#ask(page, { permission: "display-capture", ...askerOf(page, frame) })
+    const isAllowed = await this.#ask({ ...askerOf(page, frame), permission: "display-capture" })
     if (!host || !isAllowed || !page.isShown || this.#choosing.has(host)) return "denied"
     this.#choosing.add(host)
     try {
@@ -201,24 +185,5 @@ export class PageQuestions {
     } finally {
       this.#choosing.delete(host)
     }
-  }
-
-  /** One application at a time: a page could try in a loop. */
-  async #leaveFor(page: NativePage, frame: PageFrame, externalUrl: string): Promise<void> {
-    if (this.#leaving.has(page)) return
-    this.#leaving.add(page)
-    const request = {
-      permission: "openExternal",
-      ...askerOf(page, frame),
-      externalUrl,
-    }
-    if (await this.#ask(page, request)) this.#openExternal(externalUrl)
-    this.#leaving.delete(page)
-  }
-
-  #countDownload(page: NativePage): boolean {
-    const recent = (this.#downloads.get(page) ?? []).filter((time) => Date.now() - time < DOWNLOADS_WITHIN_MS)
-    this.#downloads.set(page, [...recent, Date.now()])
-    return recent.length < MAX_DOWNLOADS
   }
 }

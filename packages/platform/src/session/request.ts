@@ -8,11 +8,16 @@ export interface RequestOptions {
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
   readonly signal?: AbortSignal
+  /** Whether the partition's cache may answer. */
+  readonly cached?: boolean
+  /** A longer answer fails the request. */
+  readonly maxBytes?: number
 }
 
 const ANSWER_TIMEOUT_MS = 30_000
 const MAX_BODY_BYTES = 128 * 1024 * 1024
 const BODY_TIMEOUT_MS = 60_000
+const CHUNK_BYTES = 1024 * 1024
 const WITHOUT_BODY = new Set([101, 204, 205, 304])
 
 /** Sent with documents alone. */
@@ -61,7 +66,7 @@ export class FrameRequest {
     await Promise.all([
       this.#session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }], handleAuthRequests: true }),
       this.#session.send("Network.enable"),
-      this.#session.send("Network.setCacheDisabled", { cacheDisabled: true }),
+      this.#session.send("Network.setCacheDisabled", { cacheDisabled: !this.#options.cached }),
       this.#session.send("Network.setBypassServiceWorker", { bypass: true }),
     ])
   }
@@ -128,14 +133,30 @@ export class FrameRequest {
   async #readBody({ requestId, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent): Promise<Buffer> {
     const header = (wanted: string) => responseHeaders.find(({ name }) => name.toLowerCase() === wanted)?.value
     const announced = Number(header("content-length") ?? Number.NaN)
-    if (announced > MAX_BODY_BYTES) throw new Error("The answer is too long")
-    const options = { timeout: BODY_TIMEOUT_MS }
-    const { body, base64Encoded } = await this.#session.send("Fetch.getResponseBody", { requestId }, options)
-    const bytes = Buffer.from(body, base64Encoded ? "base64" : "utf8")
-    // A connection that breaks off midway is reported as a whole, empty body.
+    const { stream } = await this.#session.send("Fetch.takeResponseBodyAsStream", { requestId })
+    const bytes = await this.#readAll(stream)
+    // A connection that breaks off midway may be reported as the body's end.
     const isWhole = header("content-encoding") ? bytes.length > 0 : bytes.length === announced
     if (announced > 0 && !isWhole) throw new Error("The answer broke off")
     return bytes
+  }
+
+  /** In parts: a server may send without end. */
+  async #readAll(handle: string): Promise<Buffer> {
+    const { maxBytes = MAX_BODY_BYTES } = this.#options
+    const parts: Array<Buffer> = []
+    for (let length = 0; length <= maxBytes; ) {
+      const { data, base64Encoded, eof } = await this.#session
+        .send("IO.read", { handle, size: CHUNK_BYTES }, { timeout: BODY_TIMEOUT_MS })
+        .catch((cause: unknown) => Promise.reject(new Error("The answer broke off", { cause })))
+      const part = Buffer.from(data, base64Encoded ? "base64" : "utf8")
+      parts.push(part)
+      length += part.length
+      if (!eof || length > maxBytes) continue
+      await this.#session.send("IO.close", { handle })
+      return Buffer.concat(parts)
+    }
+    throw new Error("The answer is too long")
   }
 
   async #declineSignIn(requestId: string): Promise<void> {

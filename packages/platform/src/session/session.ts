@@ -1,3 +1,4 @@
+import { unescape as unescapeText } from "node:querystring"
 import type { NativePage } from "../page/page.ts"
 import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
@@ -22,6 +23,8 @@ export interface NativePermissionCheck {
   readonly page: NativePage
   readonly permission: string
   readonly url: string
+  /** For "media": "video" or "audio". */
+  readonly mediaType?: string
 }
 
 export interface NativeSignInRequest {
@@ -113,7 +116,7 @@ export class NativeSession {
       await this.#frames.borrow((frame) => requestDownload(frame.session, url, this.#whenDownloading(frame)))
     } catch (cause) {
       console.error("A download did not begin", cause)
-      const suggestedName = decodeURIComponent(URL.parse(url)?.pathname.split("/").at(-1) ?? "") || "download"
+      const suggestedName = unescapeText(URL.parse(url)?.pathname.split("/").at(-1) ?? "") || "download"
       const failed = new NativeDownload({ url, suggestedName }, NO_ACTIONS)
       this.announce(failed)
       failed.fail()

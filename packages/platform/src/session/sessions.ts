@@ -34,14 +34,8 @@ export class Sessions {
     this.#pages = pages
     this.certificates = new Certificates(pages)
     this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
-    this.questions = new PageQuestions(
-      pages,
-      windows.chromium.devtools,
-      (page) => this.from(page.partition),
-      openWithSystem,
-    )
+    this.questions = new PageQuestions(pages, windows.chromium, (page) => this.from(page.partition), openWithSystem)
     const watch = (devtools: DevTools) => {
-      this.questions.watch(devtools)
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
       )

@@ -46,8 +46,8 @@ const hostOf = ({ isProxy, host, port, url }: NativeSignInRequest): string =>
 /** The questions of a native session, asked of its profile. */
 export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeSessionHandlers => ({
   requestPermission: (request) => run(safeAnswer(requestPermission(handlers, request), false, "A permission request")),
-  checkPermission: ({ page, permission, url }) => {
-    const asked = askedFor(permission)
+  checkPermission: ({ page, permission, url, mediaType }) => {
+    const asked = askedFor(permission, { mediaTypes: mediaType === undefined ? [] : [mediaType] })
     if (asked._tag !== "Site") return asked._tag === "Granted"
     return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
   },

@@ -47,7 +47,10 @@ export const createSession = (sessions: Sessions) =>
     const run = yield* FiberSet.makeRuntimePromise()
     const native = sessions.from(partitionOf(options))
     native.handlers = sessionHooks(handlers, run)
-    const session = sessionOf(native, options)
+    const session = {
+      ...sessionOf(native, options),
+      permissionsChanged: () => sessions.questions.notifications.review(native.partition),
+    }
     natives.set(session, native)
     yield* Effect.addFinalizer(() =>
       attempt(() => sessions.forget(native)).pipe(

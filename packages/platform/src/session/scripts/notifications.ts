@@ -1,41 +1,43 @@
 import type { PagePort } from "./page-port.ts"
 
 /** Chromium refuses notifications of controlled frames unasked, and knows one answer for all partitions. */
-export const askForNotifications = ({ ask, replace, apply }: PagePort): void => {
+export const askForNotifications = ({ ask, hear, replace, apply, refusal }: PagePort): void => {
   if (!globalThis.Notification || !isSecureContext) return
-  const { construct } = Reflect
-  const { defineProperty, getOwnPropertyDescriptor } = Object
-  const Later = Promise
-  const readNative = getOwnPropertyDescriptor(Notification, "permission")?.get as () => string
+  const { construct, defineProperty, getOwnPropertyDescriptor } = Reflect
+  const [Later, Native] = [Promise, Notification]
+  const readNative = getOwnPropertyDescriptor(Native, "permission")?.get as () => string
+  const isGrantedToSite = () => apply(readNative, Native, []) === "granted"
 
-  let permission = "default"
-  ask("notifications check", (answer) => {
-    permission = answer
-  })
-  replace(Notification, "requestPermission", (_native, _self, [callback]) => {
+  let told: string | undefined
+  const take = (answer: string) => {
+    told = answer
+  }
+  ask("check notifications", take)
+  hear("notifications", take)
+  const permission = () => told ?? (isGrantedToSite() ? "granted" : "default")
+  defineProperty(Native, "permission", { get: permission, enumerable: true, configurable: true })
+
+  replace(Native, "requestPermission", (_native, _self, [callback]) => {
     return new Later((resolve) =>
       ask("notifications", (answer) => {
-        permission = answer
-        if (typeof callback === "function") callback(answer)
+        take(answer)
         resolve(answer)
+        if (typeof callback === "function") callback(answer)
       }),
     )
   })
-  defineProperty(Notification, "permission", { get: () => permission, enumerable: true, configurable: true })
 
+  /** What Chromium would show, because the site is allowed it elsewhere. */
+  const isOthers = () => permission() !== "granted" && isGrantedToSite()
   const make = (native: typeof Notification, args: [string], target: () => void) => {
-    if (permission !== "granted" && apply(readNative, native, []) === "granted")
-      throw new TypeError("Illegal constructor")
+    if (isOthers()) throw refusal()
     return construct(native, args, target)
   }
-  const handler = { __proto__: null, construct: make } as ProxyHandler<typeof Notification>
-  globalThis.Notification = new Proxy(Notification, handler)
-
-  replace(Permissions.prototype, "query", (native, self, args) => {
-    const name = (args[0] as { name?: unknown } | undefined)?.name
-    const answer = apply(native, self, args) as Promise<PermissionStatus>
-    if (name !== "notifications") return answer
-    const state = () => (permission === "default" ? "prompt" : permission)
-    return answer.then((status) => defineProperty(status, "state", { get: state }))
-  })
+  globalThis.Notification = new Proxy(Native, { __proto__: null, construct: make } as ProxyHandler<typeof Notification>)
+  Native.prototype.constructor = Notification
+  if (globalThis.ServiceWorkerRegistration)
+    replace(ServiceWorkerRegistration.prototype, "showNotification", async (native, self, args) => {
+      if (isOthers()) throw refusal()
+      return apply(native, self, args)
+    })
 }

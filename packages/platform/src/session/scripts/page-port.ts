@@ -4,6 +4,8 @@ type Run = (native: () => unknown, self: unknown, args: ReadonlyArray<unknown>) 
 export interface PagePort {
   /** Asks the main process; the answer's function runs without anything of the page in between. */
   readonly ask: (question: string, then: (answer: string) => void) => void
+  /** Hears what the main process tells unasked. */
+  readonly hear: (subject: string, then: (news: string) => void) => void
   /** Replaces a function by one that looks the same from outside. */
   readonly replace: (holder: object, name: string, run: Run) => void
   readonly apply: typeof Reflect.apply
@@ -24,11 +26,15 @@ export const openPort = (handshake: string): PagePort | undefined => {
   const port = new EventTarget()
   if (document.dispatchEvent(new MouseEvent(handshake, { relatedTarget: port, cancelable: true }))) return undefined
 
+  const listen = (type: string, then: (detail: string) => void, once: boolean) => {
+    const listener = (event: Event) => then(apply(readDetail, event, []))
+    apply(addEventListener, port, [type, listener, { __proto__: null, once }])
+  }
+  const hear: PagePort["hear"] = (subject, then) => listen(subject, then, false)
   let lastId = 0
   const ask: PagePort["ask"] = (question, then) => {
     const id = `${++lastId}`
-    const hear = (event: Event) => then(apply(readDetail, event, []))
-    apply(addEventListener, port, [id, hear, { __proto__: null, once: true }])
+    listen(id, then, true)
     apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
   }
   const replace: PagePort["replace"] = (holder, name, run) => {
@@ -37,5 +43,5 @@ export const openPort = (handshake: string): PagePort | undefined => {
     const handler = { __proto__: null, apply: run } as ProxyHandler<() => unknown>
     defineProperty(holder, name, { ...descriptor, value: new Proxy(descriptor.value, handler) })
   }
-  return { ask, replace, apply, refusal: () => new Refusal("Permission denied", "NotAllowedError") }
+  return { ask, hear, replace, apply, refusal: () => new Refusal("Permission denied", "NotAllowedError") }
 }

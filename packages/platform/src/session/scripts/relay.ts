@@ -3,21 +3,35 @@ import type {} from "../../page/scripts/driver.ts"
 /** Runs in our own world of a document, before the port of the page's world opens. */
 export const relayQuestions = (handshake: string): void => {
   let port: EventTarget | undefined
+  const tell = ({ id, answer }: { id: string; answer: string }) =>
+    port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
+
+  /** What Chromium would demand itself. Here the page can't change what is read. */
+  const mayAsk = (subject: string, details: ReadonlyArray<string>): boolean => {
+    const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
+    const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
+    if (subject === "screen") return navigator.userActivation.isActive && allows("display-capture")
+    if (subject !== "media") return true
+    return (!details.includes("video") || allows("camera")) && (!details.includes("audio") || allows("microphone"))
+  }
+  const relay = (question: string) => {
+    const [id = "", subject = "", ...details] = question.split(" ", 4)
+    if (mayAsk(subject, details)) ferrune.send("ask", question)
+    else tell({ id, answer: "denied" })
+  }
+
   document.addEventListener(handshake, (event) => {
     event.stopImmediatePropagation()
     if (port) return
     event.preventDefault()
     port = (event as MouseEvent).relatedTarget ?? undefined
-    port?.addEventListener("ask", (question) => ferrune.send("ask", (question as CustomEvent<string>).detail))
+    port?.addEventListener("ask", (question) => relay((question as CustomEvent<string>).detail))
   })
-  ferrune.on("answer", ({ id, answer }: { id: string; answer: string }) =>
-    port?.dispatchEvent(new CustomEvent(id, { detail: answer })),
-  )
+  ferrune.on("answer", tell)
 }
 
 /** Other applications are opened by the main process, when the user allows it. */
-export const stayWithPages = (): void => {
-  const shown = /^(https?|about|blob|data|javascript|view-source|filesystem|chrome-extension):/i
+export const stayWithPages = (shown: RegExp): void => {
   ferrune.listen(navigation as EventTarget, "navigate", (event: NavigateEvent) => {
     const { url } = event.destination
     if (shown.test(url)) return
