@@ -82,7 +82,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
       const opened = this.#frames.get(frame.id)
       if (opened) void this.#reopen(opened)
     })
-    session.on("Target.attachedToTarget", (event) => void this.#adopt(event))
+    session.on(
+      "Target.attachedToTarget",
+      (event) => void (event.targetInfo.type === "iframe" ? this.#adopt(event) : this.#release(session, event)),
+    )
     const install = this.#scripts.map(({ source, world }) =>
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source,
@@ -97,7 +100,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: "iframe" }],
+        // Workers and worklets are held at their start too, also those that the filter leaves out.
+        filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
       }),
     ])
   }
@@ -122,6 +126,11 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     await unlessGone(this.#prepare(session))
     await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
     void this.#follow(frame)
+  }
+
+  async #release(owner: DevToolsSession, { sessionId }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    await unlessGone(this.#devtools.session(sessionId).send("Runtime.runIfWaitingForDebugger"))
+    await unlessGone(owner.send("Target.detachFromTarget", { sessionId }))
   }
 
   #attach(id: string, parentId: string, session: DevToolsSession): PageFrame {
