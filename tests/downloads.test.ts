@@ -78,6 +78,7 @@ test("a program arrives only once the user keeps it", async () => {
   downloads.answer(KEEP)
   await expectState("Completed")
   expect(readFileSync(join(downloads.folder, "setup.sh"), "utf8")).toBe("exit")
+  expect(newest()?.url).toBe("")
 })
 
 test("a server that stops halfway leaves an interrupted download, which can be tried again", async () => {
@@ -97,4 +98,16 @@ test("a cancelled download leaves nothing behind", async () => {
   downloads.cancel(newest()!.id)
   await expectState("Cancelled")
   expect(downloads.files().filter((name) => /slow|Unconfirmed/.test(name))).toEqual([])
+})
+
+test("a page that pours out programs gets three questions, and fifty tries", async () => {
+  const { length } = downloads.list()
+  await page.frame?.session.send("Input.dispatchMouseEvent", { type: "mousePressed", x: 400, y: 400, button: "left" })
+  const pour = `setInterval(() => document.body.append(Object.assign(document.createElement("iframe"), { src: "/program" })), 20)`
+  const { result } = await page.frame!.session.send("Runtime.evaluate", { expression: pour })
+  const asked = () => server.requests.filter((request) => request === "GET /program").length
+  await vi.waitFor(() => expect(asked()).toBeGreaterThan(70), 20_000)
+  await page.frame?.session.send("Runtime.evaluate", { expression: `clearInterval(${result.value})` })
+  await vi.waitFor(() => expect(downloads.arriving()).toBe(3), 10_000)
+  expect(downloads.list().length - length).toBeLessThanOrEqual(50)
 })

@@ -27,7 +27,16 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   "/login": (_, response) =>
     response.setHeader("set-cookie", ["session=hidden; HttpOnly; Max-Age=1000", "seen=1; Max-Age=1000"]).end(PAGE),
   "/redirect": (_, response) => response.writeHead(302, { location: "/echo" }).end(),
-  "/stops-halfway": (_, response) => {
+  "/to": ({ url = "" }, response) => response.writeHead(302, { location: url.slice("/to?".length) }).end(),
+  "/endless": (_, response) => {
+    const send = () => response.write(Buffer.alloc(SIZE))
+    response.on("drain", send)
+    send()
+  },
+  "/stops-halfway": ({ headers }, response) => {
+    if (headers.range) return response.destroy()
+    // With these Chromium keeps what it has, to go on later.
+    response.setHeader("etag", '"half"').setHeader("accept-ranges", "bytes")
     sendFile(response, "half.bin", SIZE)
     response.write(Buffer.alloc(SIZE / 2))
     setTimeout(() => response.destroy(), 20)
@@ -35,6 +44,10 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   "/file": (_, response) => {
     sendFile(response, "report.txt", 5)
     response.end("hello")
+  },
+  "/program": (_, response) => {
+    sendFile(response, "setup.sh", 4)
+    response.end("exit")
   },
   "/slow-file": (_, response) => {
     sendFile(response, "slow.bin", SIZE)

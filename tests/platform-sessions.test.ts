@@ -21,6 +21,7 @@ import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 /** A camera, a microphone and a screen that show a test picture. */
 const FLAGS = ["--use-fake-device-for-media-stream"]
+const PATIENCE = { timeout: 10_000 }
 
 let folder: string
 let server: MisbehavingServer
@@ -157,6 +158,9 @@ test("requests carry the partition's cookies, and fail when they should", async 
   await expect(fetch("/redirect", { redirect: "error" })).rejects.toThrow("redirects")
   await expect(fetch("/stops-halfway")).rejects.toThrow("broke off")
   await expect(fetch("/slow-file", { signal: AbortSignal.timeout(100) })).rejects.toThrow("timeout")
+  await expect(fetch("/endless", { maxBytes: 1_000_000 })).rejects.toThrow("too long")
+  for (const cached of [true, true, false]) await fetch("/cached?asked", { cached })
+  expect(server.requests.filter((request) => request === "GET /cached")).toHaveLength(2)
   await expect(session.fetch("file:///etc/passwd")).rejects.toThrow("Only web addresses")
 })
 
@@ -244,58 +248,111 @@ test("a file that the browser fetches itself comes with the cookies, or as an in
   expect(await ended).toBe("Interrupted")
 })
 
-test("a page gets only what its session allows", async () => {
-  const page = await openPage("persist:asking")
-  const asked: Array<Partial<NativePermissionRequest>> = []
-  const allow = (allowed: boolean) => {
-    sessions.from("persist:asking").handlers = {
-      requestPermission: async ({ page: asker, permission, mediaTypes, isMainFrame, externalUrl }) => {
-        expect(asker).toBe(page)
-        asked.push({ permission, mediaTypes, isMainFrame, ...(externalUrl ? { externalUrl } : {}) })
-        return allowed
-      },
-    }
+const use = (constraints: string, call = "navigator.mediaDevices.getUserMedia(") =>
+  `${call}${constraints}).then((stream) => stream.getTracks().map(({ kind }) => kind), ({ name }) => name)`
+
+const inWorker = (expression: string) => `new Promise((done) => {
+  new Worker(URL.createObjectURL(new Blob(["postMessage(${expression})"]))).onmessage = ({ data }) => done(data)
+})`
+
+/** Has a partition allow what is listed, by permission or kind of media, and gives what it is asked. */
+const allow = (partition: string, ...allowed: ReadonlyArray<string>) => {
+  const asked: Array<Omit<NativePermissionRequest, "page">> = []
+  sessions.from(partition).handlers = {
+    requestPermission: async ({ page: _, ...request }) => {
+      asked.push(request)
+      const { permission, mediaTypes } = request
+      return (permission === "media" ? mediaTypes : [permission]).every((name) => allowed.includes(name))
+    },
+    checkPermission: ({ permission, mediaType }) => allowed.includes(mediaType ?? permission),
   }
-  const use = (constraints: string) =>
-    run(
-      page,
-      `navigator.mediaDevices.getUserMedia(${constraints}).then((s) => s.getTracks().map((t) => t.kind), (e) => e.name)`,
-    )
+  return asked
+}
+
+test("a page gets only what its session allows, and a hidden one nothing", async () => {
+  const page = await openPage("persist:asking")
   const notify = "Notification.requestPermission().then((answer) => [answer, Notification.permission])"
   const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 50 }))`
+  const states = `Promise.all(["camera", "microphone", "geolocation"].map((name) => navigator.permissions.query({ name }).then(({ state }) => state)))`
   const [DENIED, TIMED_OUT] = [1, 3]
 
-  allow(false)
-  expect(await use("{ audio: true, video: { width: 100 } }")).toBe("NotAllowedError")
+  const refused = allow("persist:asking")
+  expect(await run(page, use("{ audio: true, video: { width: 100 } }"))).toBe("NotAllowedError")
   expect(await run(page, locate)).toBe(DENIED)
   expect(await run(page, notify)).toEqual(["denied", "denied"])
-  await run(page, "document.getElementById('mail').click()")
-  await vi.waitFor(() => expect(asked).toHaveLength(4))
-  expect(asked).toEqual([
+  expect(refused).toMatchObject([
     { permission: "media", mediaTypes: ["video", "audio"], isMainFrame: true },
     { permission: "geolocation", mediaTypes: [], isMainFrame: true },
     { permission: "notifications", mediaTypes: [], isMainFrame: true },
-    { permission: "openExternal", mediaTypes: [], isMainFrame: true, externalUrl: "mailto:someone@example.com" },
   ])
 
-  allow(true)
-  expect(await use("{ audio: true }")).toEqual(["audio"])
+  const asked = allow("persist:asking", "audio", "geolocation")
+  expect(await run(page, use("{ audio: true }"))).toEqual(["audio"])
   expect(await run(page, locate)).toBe(TIMED_OUT)
-  expect(await run(page, notify)).toEqual(["granted", "granted"])
-  const elsewhere = await openPage("persist:elsewhere")
-  expect(await run(elsewhere, "Notification.permission")).toBe("default")
+  expect(await run(page, states)).toEqual(["prompt", "granted", "granted"])
 
-  // The old form of the call doesn't say who asks: what was allowed above is not for it.
-  expect(
-    await run(
-      page,
-      `new Promise((done) => navigator.webkitGetUserMedia({ video: true }, () => done("seen"), (e) => done(e.name)))`,
-    ),
-  ).toBe("NotAllowedError")
-  const asks = asked.length
   sessions.questions.refuseAll(page)
-  expect(await use("{ audio: true }")).toBe("NotAllowedError")
-  expect(asked).toHaveLength(asks)
+  expect(await run(page, use("{ audio: true }"))).toBe("NotAllowedError")
+  expect(asked).toHaveLength(2)
+})
+
+test("a page that may use the microphone finds no way to the camera", async () => {
+  const page = await openPage("persist:listening")
+  allow("persist:listening", "audio")
+  // A new window has Chromium's own functions for a moment.
+  await run(page, "bare = open().MediaDevices.prototype.getUserMedia")
+  const ways = [
+    "bare.call(navigator.mediaDevices, ",
+    "document.body.appendChild(document.createElement('iframe')).contentWindow.navigator.mediaDevices.getUserMedia(",
+    "((wanted) => new Promise((...ends) => navigator.webkitGetUserMedia(wanted, ...ends)))(",
+  ]
+  for (const way of ways) {
+    // An allowed request that fails early must leave nothing over for the next one.
+    expect(await run(page, use("{ audio: { deviceId: { exact: 'none' } } }"))).toBe("OverconstrainedError")
+    const attempts = ["{ video: true }", "{ audio: true, video: true }", "{ audio: true }"].map((it) => use(it, way))
+    expect(await run(page, `Promise.all([${attempts}])`), way).toEqual([
+      "NotAllowedError",
+      "NotAllowedError",
+      ["audio"],
+    ])
+  }
+})
+
+test("notifications are allowed in one partition, from a document's start, and until they are taken back", async () => {
+  allow("persist:notifying", "notifications")
+  const page = await openPage("persist:notifying")
+  expect(await run(page, inWorker("Notification.permission"))).toBe("granted")
+  const elsewhere = await openPage("persist:elsewhere")
+  await expect.poll(() => run(elsewhere, "Notification.permission"), PATIENCE).toBe("default")
+  expect(await run(elsewhere, "new Notification.prototype.constructor('Hello')")).toContain("NotAllowedError")
+
+  allow("persist:notifying")
+  sessions.questions.notifications.review("persist:notifying")
+  await expect.poll(() => run(page, "Notification.permission"), PATIENCE).toBe("default")
+  await expect.poll(() => run(page, inWorker("Notification.permission")), PATIENCE).toBe("denied")
+})
+
+test.each([
+  ["a link", "mail.click()", "mailto:someone@example.com"],
+  ["a link to a new tab", "mail.target = '_blank'; mail.click()", "mailto:someone@example.com"],
+  ["a redirect", "location = '/to?meet://room'", "meet://room"],
+  ["a blank frame", "document.body.appendChild(document.createElement('iframe')).src = 'meet://a'", "meet://a"],
+  ["a frame's redirect", "document.body.innerHTML = '<iframe src=/to?meet://b></iframe>'", "meet://b"],
+])("%s to another application is asked about, and the page stays", async (_, code, externalUrl) => {
+  const page = await openPage("persist:leaving")
+  const asked = allow("persist:leaving")
+  await run(page, code)
+  await expect.poll(() => asked[0], PATIENCE).toMatchObject({ permission: "openExternal", externalUrl })
+  expect(await run(page, "location.href")).toBe(`${server.origin}/`)
+  page.close()
+})
+
+test("a redirect to another application is asked in the name of the site that redirects", async () => {
+  const page = await openPage("persist:leaving")
+  const asked = allow("persist:leaving")
+  const url = `${server.origin.replace("127.0.0.1", "localhost")}/to?meet://room`
+  await run(page, `location = "${url}"`)
+  await expect.poll(() => asked, PATIENCE).toMatchObject([{ url, externalUrl: "meet://room" }])
 })
 
 test("a server that wants to know who asks gets an answer from the session", async () => {

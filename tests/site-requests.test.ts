@@ -69,6 +69,14 @@ test("a server that wants a name and password gets them from the user", async ()
   expect((await browser.state()).signIn).toBeNull()
 })
 
+test("a tab that was opened for a file closes", async () => {
+  const tab = await open("/", isShown)
+  const { tabs } = await browser.state()
+  await browser.send({ _tag: "OpenTab", input: `${server.origin}/file` })
+  const state = await browser.until("it is whole", ({ downloads }) => downloads[0]?.state === "Completed")
+  expect([state.tabs.length, state.activeTabId]).toEqual([tabs.length, tab])
+})
+
 test("a tab's files are listed, tried again, and remembered over a restart", async () => {
   const tab = await open("/", isShown)
   await browser.runInPage(tab, "location.href = '/slow-file'")
@@ -80,8 +88,9 @@ test("a tab's files are listed, tried again, and remembered over a restart", asy
   const done = await browser.until("it is whole", (state) => state.downloads[0]?.state === "Completed")
   expect(done.downloads).toMatchObject([
     { name: "slow.bin", receivedBytes: 200_000, url: `${server.origin}/slow-file` },
+    { name: "report.txt" },
   ])
-  expect(readdirSync(join(folder.path, "Downloads"))).toEqual(["slow.bin"])
+  expect(readdirSync(join(folder.path, "Downloads"))).toEqual(["report.txt", "slow.bin"])
   await browser.quit()
   await start()
   expect((await browser.state()).downloads).toEqual(done.downloads)
