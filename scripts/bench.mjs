@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process"
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import { buildInterface } from "./interface.mjs"
+import { buildInterface } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)

@@ -1,16 +1,16 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
-import { buildInterface } from "./interface.mjs"
+import { buildInterface, buildMainProcess, main } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
 orExplain(buildInterface)
+orExplain(buildMainProcess)
 
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")
 
-const main = join(root, "apps", "shell", "src", "main.ts")
-const browser = spawn(node, ["--disable-warning=ExperimentalWarning", main, ...process.argv.slice(2)], {
+const browser = spawn(node, [main, ...process.argv.slice(2)], {
   stdio: "inherit",
   env: {
     ...process.env,

@@ -83,4 +83,4 @@ const addition = Layer.effectDiscard(
   }),
 )
 
-await start(addition)
+await start(async () => addition)

@@ -7,6 +7,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, ShellCommand } from "@ferrune/protocol"
+import { buildShell } from "../apps/shell/build.ts"
 import type { Answer, Request } from "./driven-browser.ts"
 
 const DEADLINE_MS = 10_000
@@ -14,6 +15,9 @@ const CHECK_MS = 20
 
 /** They are most of a state's text, and never what a test waits for. */
 const withoutThemes = (key: string, value: unknown) => (key === "themes" ? undefined : value)
+
+/** Bundled as people run it. */
+let script: Promise<string> | undefined
 
 /** A browser that runs headless in a process of its own. */
 export class DrivenBrowser {
@@ -33,8 +37,8 @@ export class DrivenBrowser {
 
   static async start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
-    const script = join(import.meta.dirname, "driven-browser.ts")
-    const child = spawn(process.execPath, ["--disable-warning=ExperimentalWarning", script, ...args], {
+    script ??= buildShell(join(import.meta.dirname, "driven-browser.ts"))
+    const child = spawn(process.execPath, [await script, ...args], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
       env: { ...environment, VESK_PROFILE_DIR: folder },
     })

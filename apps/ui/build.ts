@@ -1,8 +1,9 @@
 // biome-ignore-all lint/style/noRestrictedImports: this builds the interface; it is no part of it
-import { cp, glob, mkdir, rm } from "node:fs/promises"
+import { cp, glob, mkdir, readFile, rm } from "node:fs/promises"
 import { dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
 import { type BuildOptions, build, context, type Plugin } from "esbuild"
+import { narrowImports } from "../../scripts/narrow-imports.ts"
 
 const root = dirname(fileURLToPath(import.meta.url))
 const source = join(root, "src")
@@ -31,6 +32,16 @@ const styles: Plugin = {
   },
 }
 
+const sources: Plugin = {
+  name: "sources",
+  setup({ onLoad }) {
+    onLoad({ filter: /\.ts$/ }, async ({ path }) => ({
+      contents: narrowImports(await readFile(path, "utf8")),
+      loader: "ts",
+    }))
+  },
+}
+
 const files = (outDir: string): Plugin => ({
   name: "files",
   setup({ onEnd }) {
@@ -56,7 +67,7 @@ const options = (outDir: string): BuildOptions => ({
   chunkNames: "parts/[name]-[hash]",
   assetNames: "fonts/[name]",
   loader: { ".woff2": "file" },
-  plugins: [styles, files(outDir)],
+  plugins: [styles, sources, files(outDir)],
   logLevel: "warning",
 })
 

@@ -1,10 +1,11 @@
 import { join } from "node:path"
 import { Chromium } from "@ferrune/platform/startup"
 import { keepLaunches, makeApplication } from "./application.ts"
+import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
 import type { Addition } from "./runtime.ts"
 
 /** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
-export const start = async (addition?: Addition): Promise<void> => {
+export const start = async (loadAddition?: () => Promise<Addition>): Promise<void> => {
   const application = makeApplication()
   const onLaunch = keepLaunches(application)
   if (!(await application.lockInstance())) return application.exit(0)
@@ -13,7 +14,7 @@ export const start = async (addition?: Addition): Promise<void> => {
   const launched = Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
-    opensWindow: (process.env.VESK_WINDOW || "shown") === "shown",
+    firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
   })
   const chromium = launched.then(async (chromium) => {
     await chromium.ready
@@ -22,5 +23,5 @@ export const start = async (addition?: Addition): Promise<void> => {
   chromium.catch(() => {})
   await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
-  run({ application, chromium, onLaunch }, addition)
+  run({ application, chromium, onLaunch }, await loadAddition?.())
 }

@@ -1,6 +1,7 @@
 import { Desktop, Engine, type HostWindow, type Page, UiHost, WindowHost } from "@ferrune/engine"
 import { Clock, Effect, FiberSet, Semaphore } from "effect"
 import { windowModeOf } from "../environment.ts"
+import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
 import { makeDownloads } from "../pages/downloads.ts"
 import { makeIcons } from "../pages/icons.ts"
 import { makePrompts } from "../pages/prompts.ts"
@@ -31,7 +32,7 @@ import { makeWindowShowing } from "./window-events.ts"
 
 const openMainWindow = (windows: WindowHost["Service"], { prefs }: Settings, drawsButtons: boolean): HostWindow =>
   windows.createWindow({
-    size: { width: 1440, height: 900 },
+    size: MAIN_WINDOW_SIZE,
     minimumSize: { width: 720, height: 480 },
     buttons: process.platform === "darwin" ? { x: 18, y: 18 } : undefined,
     translucent: prefs.windowOpacity < 1,

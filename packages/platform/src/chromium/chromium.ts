@@ -1,16 +1,17 @@
 import { chmodSync, mkdirSync } from "node:fs"
 import { setTimeout as wait } from "node:timers/promises"
-import type { DevTools } from "../devtools.ts"
+import { isDeepStrictEqual } from "node:util"
+import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
-import { createWindowTarget, type FirstWindow, readPlace, type WindowPlace, writePlace } from "./first-window.ts"
-import { type Identity, readIdentity, writeIdentity } from "./identity.ts"
+import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
 import { keepNotesInMemory, writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { endStaleChromium } from "./stale.ts"
+import { createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
 
 export interface ChromiumOptions {
   readonly profileFolder: string
@@ -19,10 +20,10 @@ export interface ChromiumOptions {
   readonly executable?: string
   /** Without a display Chromium runs headless; `true` asks for it anyway. */
   readonly headless?: boolean
-  readonly screen?: { readonly width: number; readonly height: number }
+  readonly screen?: Size
   readonly flags?: ReadonlyArray<string>
-  /** Makes a window together with Chromium, which the first window that appears empty takes over. */
-  readonly opensWindow?: boolean
+  /** A window of this size is made together with Chromium, for whoever first asks for one like it. */
+  readonly firstWindow?: Size | undefined
 }
 
 interface ChromiumEvents {
@@ -35,8 +36,8 @@ interface ChromiumEvents {
 }
 
 const STOPS_WITHIN_MS = 5_000
-/** Installing the interface's app takes a second; this build may also never answer. */
-const INSTALLS_WITHIN_MS = 30_000
+/** A cold start on a busy machine takes long, and so does installing the interface's app. */
+const STARTING = { timeout: 60_000 }
 /** How long each start after a crash waits. A Chromium that ran a while earns all of them again. */
 const RESTART_DELAYS_MS = [0, 500, 2_000, 5_000]
 const RAN_A_WHILE_MS = 30_000
@@ -48,11 +49,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
   readonly #certificate: Certificate
-  #identity: Identity
+  readonly #identity: Identity
   #current: ChromiumProcess
   #isStopping = false
-  #mayLackApp = false
-  #firstWindow: FirstWindow | undefined
+  #prepared: DevTools | undefined
+  #firstWindow: Promise<WindowTarget> | undefined
 
   private constructor(options: ChromiumOptions, identity: Identity, certificate: Certificate, server: InterfaceServer) {
     super()
@@ -81,6 +82,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#current.devtools
   }
 
+  /** False from the end of one process until the next one is ready. */
+  get isRunning(): boolean {
+    return this.#prepared?.browser.isClosed === false
+  }
+
   get processId(): number | undefined {
     return this.#current.process.pid
   }
@@ -100,22 +106,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return `isolated-app://${this.#identity.appId}`
   }
 
-  /** For windows: the one that is there already, for whoever asks first. */
-  takeFirstWindow(): FirstWindow | undefined {
-    const first = this.#firstWindow
-    this.#firstWindow = undefined
-    return first
-  }
-
-  /** For windows: where the next run's first window is to be. */
-  keepFirstPlace(place: WindowPlace): void {
-    writePlace(this.#options.profileFolder, place)
-  }
-
-  /** For windows: Chromium opens none of an app that it has lost its record of. It starts again and is told anew. */
-  reinstall(): void {
-    this.#mayLackApp = true
-    this.devtools.browser.send("Browser.close").catch(() => {})
+  /** For windows: a new one, or the one that was made for this wish at the start. */
+  openWindow(place: Size | Rectangle): Promise<WindowTarget> {
+    const first = isDeepStrictEqual(place, this.#options.firstWindow) ? this.#firstWindow : undefined
+    if (first) this.#firstWindow = undefined
+    return first ?? createWindowTarget(this.devtools.browser, this.origin, place)
   }
 
   async stop(): Promise<void> {
@@ -132,7 +127,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #open(): Promise<void> {
     try {
-      await this.#prepare(true)
+      await this.#prepare(this.#options.firstWindow)
     } catch (cause) {
       await this.stop()
       throw new Error("Chromium did not start", { cause })
@@ -158,40 +153,45 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return launched
   }
 
-  async #prepare(isFirst = false): Promise<void> {
+  async #prepare(firstWindow?: Size): Promise<void> {
     const { devtools } = this.#current
-    const granted = devtools.browser.send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] })
+    const granted = devtools.browser.send(
+      "Browser.grantPermissions",
+      { origin: this.origin, permissions: [...GRANTS] },
+      STARTING,
+    )
     // Windows are told of as they are made.
-    const discovering = devtools.browser.send("Target.setDiscoverTargets", {
-      discover: true,
-      filter: [{ type: "page" }],
-    })
-    await this.#install()
-    if (isFirst && this.#options.opensWindow) this.#openFirstWindow()
-    await Promise.all([granted, discovering])
+    const discovering = devtools.browser.send(
+      "Target.setDiscoverTargets",
+      {
+        discover: true,
+        filter: [{ type: "page" }],
+      },
+      STARTING,
+    )
+    const installed = this.#install()
+    this.#firstWindow =
+      firstWindow && installed.then(() => createWindowTarget(devtools.browser, this.origin, firstWindow))
+    this.#firstWindow?.catch(() => {})
+    await Promise.all([granted, discovering, installed])
+    this.#prepared = devtools
     this.emit("started", devtools)
   }
 
-  #openFirstWindow(): void {
-    const place = readPlace(this.#options.profileFolder)
-    if (place === undefined) return
-    const targetId = createWindowTarget(this.devtools.browser, this.origin, place)
-    targetId.catch(() => {})
-    this.#firstWindow = { targetId, place }
-  }
-
+  /** Chromium answers only once it has read which apps it has; a window that is asked for sooner is refused. */
   async #install(): Promise<void> {
-    if (this.#identity.installed && !this.#mayLackApp) return
-    this.#mayLackApp = false
-    const app = { manifestId: `${this.origin}/`, installUrlOrBundleUrl: `https://${this.#identity.host}/` }
+    const { browser } = this.devtools
+    const manifestId = `${this.origin}/`
     try {
-      await this.devtools.browser.send("PWA.install", app, { timeout: INSTALLS_WITHIN_MS })
+      await browser.send("PWA.getOsAppState", { manifestId }, STARTING)
     } catch (cause) {
-      // The run that installed it may have ended before it could note that.
-      if (!String(cause).includes("already installed")) throw cause
+      if (!(cause instanceof DevToolsError) || cause.failure !== "Refused") throw cause
+      await browser.send(
+        "PWA.install",
+        { manifestId, installUrlOrBundleUrl: `https://${this.#identity.host}/` },
+        STARTING,
+      )
     }
-    this.#identity = { ...this.#identity, installed: true }
-    writeIdentity(this.#options.profileFolder, this.#identity)
   }
 
   async #supervise(): Promise<void> {

@@ -7,7 +7,6 @@ import { keepFile } from "./keep-file.ts"
 export interface Identity {
   readonly appId: string
   readonly host: string
-  readonly installed: boolean
 }
 
 /** It is kept twice: every page's cookies and storage belong to the app. */
@@ -23,17 +22,16 @@ const createAppId = (): string => {
 }
 
 const isIdentity = (value: unknown): value is Identity => {
-  const { appId, host, installed } = (value ?? {}) as Record<string, unknown>
+  const { appId, host } = (value ?? {}) as Record<string, unknown>
   return (
     typeof appId === "string" &&
     /^[a-z2-7]{56}$/.test(appId) &&
     typeof host === "string" &&
-    /^ui-[0-9a-f]{16}\.localhost$/.test(host) &&
-    typeof installed === "boolean"
+    /^ui-[0-9a-f]{16}\.localhost$/.test(host)
   )
 }
 
-export const writeIdentity = (profileFolder: string, identity: Identity): void => {
+const writeIdentity = (profileFolder: string, identity: Identity): void => {
   for (const name of FILES) keepFile(join(profileFolder, name), JSON.stringify(identity))
 }
 
@@ -50,7 +48,6 @@ const identityIn = (path: string): Identity | undefined => {
 const createIdentity = (): Identity => ({
   appId: createAppId(),
   host: `ui-${randomBytes(8).toString("hex")}.localhost`,
-  installed: false,
 })
 
 export const readIdentity = (profileFolder: string): Identity => {

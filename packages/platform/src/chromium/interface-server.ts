@@ -79,7 +79,7 @@ export class InterfaceServer {
   async #respond(stream: ServerHttp2Stream, headers: IncomingHttpHeaders): Promise<void> {
     stream.on("error", () => {})
     const path = headers[":path"] ?? ""
-    const answer = headers[":authority"] === this.#host ? await this.#find(path) : undefined
+    const answer = headers[":authority"] === this.#host ? await this.#find(path).catch(() => undefined) : undefined
     if (stream.destroyed) return
     stream.respond({
       ":status": answer ? 200 : 404,
@@ -96,11 +96,6 @@ export class InterfaceServer {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
     const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined
-    if (hostFile !== undefined) return { type, body: hostFile }
-    try {
-      return { type, body: await readFile(join(this.#files, name)) }
-    } catch {
-      return undefined
-    }
+    return { type, body: hostFile ?? (await readFile(join(this.#files, name))) }
   }
 }

@@ -4,6 +4,7 @@ import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
 
 const BINDING = "ferruneSend"
+const OPENS_WITHIN_MS = 60_000
 
 /** The main process's side of the document that fills one window and stacks its views. */
 export class HostDocument {
@@ -136,6 +137,7 @@ export class HostDocument {
         resolve(executionContextId)
       })
       void session.closed.then(() => reject(new Error("The window closed while it opened")))
+      setTimeout(() => reject(new Error("The host document never opened")), OPENS_WITHIN_MS).unref()
     })
   }
 

@@ -1,4 +1,3 @@
-import sharp from "sharp"
 import { runIsolated } from "./frame-scripts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
@@ -29,6 +28,7 @@ const drawn = async (frame: PageFrame, { x, y }: MenuTarget): Promise<Buffer | u
 const loaded = async (frame: PageFrame, url: string): Promise<Buffer | undefined> => {
   if (!/^https?:/.test(url)) return undefined
   const { content, base64Encoded } = await frame.session.send("Page.getResourceContent", { frameId: frame.id, url })
+  const { default: sharp } = await import("sharp")
   return sharp(Buffer.from(content, base64Encoded ? "base64" : "utf8"))
     .png()
     .toBuffer()

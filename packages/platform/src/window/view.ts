@@ -1,13 +1,9 @@
+import type { Rectangle } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativeWindow } from "./window.ts"
 
-export interface Rectangle {
-  readonly x: number
-  readonly y: number
-  readonly width: number
-  readonly height: number
-}
+export type { Rectangle }
 
 interface ViewEvents {
   /** The view's element has to be made in this document: at first, after a move and after a crash of everything. */

@@ -1,9 +1,10 @@
+import { FRAME } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { showProgress } from "./taskbar.ts"
 import type { NativeView, Rectangle } from "./view.ts"
-import { FRAME, WindowFrame } from "./window-frame.ts"
+import { WindowFrame } from "./window-frame.ts"
 import type { Windows } from "./windows.ts"
 
 export interface NativeWindowOptions {
@@ -167,11 +168,24 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   /** For `Windows`: opens the window's document, again after Chromium ended. */
   async open(): Promise<void> {
+    const { chromium } = this.#windows
+    if (!chromium.isRunning) return
+    const { browser } = chromium.devtools
+    try {
+      await this.#draw()
+    } catch (cause) {
+      if (browser.isClosed) return
+      // Mostly the user closed it while it was still empty.
+      console.warn("A window did not open", cause)
+      this.#finish()
+    }
+  }
+
+  async #draw(): Promise<void> {
     const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
     const { chromium, prepareDocument } = this.#windows
     const frame = await WindowFrame.open(chromium, {
-      size: { width, height },
-      at: this.#restored,
+      place: this.#restored ?? { width, height },
       isHidden: !this.isVisible && !this.#options.appearsEmpty,
       prepare: prepareDocument,
     })
@@ -208,9 +222,14 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #agreesToClose(): boolean {
     if (this.#isClosing) return true
     if (!this.#windows.isQuitting && !this.#guards.every((guard) => guard())) return false
+    this.#beginClosing()
+    return true
+  }
+
+  #beginClosing(): void {
+    if (this.#isClosing) return
     this.#isClosing = true
     for (const listener of this.#beforeClose) listener()
-    return true
   }
 
   #take(reading: WindowReading): void {
@@ -244,7 +263,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #lose(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
-    if (this.#windows.isRunning) this.#finish()
+    if (this.#windows.chromium.isRunning) this.#finish()
     else for (const view of this.#views) view.setHost(undefined)
   }
 
@@ -254,10 +273,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = undefined
     for (const view of this.#views) view.setHost(undefined)
     frame.close()
-    this.#windows.open(this)
+    void this.open()
   }
 
   #finish(): void {
+    if (this.isDestroyed) return
+    this.#beginClosing()
     this.isDestroyed = true
     this.isVisible = false
     for (const view of this.#views) view.destroy()

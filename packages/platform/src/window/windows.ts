@@ -1,5 +1,5 @@
 import type { Chromium } from "../chromium/chromium.ts"
-import { DevToolsError, type DevToolsSession } from "../devtools.ts"
+import type { DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
@@ -34,12 +34,7 @@ export class Windows extends Emitter<WindowsEvents> {
     super()
     this.chromium = chromium
     this.bridge = bridge
-    chromium.on("started", () => this.#windows.forEach((window) => this.open(window)))
-  }
-
-  /** False from Chromium's end to its next start. */
-  get isRunning(): boolean {
-    return !this.chromium.devtools.browser.isClosed
+    chromium.on("started", () => this.#windows.forEach((window) => void window.open()))
   }
 
   get all(): ReadonlyArray<NativeWindow> {
@@ -57,7 +52,7 @@ export class Windows extends Emitter<WindowsEvents> {
     window.on("closed", () => {
       this.#windows = this.#windows.filter((other) => other !== window)
     })
-    this.open(window)
+    void window.open()
     return window
   }
 
@@ -68,16 +63,6 @@ export class Windows extends Emitter<WindowsEvents> {
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
-  }
-
-  /** For windows: draws the window, again after what drew it ended. */
-  open(window: NativeWindow): void {
-    window.open().catch((cause: unknown) => {
-      if (!this.isRunning) return
-      console.error("A window could not be opened", cause)
-      const isRefused = cause instanceof DevToolsError && cause.method === "Target.createTarget"
-      if (isRefused && !this.#windows.some((other) => other.host)) this.chromium.reinstall()
-    })
   }
 
   /** A view for a document of the interface. */

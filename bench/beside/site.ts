@@ -1,0 +1,56 @@
+import { EventEmitter, once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+
+/** When a page had loaded, was first drawn and was drawn again after it was hidden; how long a key took to reach it. */
+export type Report = "loaded" | "drawn" | "shown" | "typed"
+
+const REPORTS_WITHIN_MS = 30_000
+
+const pageOf = (name: string): string => `<!doctype html><title>${name}</title><link rel="icon" href="data:,">
+<h1>A small page</h1><p>${"Some words to read. ".repeat(40)}</p><textarea autofocus></textarea>
+<script>
+  const tell = (what, value) => navigator.sendBeacon("/" + what + "?" + value)
+  const now = () => performance.timeOrigin + performance.now()
+  addEventListener("load", () => tell("loaded", now()))
+  new PerformanceObserver((list) => {
+    const [entry] = list.getEntriesByName("first-contentful-paint")
+    if (entry) tell("drawn", performance.timeOrigin + entry.startTime)
+  }).observe({ type: "paint", buffered: true })
+  document.addEventListener("visibilitychange", () => {
+    document.querySelector("textarea").focus()
+    // The second callback comes when the first frame has been handed over.
+    if (!document.hidden) requestAnimationFrame(() => requestAnimationFrame(() => tell("shown", now())))
+  })
+  let pressedAt
+  addEventListener("keydown", ({ timeStamp }) => { pressedAt = timeStamp })
+  addEventListener("input", () => tell("typed", performance.now() - pressedAt))
+</script>`
+
+/** Small pages that tell what happens to them. Each number is a site of its own, and so gets a process of its own. */
+export const startSite = async () => {
+  const reports = new EventEmitter()
+  const server = createServer(({ url = "/", headers }, response) => {
+    const [name = ""] = (headers.host ?? "").split(":")
+    const [what, value] = url.slice(1).split("?")
+    if (value !== undefined) reports.emit(`${name} ${what}`, Number(value))
+    response.writeHead(200, { "content-type": "text/html", "cache-control": "no-store" })
+    response.end(value === undefined ? pageOf(name) : "")
+  })
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  const { port } = server.address() as AddressInfo
+  const nameOf = (page: number) => `site-${page}.localhost`
+  return {
+    url: (page: number) => `http://${nameOf(page)}:${port}/`,
+    next: async (page: number, report: Report): Promise<number> => {
+      const signal = AbortSignal.timeout(REPORTS_WITHIN_MS)
+      const [value] = await once(reports, `${nameOf(page)} ${report}`, { signal }).catch((cause) => {
+        throw new Error(`Page ${page} never told that it was ${report}`, { cause })
+      })
+      return value
+    },
+    close: () => server.close().closeAllConnections(),
+  }
+}
+
+export type Site = Awaited<ReturnType<typeof startSite>>

@@ -1,0 +1,65 @@
+import type { DevToolsSession } from "../devtools.ts"
+
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+export interface Rectangle extends Size {
+  readonly x: number
+  readonly y: number
+}
+
+/** A window of Chromium's with a host document that isn't open yet. */
+export interface WindowTarget {
+  readonly targetId: string
+  /** Of the content. */
+  readonly bounds: Rectangle
+}
+
+/** The width of the edge that Chromium keeps around our content to resize the window by. */
+export const FRAME = 4
+
+/** Content with its edge, as Chromium places windows. */
+export const outerBounds = ({ x, y, width, height }: Rectangle, frame: number) => ({
+  left: Math.round(x - frame),
+  top: Math.round(y - frame),
+  width: Math.round(width + 2 * frame),
+  height: Math.round(height + 2 * frame),
+})
+
+/** Where a window of this size lies in the middle of the first screen, and how much of the size fits there. */
+const centered = async (browser: DevToolsSession, { width, height }: Size): Promise<Rectangle> => {
+  const { screenInfos } = await browser.send("Emulation.getScreenInfos")
+  const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]
+  if (screen === undefined) return { x: FRAME, y: FRAME, width, height }
+  const fitting = {
+    width: Math.min(width, screen.availWidth - 2 * FRAME),
+    height: Math.min(height, screen.availHeight - 2 * FRAME),
+  }
+  return {
+    x: screen.availLeft + Math.round((screen.availWidth - fitting.width) / 2),
+    y: screen.availTop + Math.round((screen.availHeight - fitting.height) / 2),
+    ...fitting,
+  }
+}
+
+let lastWindow = 0
+
+/** With a size alone, the window lies in the middle of the screen. */
+export const createWindowTarget = async (
+  browser: DevToolsSession,
+  origin: string,
+  place: Size | Rectangle,
+): Promise<WindowTarget> => {
+  const bounds = "x" in place ? place : await centered(browser, place)
+  const url = `${origin}/host/index.html?window=${++lastWindow}`
+  // Chromium tells of the window before it is on the screen, and answers only when it is.
+  const created = Promise.withResolvers<string>()
+  const stop = browser.on("Target.targetCreated", ({ targetInfo }) => {
+    if (targetInfo.url === url) created.resolve(targetInfo.targetId)
+  })
+  const answer = browser.send("Target.createTarget", { url, newWindow: true, ...outerBounds(bounds, FRAME) })
+  answer.then(({ targetId }) => created.resolve(targetId), created.reject)
+  return { targetId: await created.promise.finally(stop), bounds }
+}

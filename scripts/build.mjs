@@ -1,0 +1,27 @@
+import { spawnSync } from "node:child_process"
+import { readdirSync, statSync } from "node:fs"
+import { join } from "node:path"
+import { node, root } from "./setup.mjs"
+
+const SHARED = ["packages/protocol/src", "scripts/narrow-imports.ts", "package-lock.json"]
+
+export const main = join(root, "apps", "shell", "dist", "main", "main.js")
+
+const changedAt = (path) => {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found?.isDirectory()) return found?.mtimeMs ?? 0
+  return Math.max(found.mtimeMs, ...readdirSync(path).map((name) => changedAt(join(path, name))))
+}
+
+/** Runs an app's build script when what it builds is missing or older than what that is made of. */
+const build = (name, app, built, sources) => {
+  const paths = [`apps/${app}/src`, `apps/${app}/build.ts`, ...SHARED, ...sources]
+  if (changedAt(built) >= Math.max(...paths.map((path) => changedAt(join(root, path))))) return
+  console.log(`Building the ${name} …`)
+  const { status } = spawnSync(node, [join(root, "apps", app, "build.ts")], { stdio: ["ignore", "ignore", "inherit"] })
+  if (status !== 0) throw new Error(`The ${name} could not be built.`)
+}
+
+export const buildInterface = () => build("interface", "ui", join(root, "apps", "ui", "dist", "entry.js"), [])
+
+export const buildMainProcess = () => build("main process", "shell", main, ["packages", "apps/shell/package.json"])
