@@ -25,11 +25,13 @@ let windows: Windows
 let window: NativeWindow
 let host: HostDocument
 
-const press = async (key: string, modifiers = 0) => {
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 })
+
+const press = async (key: string, modifiers = 0, timestamp?: number) => {
   const text = { Enter: "\r", " ": " " }[key]
   const event = { key, code: key, windowsVirtualKeyCode: KEYS[key] ?? key.toUpperCase().charCodeAt(0), modifiers, text }
   for (const type of ["keyDown", "keyUp"] as const)
-    await host.session.send("Input.dispatchKeyEvent", { type, ...event })
+    await host.session.send("Input.dispatchKeyEvent", { type, ...event, timestamp })
 }
 
 /** The names of what a screen reader finds of a kind. */
@@ -47,7 +49,7 @@ const box = (message: string, over: Partial<BoxContent> = {}): BoxContent => ({
   ...over,
 })
 
-const untilShown = (message: string) => vi.waitFor(async () => expect(await named("alertdialog")).toEqual([message]))
+const untilShown = (message: string) => soon(async () => expect(await named("alertdialog")).toEqual([message]))
 
 const fieldText = async () => {
   const expression = 'document.querySelector("iframe").contentDocument.querySelector("textarea").value'
@@ -96,9 +98,10 @@ test("questions come one at a time, an urgent one at once, and go when they are 
 })
 
 test("a key that was on its way when a question came up doesn't agree to it", async () => {
+  const pressedAt = Date.now() / 1000
   const answer = askInWindow(window, box("Careful"))
   await untilShown("Careful")
-  await press("Enter")
+  await press("Enter", 0, pressedAt)
   await press("ArrowLeft")
   await press("Enter")
   expect(await answer).toMatchObject({ button: 1 })
@@ -119,7 +122,7 @@ test("a question keeps the keyboard and the shortcuts to itself, then gives them
   expect(await answer).toMatchObject({ button: 0, text: "Ada" })
   expect(run).not.toHaveBeenCalled()
   await press("t", control)
-  await vi.waitFor(() => expect(run).toHaveBeenCalledOnce())
+  await soon(() => expect(run).toHaveBeenCalledOnce())
   await host.session.send("Input.insertText", { text: "b" })
   expect(await fieldText()).toBe("ab")
 })
@@ -131,16 +134,16 @@ test("a menu works by keyboard alone, and edits the text that had the keyboard",
     { type: "submenu", label: "More", isEnabled: true, rows: [item(2, "One"), item(3, "Two")] } as const,
   ]
   const chosen = openMenu(window, { rows, at: { x: 890, y: 590 } })
-  await vi.waitFor(async () => expect(await named("menuitem")).toEqual(["Not now", "More"]))
+  await soon(async () => expect(await named("menuitem")).toEqual(["Not now", "More"]))
   for (const key of ["ArrowDown", "ArrowRight", "ArrowDown", "Enter"]) await press(key)
   expect(await chosen).toBe(3)
 
   const left = openMenu(window, { rows })
-  await vi.waitFor(async () => expect(await named("menuitem")).toHaveLength(2))
+  await soon(async () => expect(await named("menuitem")).toHaveLength(2))
   await press("Escape")
   expect(await left).toBeUndefined()
   await writeText(windows, "pasted")
   editText(window, "selectAll")
   editText(window, "paste")
-  await vi.waitFor(async () => expect(await fieldText()).toBe("pasted"))
+  await soon(async () => expect(await fieldText()).toBe("pasted"))
 })

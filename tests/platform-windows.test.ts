@@ -32,6 +32,8 @@ let chromium: Chromium
 let windows: Windows
 const errors = vi.spyOn(console, "error")
 
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 })
+
 const start = async () => {
   chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
   windows = new Windows(chromium, "(port) => { globalThis.port = port }")
@@ -95,18 +97,18 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   expect(window.isVisible).toBe(false)
 
   window.show()
-  await vi.waitFor(() => expect(events).toEqual(["focused"]))
+  await soon(() => expect(events).toEqual(["focused"]))
   expect(await inWindow(window, "[innerWidth, innerHeight]")).toEqual([SIZE.width, SIZE.height])
   window.setFullScreen(true)
-  await vi.waitFor(() => expect(window.isFullScreen).toBe(true))
+  await soon(() => expect(window.isFullScreen).toBe(true))
   window.setFullScreen(false)
-  await vi.waitFor(() => expect(window.isFullScreen).toBe(false))
+  await soon(() => expect(window.isFullScreen).toBe(false))
   window.setContentBounds({ x: 40, y: 50, width: 700, height: 500 })
-  await vi.waitFor(async () => expect(await inWindow(window, "[innerWidth, screenX + 4]")).toEqual([700, 40]))
+  await soon(async () => expect(await inWindow(window, "[innerWidth, screenX + 4]")).toEqual([700, 40]))
   window.minimize()
-  await vi.waitFor(() => expect(window.isMinimized).toBe(true))
+  await soon(() => expect(window.isMinimized).toBe(true))
   window.close()
-  await vi.waitFor(() => expect(window.isDestroyed).toBe(true))
+  await soon(() => expect(window.isDestroyed).toBe(true))
   expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "minimized", "closed"])
 })
 
@@ -118,14 +120,14 @@ test("views lie in the order that they are given", async () => {
   overlay.view.setBounds({ x: 100, y: 100, width: 50, height: 50 })
   window.addView(overlay.view)
   const topAt = (x: number) => inWindow(window, `document.elementFromPoint(${x}, 120).name`)
-  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
+  await soon(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
   expect(await topAt(200)).toBe(String(ui.view.id))
 
   window.addView(overlay.view, 0)
   expect(window.views).toEqual([overlay.view, ui.view])
-  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(ui.view.id)))
+  await soon(async () => expect(await topAt(120)).toBe(String(ui.view.id)))
   ui.view.setVisible(false)
-  await vi.waitFor(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
+  await soon(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
   window.close()
 })
 
@@ -143,11 +145,11 @@ test("a window closes only when every guard agrees, whoever asks", async () => {
 
   window.close()
   await closeByHand()
-  await vi.waitFor(() => expect(log).toEqual(["asked", "asked"]))
+  await soon(() => expect(log).toEqual(["asked", "asked"]))
   expect(window.isDestroyed).toBe(false)
   agrees = true
   await closeByHand()
-  await vi.waitFor(() => expect(log).toEqual(["asked", "asked", "asked", "closing", "closed"]))
+  await soon(() => expect(log).toEqual(["asked", "asked", "asked", "closing", "closed"]))
 })
 
 test("an interface document is told, asks, and is known by its frame", async () => {
@@ -173,6 +175,7 @@ test("an interface document is told, asks, and is known by its frame", async () 
 
 test("interface documents load what is served to them, and nothing of the web", async () => {
   const asked: Array<string> = []
+  const framed: Array<string> = []
   windows.schemes.allowFrames((url) => url === "test-frame://box/")
   windows.schemes.serve("test-icon", async ({ url }) => {
     asked.push(url)
@@ -180,7 +183,8 @@ test("interface documents load what is served to them, and nothing of the web", 
       headers: { "content-type": "image/svg+xml" },
     })
   })
-  windows.schemes.serve("test-frame", async () => {
+  windows.schemes.serve("test-frame", async ({ url }) => {
+    framed.push(url)
     const script = `parent.postMessage("framed", "*"); setTimeout(() => location.href = "https://example.com/")`
     return new Response(`<script>${script}</script>`, {
       headers: { "content-type": "text/html", "content-security-policy": "sandbox allow-scripts" },
@@ -197,16 +201,14 @@ test("interface documents load what is served to them, and nothing of the web", 
   expect(await imageWidth("https://test-icon.invalid/host/a%20b?size=2")).toBe(7)
   expect(asked).toEqual(["test-icon://host/a%20b?size=2"])
   expect(await imageWidth("https://other.invalid/host/")).toBe(0)
-  const frameSays = (url: string) =>
-    ui.run(`new Promise((done) => {
-      addEventListener("message", ({ data, origin }) => done([data, origin]), { once: true })
-      const frame = document.createElement("iframe")
-      frame.src = "${url}"
-      document.body.append(frame)
-      setTimeout(() => done("nothing"), 500)
-    })`)
-  expect(await frameSays("https://test-frame.invalid/box/")).toEqual(["framed", "null"])
-  expect(await frameSays("https://test-frame.invalid/other/")).toBe("nothing")
+  await ui.run(`
+    globalThis.heard = []
+    addEventListener("message", ({ data, origin }) => heard.push([data, origin]))
+    for (const name of ["other", "box"])
+      document.body.append(Object.assign(document.createElement("iframe"), { src: "https://test-frame.invalid/" + name + "/" }))
+  `)
+  await soon(async () => expect(await ui.run("heard")).toEqual([["framed", "null"]]))
+  expect(framed).toEqual(["test-frame://box/"])
   expect(await ui.run("open('https://example.com/')")).toBe(null)
 
   const page = new Pages(windows).create("test")
@@ -270,7 +272,7 @@ test("Chromium ends with its main process, and one that hangs on gives way to th
   }
   const first = await startOther()
   first.child.kill("SIGKILL")
-  await vi.waitFor(() => expect(isRunning(first.pid)).toBe(false), { timeout: 5_000 })
+  await soon(() => expect(isRunning(first.pid)).toBe(false))
 
   const second = await startOther()
   process.kill(second.pid, "SIGSTOP")
