@@ -1,77 +1,208 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { aroundAll, expect, test } from "vitest"
 import { type PreviewPage, withPreviewPage } from "../apps/ui/preview/browser.ts"
-import { type Preview, servePreview } from "../apps/ui/preview/serve.ts"
+import { servePreview } from "../apps/ui/preview/serve.ts"
 
-let preview: Preview
-beforeAll(async () => {
-  preview = await servePreview()
-}, 30_000)
-afterAll(() => preview.close())
+const SIZE = { width: 1000, height: 800 }
+const PATIENT = { timeout: 15_000 }
+
+let address: string
+let page: PreviewPage
+aroundAll(async (runTests) => {
+  const preview = await servePreview()
+  address = preview.address
+  await withPreviewPage(address, SIZE, (opened) => {
+    page = opened
+    return runTests()
+  }).finally(() => preview.close())
+}, 120_000)
 
 /** Uses the window in a real browser, with the preview in the main process's place. */
-const journey = (name: string, query: string, use: (page: PreviewPage) => Promise<void>) =>
-  test(name, { timeout: 30_000 }, () =>
-    withPreviewPage(`${preview.address}?${query}`, { width: 1000, height: 800 }, async (page) => {
-      await use(page)
-      expect(page.problems).toEqual([])
-    }),
-  )
+const journey = (name: string, query: string, use: () => Promise<void>, size = SIZE) =>
+  test(name, async () => {
+    await page.open(`${address}?${query}`, size)
+    await page.find(query.includes("view=little") ? ".little-arc" : ".profile-pane")
+    await use()
+    expect(page.problems.splice(0)).toEqual([])
+  })
 
-const shown = (page: PreviewPage, selector: string): Promise<ReadonlyArray<string>> =>
-  page.evaluate(`Array.from(frames.main.document.querySelectorAll(${JSON.stringify(selector)}), (e) => e.textContent)`)
+const each = <Value>(selector: string, read: string): Promise<ReadonlyArray<Value>> =>
+  page.evaluate(`Array.from(frames[0].document.querySelectorAll(${JSON.stringify(selector)}), (e) => ${read})`)
 
-journey("a tab is dragged into a folder, and a folder past a tab", "state=day", async (page) => {
+const shown = (selector: string) => each<string>(selector, "e.textContent")
+
+/** Waits until nothing moves any more but what loads. */
+const atRest = () =>
+  page.until(`frames[0].document.getAnimations().every(({ effect }) => effect.getTiming().iterations === Infinity)`)
+
+const expectSent = async (...commands: ReadonlyArray<object>) => {
+  await page.until(`preview.sent.length >= ${commands.length}`)
+  expect(await page.sent()).toEqual(commands)
+}
+
+const changeTab = (id: string, over: object) =>
+  page.evaluate(`preview.change({
+    tabs: preview.state.tabs.map((tab) => (tab.id === "${id}" ? { ...tab, ...${JSON.stringify(over)} } : tab)),
+  })`)
+
+journey("a tab is dragged into a folder, and a folder past a tab", "state=day", async () => {
   await page.click(".folder:nth-child(2) .select")
-  await page.settle()
+  await page.find(".folder:nth-child(2):not(.collapsed)")
+  await atRest()
   await page.sent()
   await page.drag("[data-tab=radio]", ".folder:nth-child(2) .empty")
   await page.drag(".folder:nth-child(1) > .row", "[data-tab=four]")
-  expect(await page.sent()).toEqual([
+  await expectSent(
     { _tag: "BeganTabDrag", id: "radio" },
     { _tag: "MovePinnedTab", id: "radio", folder: "clients", index: 0 },
     { _tag: "EndedTabDrag" },
     { _tag: "MoveFolder", id: "ecrins", parent: null, index: 2 },
     { _tag: "EndedTabDrag" },
-  ])
+  )
 })
 
-journey("a pinned tab is renamed in its row", "state=day", async (page) => {
+journey("a pinned tab is renamed in its row, and a tab of a split in its part", "state=day", async () => {
   await page.click("[data-select-tab=atlas]", "left", 2)
-  await page.settle()
+  await page.find("[data-tab=atlas] input:focus")
   await page.type("Huts")
   await page.key("Enter")
-  await page.settle()
-  expect((await page.sent()).at(-1)).toEqual({ _tag: "RenameTab", id: "atlas", name: "Huts" })
-  expect(await shown(page, "[data-tab=atlas] .label")).toEqual(["Huts"])
+  await expectSent(
+    { _tag: "SelectTab", id: "atlas" },
+    { _tag: "EditTabName", id: "atlas" },
+    { _tag: "RenameTab", id: "atlas", name: "Huts" },
+  )
+  await expect.poll(() => shown("[data-tab=atlas] .label"), PATIENT).toEqual(["Huts"])
+
+  await page.evaluate(`preview.change({ renamingTab: "meteo" })`)
+  await page.find(".split-row input:focus")
+  await page.key("Escape")
+  await expectSent({ _tag: "RenameTab", id: "meteo", name: "" })
 })
 
-journey("tabs are closed one after the other while the rows still move", "state=day", async (page) => {
-  await page.click("[data-tab=garde] .close")
-  await page.click("[data-tab=radio] .close")
+journey("tabs are closed one after the other while the rows still move", "state=day", async () => {
   await page.click("[data-tab=musee]", "middle")
-  expect((await page.sent()).map((command) => "id" in command && command.id)).toEqual(["garde", "radio", "musee"])
+  await page.click("[data-tab=radio] .close")
+  await page.click("[data-tab=garde] .close")
+  await expectSent(...["musee", "radio", "garde"].map((id) => ({ _tag: "CloseTab", id })))
 })
 
-journey("a swipe shows the next profile, a short one the same again", "state=day", async (page) => {
-  for (const dx of [60, 60, 60]) await page.wheel(".profile-viewport", dx, 0)
-  await page.settle(700)
-  await page.wheel(".profile-viewport", -60, 0)
-  await page.settle(700)
-  expect(await page.sent()).toEqual([{ _tag: "SelectProfile", id: "home" }])
-  expect(await shown(page, ".profile-pane:not([inert]) .profile-name")).toEqual(["Maison"])
+// One event for each swipe: a pause between two would end it.
+journey("a swipe shows the next profile, a short one the same again", "state=day", async () => {
+  await page.evaluate(`globalThis.wheels = 0; frames[0].addEventListener("wheel", () => wheels++)`)
+  for (const [at, dx] of [180, -60].entries()) {
+    await page.wheel(".profile-viewport", dx, 0)
+    await page.until(`wheels === ${at + 1}`)
+    await page.find(".profile-pane.active[aria-label=Maison]")
+    await expect.poll(() => each(".profile-pane.active", "e.getBoundingClientRect().x"), PATIENT).toEqual([0])
+  }
+  await expectSent({ _tag: "SelectProfile", id: "home" })
 })
 
-journey("the keyboard alone reaches a tab, its buttons and its menu", "state=day", async (page) => {
+journey("the keyboard alone reaches a tab and its buttons", "state=day", async () => {
   await page.evaluate(`frames.main.focus(); frames.main.document.querySelector("[data-select-tab=radio]").focus()`)
   for (const key of ["Enter", "Tab", "Enter", "Tab", "Enter"]) await page.key(key)
-  expect(await page.sent()).toEqual([
+  await expectSent(
     { _tag: "SelectTab", id: "radio" },
     { _tag: "ToggleTabMuted", id: "radio" },
     { _tag: "CloseTab", id: "radio" },
-  ])
+  )
 })
 
-journey("with a thousand tabs, a new title touches one row", "state=many", async (page) => {
+journey(
+  "a divider is dragged until a pane is at its narrowest, and evened by a double click",
+  "state=split",
+  async () => {
+    const widths = () => each(".pane", "Math.round(e.getBoundingClientRect().width)")
+    await page.drag(".split-divider", { x: 300, y: 0 })
+    await expect.poll(widths, PATIENT).toEqual([484, 240])
+    await page.click(".split-divider", "left", 2)
+    await expect.poll(widths, PATIENT).toEqual([362, 362])
+  },
+)
+
+journey("a page that failed says why, also while it wakes, and is tried again", "state=problem", async () => {
+  await changeTab("terres", { waking: true, problem: { _tag: "LoadFailed", code: -202, description: "" } })
+  await expect
+    .poll(() => shown(".pane > * > :not(.mark)"), PATIENT)
+    .toEqual([
+      "This site’s connection isn’t private",
+      "Its certificate isn’t trusted, so the page wasn’t loaded.",
+      "-202",
+      "Try Again",
+    ])
+  expect(await shown(".waking")).toEqual([])
+  await page.click(".problem button")
+  await expectSent({ _tag: "ReloadTab", id: "terres" })
+})
+
+journey("an icon that doesn't load gives way to the tab's initial", "state=day", async () => {
+  await changeTab("radio", { favicon: "data:image/png,broken" })
+  await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENT).toEqual(["R"])
+})
+
+const CAPTION = ["Minimize", "Maximize", "Close"]
+const NAVIGATION = ["Hide Sidebar", "Back", "Forward"]
+const ADDRESS = ["Search or enter URL", "Copy Link"]
+const MENUS = ["Menu", "File", "Edit", "View", "Profiles", "Tabs", "Archive", "Extensions", "Window", "Help"]
+
+for (const [place, buttons] of Object.entries({
+  Unified: [...MENUS, ...NAVIGATION, "Site Controls", ...ADDRESS, "Reload", ...CAPTION],
+  TopBar: [...NAVIGATION, "Reload", ...ADDRESS, "Site Controls", ...CAPTION],
+  Sidebar: [...CAPTION, ...NAVIGATION, "Reload", ...ADDRESS, "Site Controls"],
+}))
+  journey(
+    `the bar at ${place} names its buttons, and the smallest window has room for them beside a long address`,
+    `state=day&address=${place}&buttons=Windows&sidebar=200`,
+    async () => {
+      await changeTab("terres", {
+        url: `https://${"long.".repeat(20)}example/${"path/".repeat(40)}`,
+        certificateError: true,
+      })
+      await page.find(".not-secure")
+      const spoken = (await page.spoken()).filter((line) => line.startsWith("button: ")).map((line) => line.slice(8))
+      expect(spoken.slice(0, spoken.indexOf("Accueil Ferrune"))).toEqual(buttons)
+      expect(spoken).not.toContain("")
+      const covered = await each(
+        ":is(header, .address) .icon-button:enabled",
+        `{
+          const { x, y, width, height } = e.getBoundingClientRect()
+          return e.contains(frames[0].document.elementFromPoint(x + width / 2, y + height / 2)) ? "" : e.ariaLabel
+        }`,
+      )
+      expect(covered.filter(Boolean)).toEqual([])
+    },
+    { width: 720, height: 480 },
+  )
+
+journey(
+  "a little window shows its own page, a toast in its place, and sends for itself",
+  "view=little&id=2",
+  async () => {
+    const page2 = { id: "2", profile: "home", url: "https://www.b.example/", title: "", favicon: null }
+    const record = { ...page2, loading: false, canGoBack: true, canGoForward: false, toast: null }
+    const show = (over: object) =>
+      page.evaluate(
+        `preview.change({ razaziVavs: ${JSON.stringify([
+          { ...record, id: "1", title: "Other" },
+          { ...record, ...over },
+        ])} })`,
+      )
+    await show({})
+    await expect.poll(() => shown(".page > *"), PATIENT).toEqual(["b", "b.example"])
+    await show({ toast: { id: 1, kind: "CopiedUrl" } })
+    await page.find(".saying")
+    await show({ title: "🏔️ Huts" })
+    await expect.poll(() => shown(".page > *, .said"), PATIENT).toEqual(["🏔️", "🏔️ Huts", "b.example", "Copied URL"])
+    for (const button of ["[aria-label=Forward]", "[aria-label=Back]", ".little-arc-open"]) await page.click(button)
+    await expectSent(
+      { _tag: "NavigateRazaziVav", id: "2", navigation: "Back" },
+      { _tag: "OpenRazaziVavInWindow", id: "2" },
+    )
+  },
+)
+
+journey("with a thousand tabs, a new title touches one row", "state=many", async () => {
+  // Until the rows out of sight are known, all of them carry a name for transitions.
+  await expect.poll(() => each("[data-tab=tab-900]", "e.style.viewTransitionName"), PATIENT).toEqual([""])
   const touched = await page.evaluate(`(async () => {
     const { document, MutationObserver } = frames.main
     const rows = new Set()
@@ -81,7 +212,8 @@ journey("with a thousand tabs, a new title touches one row", "state=many", async
     observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
     const tabs = preview.state.tabs.with(500, { ...preview.state.tabs[500], title: "New title" })
     preview.change({ tabs })
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    do await new Promise((resolve) => setTimeout(resolve, 20))
+    while (!rows.has("tab-500"))
     return [...rows]
   })()`)
   expect(touched).toEqual(["tab-500"])

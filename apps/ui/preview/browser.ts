@@ -22,6 +22,8 @@ const FLAGS = [
   ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
 ]
 
+const PATIENCE_MS = 15_000
+
 const MODIFIERS: Readonly<Partial<Record<string, number>>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
 const KEY_CODES: Readonly<Partial<Record<string, number>>> = {
   Backspace: 8,
@@ -73,6 +75,17 @@ export class PreviewPage {
     return result.value as Result
   }
 
+  /** The first value of the expression that counts as true. */
+  async until<Result>(expression: string, what = expression): Promise<Result> {
+    const end = Date.now() + PATIENCE_MS
+    for (;;) {
+      const value = await this.evaluate<Result>(expression)
+      if (value) return value
+      if (Date.now() > end) throw new Error(`Waited in vain: ${what}`)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  }
+
   /** Waits for fonts, pictures and animations that end. */
   async settle(millis = 350): Promise<void> {
     await this.evaluate("Promise.all(Array.from(frames, (frame) => frame.document.fonts.ready)).then(() => true)")
@@ -80,8 +93,8 @@ export class PreviewPage {
   }
 
   /** The middle of the first element that matches, the overlay's documents first. */
-  async find(selector: string): Promise<Point> {
-    const point = await this.evaluate<Point | null>(`(() => {
+  find(selector: string): Promise<Point> {
+    const middle = `(() => {
       for (const frame of [...document.querySelectorAll("iframe")].reverse()) {
         const element = frame.contentDocument.querySelector(${JSON.stringify(selector)})
         if (element === null) continue
@@ -91,9 +104,8 @@ export class PreviewPage {
         return { x: outer.x + inner.x + inner.width / 2, y: outer.y + inner.y + inner.height / 2 }
       }
       return null
-    })()`)
-    if (point === null) throw new Error(`Nothing matches ${selector}`)
-    return point
+    })()`
+    return this.until(middle, selector)
   }
 
   async #mouse(type: string, { x, y }: Point, button: MouseButton | "none" = "none", clickCount = 0): Promise<void> {
@@ -168,6 +180,24 @@ export class PreviewPage {
     const event = { key, modifiers, windowsVirtualKeyCode: code, ...(text === undefined ? {} : { text }) }
     await this.#page.send("Input.dispatchKeyEvent", { type: text === undefined ? "rawKeyDown" : "keyDown", ...event })
     await this.#page.send("Input.dispatchKeyEvent", { type: "keyUp", key, modifiers, windowsVirtualKeyCode: code })
+  }
+
+  /** The role and name of everything that a screen reader finds in the main window, in its order. */
+  async spoken(): Promise<ReadonlyArray<string>> {
+    const { frameTree } = await this.#page.send("Page.getFrameTree")
+    const frameId = frameTree.childFrames?.[0]?.frame.id ?? frameTree.frame.id
+    const { nodes } = await this.#page.send("Accessibility.getFullAXTree", { frameId })
+    const byId = new Map(nodes.map((node) => [node.nodeId, node]))
+    const walk = (id: string): ReadonlyArray<string> => {
+      const { ignored, role, name, childIds = [] } = byId.get(id) ?? { ignored: true }
+      return [...(ignored ? [] : [`${role?.value}: ${name?.value ?? ""}`]), ...childIds.flatMap(walk)]
+    }
+    return walk(nodes[0]?.nodeId ?? "")
+  }
+
+  async preferReducedMotion(reduced: boolean): Promise<void> {
+    const features = [{ name: "prefers-reduced-motion", value: reduced ? "reduce" : "no-preference" }]
+    await this.#page.send("Emulation.setEmulatedMedia", { features })
   }
 
   /** The commands that the interface sent since the last call. */
