@@ -82,7 +82,8 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
   }
 
   const leaveOtherFullScreen = (id: TabId) => {
-    const other = browser.fullScreenTab === id ? undefined : browser.tabs.get(browser.fullScreenTab ?? id)
+    const { fullScreenTab } = browser
+    const other = fullScreenTab === null || fullScreenTab === id ? undefined : browser.tabs.get(fullScreenTab)
     const page = other && live(other)
     if (page) browser.runFork(exitPageFullScreen(page))
   }

@@ -1,0 +1,51 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
+
+/** What the main process keeps of 500 tabs that were opened, shown and closed. */
+
+const TABS = 500
+const AT_ONCE = 5
+/** So many come first: code that is loaded and compiled on its first use is no leak. */
+const WARMING_TABS = 50
+const MOST_MEGABYTES = 5
+const SETTLING_MS = 3000
+
+const folder = freshFolder()
+const site = await startSite()
+const browser = await DrivenBrowser.start(folder.path)
+let opened = 0
+
+const open = async () => {
+  const name = `tab-${++opened}`
+  await browser.send({ _tag: "OpenTab", input: site.url(name) })
+  await browser.until(name, ({ tabs }) => tabs.some(({ title, waking }) => title === `Page ${name}` && !waking))
+}
+
+const openAndClose = async (count: number) => {
+  for (let done = 0; done < count; done += AT_ONCE) {
+    for (let at = 0; at < AT_ONCE; at++) await open()
+    for (const { id } of (await browser.state()).tabs) await browser.send({ _tag: "CloseTab", id })
+    await browser.until("no tabs", ({ tabs }) => tabs.length === 0)
+  }
+}
+
+const megabytes = async () => {
+  await wait(SETTLING_MS)
+  const { heapUsed, external, rss } = (await browser.ask({ _tag: "Memory" })) as NodeJS.MemoryUsage
+  return { held: (heapUsed + external) / 1e6, resident: rss / 1e6 }
+}
+
+try {
+  await openAndClose(WARMING_TABS)
+  const before = await megabytes()
+  await openAndClose(TABS)
+  const after = await megabytes()
+  for (const what of ["held", "resident"] as const) {
+    console.log(`${what}: ${before[what].toFixed(1)} MB before ${TABS} tabs, ${after[what].toFixed(1)} MB after them`)
+  }
+  if (after.held - before.held > MOST_MEGABYTES) throw new Error("The main process keeps too much of closed tabs")
+} finally {
+  await browser.quit()
+  folder.remove()
+  site.close()
+}
