@@ -10,6 +10,8 @@ interface ViewEvents {
   readonly hosted: HostDocument
   /** The document that held it is gone, though nobody closed its window. */
   readonly lost: undefined
+  /** Whether its background is now wholly transparent. */
+  readonly cleared: boolean
   /** The view is closed for good. */
   readonly destroyed: undefined
 }
@@ -52,6 +54,7 @@ export class NativeView extends Emitter<ViewEvents> {
   setBackgroundColor(color: string): void {
     this.#background = color
     this.host?.place({ id: this.id, background: color })
+    this.emit("cleared", /^#\w{6}00$/.test(color))
   }
 
   /** Lets the view be drawn at this size, and pictured, where nobody sees it: shrunk to a dot below everything else. */
