@@ -1,16 +1,18 @@
 import type { DevToolsSession } from "../devtools.ts"
+import { keysOf } from "../window/shortcuts.ts"
 import { unlessGone } from "./answers.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
 /** Windows and tabs stay under the user's control, whatever page has the keyboard. */
-const RESERVED = /^[nqtw]$|^tab$|^page(up|down)$|^f4$/
+const RESERVED = new Set(["n", "q", "t", "w", "tab"])
 const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 
 /** The key's name for a page's owner. */
-export const keyName = ({ key, control, meta, shift, alt }: HeldKey): string =>
-  (control || meta) && !shift && !alt && key.toLowerCase() === "k" ? "FerruneCommand" : key
+const keyName = (held: HeldKey): string =>
+  (held.control || held.meta) && !held.shift && !held.alt && keysOf(held).includes("k") ? "FerruneCommand" : held.key
 
-const isReserved = ({ key, control, meta }: HeldKey): boolean => (control || meta) && RESERVED.test(key.toLowerCase())
+const isReserved = (held: HeldKey): boolean =>
+  held.key === "F11" || ((held.control || held.meta) && keysOf(held).some((key) => RESERVED.has(key)))
 
 /** Sends a held key on into the page, to whatever has the focus there. */
 const release = (session: DevToolsSession, key: HeldKey, text = ""): Promise<unknown> =>

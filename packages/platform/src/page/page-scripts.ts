@@ -1,3 +1,4 @@
+import { isCommandKey } from "../host/document/command-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
@@ -19,5 +20,5 @@ export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: sourceOf(installDriver, observeDocument, holdKeys, describeMenus, reportActivity),
+  source: `${sourceOf(installDriver, observeDocument, describeMenus, reportActivity)}(${holdKeys})(${isCommandKey});`,
 })

@@ -1,3 +1,4 @@
+import { isCommandKey } from "../host/document/command-key.ts"
 import { takeKeys } from "../host/document/take-keys.ts"
 
 /**
@@ -161,7 +162,7 @@ export const interfaceScript = (bridge: string): string => `(() => {
   const port = (${openPort})();
   (${keepFocus})();
   (${moveWindow})();
-  (${takeKeys})((key) => port.send("${KEY_CHANNEL}", key));
+  (${takeKeys})(${isCommandKey}, (key) => port.send("${KEY_CHANNEL}", key));
   addEventListener("contextmenu", (event) => event.preventDefault());
   (${bridge})(port)
 })()`

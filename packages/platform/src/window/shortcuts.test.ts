@@ -10,14 +10,33 @@ const press = (key: string, code: string, ...held: ReadonlyArray<"control" | "sh
   meta: held.includes("meta"),
 })
 
-const ACCELERATORS = ["Ctrl+T", "Shift+Ctrl+T", "Ctrl+Plus", "Ctrl+=", "Ctrl+Shift+2", "Ctrl+/", "Alt+Ctrl+Left", "F11"]
+const ACCELERATORS = [
+  "Ctrl+T",
+  "Ctrl+Q",
+  "Ctrl+[",
+  "Ctrl+1",
+  "Ctrl+Shift+=",
+  "Shift+Ctrl+T",
+  "Ctrl+Plus",
+  "Ctrl+=",
+  "Ctrl+Shift+2",
+  "Ctrl+/",
+  "Alt+Ctrl+Left",
+  "F11",
+]
 
 test.for([
   [press("t", "KeyT", "control"), "Ctrl+T"],
   [press("T", "KeyT", "control", "shift"), "Shift+Ctrl+T"],
   // A Russian keyboard has no t.
   [press("е", "KeyT", "control"), "Ctrl+T"],
-  [press("+", "Equal", "control", "shift"), "Ctrl+Plus"],
+  [press("х", "BracketLeft", "control"), "Ctrl+["],
+  // On a Dvorak keyboard other letters and signs lie where t and q are on most.
+  [press("y", "KeyT", "control"), undefined],
+  [press("'", "KeyQ", "control"), undefined],
+  [press("&", "Digit1", "control"), "Ctrl+1"],
+  [press("+", "Equal", "control", "shift"), "Ctrl+Shift+="],
+  [press("+", "NumpadAdd", "control"), "Ctrl+Plus"],
   [press("=", "Equal", "control"), "Ctrl+="],
   [press('"', "Digit2", "control", "shift"), "Ctrl+Shift+2"],
   // On a French keyboard the slash needs Shift.

@@ -35,6 +35,8 @@ const KEYS: Record<string, string> = {
   esc: "escape",
 }
 
+const SIGNS: Record<string, string> = { BracketLeft: "[", BracketRight: "]", Comma: ",", Slash: "/" }
+
 type Modifiers = Omit<KeyPress, "key" | "code">
 
 const nameOf = (key: string, { control, shift, alt, meta }: Modifiers): string =>
@@ -53,15 +55,28 @@ const parse = (accelerator: string): string => {
   return nameOf(KEYS[key] ?? key, modifiers)
 }
 
-/** The shortcuts that a press may mean, the likeliest first: keyboards differ in where their signs lie. */
+/**
+ * What the key at that place is on an American keyboard. It stands in for letters of other scripts and for what is on a
+ * digit's key; Latin letters and signs lie elsewhere from one keyboard to the next, and mean what they are.
+ */
+const americanKey = ({ key, code }: KeyPress): string | undefined => {
+  if (/^(Digit|Numpad)\d$/.test(code)) return code.at(-1)
+  if (code === "Equal" && key === "+") return "="
+  const isOtherScript = /^\p{L}$/u.test(key) && !/\p{Script=Latin}/u.test(key)
+  if (!isOtherScript) return undefined
+  return code.startsWith("Key") ? code.slice(-1).toLowerCase() : SIGNS[code]
+}
+
+/** The keys that a press may mean, the likeliest first. */
+export const keysOf = (press: KeyPress): ReadonlyArray<string> =>
+  [press.key.toLowerCase(), americanKey(press)].filter((key) => key !== undefined)
+
+/** On some keyboards a sign needs Shift, which is then no part of the shortcut. */
 const meaningsOf = (press: KeyPress): ReadonlyArray<string> => {
-  const key = press.key.toLowerCase()
-  const [, engraved] = /^(?:Key|Digit|Numpad)(\w)$/.exec(press.code) ?? []
-  const isSign = key.length === 1 && !/[a-z0-9 ]/.test(key)
+  const isSign = /^[^\p{L}\d ]$/u.test(press.key)
   return [
-    nameOf(key, press),
-    ...(engraved ? [nameOf(engraved.toLowerCase(), press)] : []),
-    ...(isSign ? [nameOf(key, { ...press, shift: false })] : []),
+    ...keysOf(press).map((key) => nameOf(key, press)),
+    ...(isSign ? [nameOf(press.key, { ...press, shift: false })] : []),
   ]
 }
 
@@ -74,10 +89,6 @@ export class Shortcuts {
   /** Replaces all of them. Of two that are the same the first one runs. */
   set(shortcuts: ReadonlyArray<{ readonly accelerator: string; readonly run: () => void }>): void {
     this.#runs = new Map(shortcuts.map(({ accelerator, run }) => [parse(accelerator), run] as const).reverse())
-  }
-
-  has(press: KeyPress): boolean {
-    return this.#find(press) !== undefined
   }
 
   /** Runs what the press means; false when it means nothing. */

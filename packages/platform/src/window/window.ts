@@ -2,6 +2,7 @@ import { FRAME } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { answerLeaving } from "./leaving.ts"
 import { showProgress } from "./taskbar.ts"
 import type { NativeView, Rectangle } from "./view.ts"
 import { WindowFrame } from "./window-frame.ts"
@@ -195,10 +196,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#restored = frame.bounds
     const { host } = frame
     host.on("window.reading", (reading: WindowReading) => this.#take(reading))
-    host.session.on("Page.javascriptDialogOpening", ({ type }) => {
-      if (type !== "beforeunload") return
-      void host.session.send("Page.handleJavaScriptDialog", { accept: this.#agreesToClose() }).catch(() => {})
-    })
+    answerLeaving(host, () => this.#agreesToClose())
     host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
     void host.session.send("Inspector.enable").catch(() => {})

@@ -1,4 +1,5 @@
 import boxes from "./boxes.css" with { type: "css" }
+import { isCommandKey } from "./command-key.ts"
 import { themedElement } from "./edge.ts"
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
@@ -52,12 +53,6 @@ export const focusView = (view: Element | undefined): void => {
   else focus(view)
 }
 
-/** Fields are edited with these; everything else with Control, Alt or a function key would be a shortcut. */
-const EDITING = /^([acvxyz]|Backspace|Delete|Home|End|Arrow\w+)$/i
-
-const isShortcut = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  altKey || /^F\d+$/.test(key) || ((ctrlKey || metaKey) && !EDITING.test(key))
-
 /**
  * A dialog above every view. While it is open it has the keyboard, and the application's shortcuts rest; then the view that
  * had the keyboard gets it back.
@@ -66,7 +61,7 @@ export const createModal = (className: string): HTMLDialogElement => {
   const dialog = element("dialog", { className })
   wearTheme(dialog)
   dialog.addEventListener("keydown", (event) => {
-    if (isShortcut(event)) event.preventDefault()
+    if (isCommandKey(event)) event.preventDefault()
   })
   dialog.addEventListener("beforetoggle", ({ newState }) => {
     if (newState === "open" && openCount === 0) next = focusedElement()

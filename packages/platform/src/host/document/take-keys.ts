@@ -15,16 +15,10 @@ export const opensField = ({ key, control, meta, shift, alt }: HeardKey): boolea
  * Keeps Chromium from acting on keys by itself: it would open windows, close ours or reload the interface. What the
  * document doesn't use either is told. Sent to interface documents as its text, so it uses nothing from outside its body.
  */
-export const takeKeys = (tell: (key: HeardKey) => void): void => {
-  const EDITING = /^(a|c|v|x|y|z|backspace|delete|insert|home|end|arrow\w+)$/
-  const SHIFTED_EDITING = /^(v|z|home|end|arrow\w+)$/
-
-  const isEditing = ({ key, altKey, shiftKey }: KeyboardEvent): boolean =>
-    !altKey && (shiftKey ? SHIFTED_EDITING : EDITING).test(key.toLowerCase())
-
+export const takeKeys = (isCommandKey: (event: KeyboardEvent) => boolean, tell: (key: HeardKey) => void): void => {
   const take = (event: KeyboardEvent): void => {
-    const isCommand = event.ctrlKey || event.metaKey || event.altKey || /^F\d+$/.test(event.key)
-    if (!event.isTrusted || !isCommand || event.getModifierState("AltGraph") || isEditing(event)) return
+    // Control alone may begin a zoom by wheel over a page.
+    if (!event.isTrusted || !(isCommandKey(event) || event.key === "Control")) return
     event.preventDefault()
     let isUsed = false
     const use = () => {

@@ -1,3 +1,4 @@
+import { isCommandKey } from "./command-key.ts"
 import { colorEdge } from "./edge.ts"
 import { emit, register } from "./registry.ts"
 import { takeKeys } from "./take-keys.ts"
@@ -77,7 +78,7 @@ setInterval(() => {
   colorEdge()
 }, CHECK_MS)
 watchFocus(window)
-takeKeys((key) => emit("window.key", key))
+takeKeys(isCommandKey, (key) => emit("window.key", key))
 
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())

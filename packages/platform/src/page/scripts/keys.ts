@@ -15,26 +15,15 @@ export interface HeldKey extends KeyPress {
  * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are held only
  * after a shortcut that opens a field of the application, until it is known whom they are meant for.
  */
-export const holdKeys = (): void => {
+export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void => {
   const { listen, on, send } = ferrune
-  const EDITING = /^(a|b|c|i|v|x|y|z|backspace|delete|insert|enter|home|end|arrow\w+)$/
-  const SHIFTED_EDITING = /^(v|z|enter|backspace|home|end|arrow\w+)$/
-  const BARE = /^(F\d+|Escape|Browser\w+|Launch\w+|Zoom\w+|GoBack|GoHome)$/
-  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const SAME_PRESS_MS = 1
   const OPENS_FIELD = /^[tlf]$/i
   const LONGEST_TYPING_MS = 2_000
-  const isMac = navigator.platform.startsWith("Mac")
   const held = new Map<string, number>()
 
-  const isHeld = (event: KeyboardEvent): boolean => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event
-    if (isComposing || MODIFIER.test(key) || event.getModifierState("AltGraph")) return false
-    if (BARE.test(key)) return true
-    // On a Mac, Option types characters.
-    if (!ctrlKey && !metaKey) return altKey && !isMac
-    return altKey || !(shiftKey ? SHIFTED_EDITING : EDITING).test(key.toLowerCase())
-  }
+  const isHeld = (event: KeyboardEvent): boolean =>
+    isCommandKey(event) || (event.key === "Escape" && !event.isComposing)
 
   const describe = (event: KeyboardEvent): HeldKey => ({
     key: event.key,

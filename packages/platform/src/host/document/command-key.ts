@@ -1,0 +1,18 @@
+/**
+ * Whether Chromium or the application may act on a key, unlike those that type and edit. Sent to documents as its text, so
+ * it uses nothing from outside its body.
+ */
+export const isCommandKey = (event: KeyboardEvent): boolean => {
+  const EDITING = /^(a|b|c|i|v|x|y|z|backspace|delete|insert|enter|home|end|arrow\w+)$/
+  const SHIFTED_EDITING = /^(v|z|enter|home|end|arrow\w+)$/
+  const BARE = /^(F\d+|Browser\w+|Launch\w+|Zoom\w+|GoBack|GoHome|New|Close|Print|Open|Save|Find|Help)$/
+  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
+  const { key, keyCode, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event
+  if (isComposing || MODIFIER.test(key) || event.getModifierState("AltGraph")) return false
+  if (BARE.test(key) || (key === "Escape" && shiftKey)) return true
+  // On a Mac, Option types characters.
+  if (!ctrlKey && !metaKey) return altKey && !navigator.platform.startsWith("Mac")
+  // The number tells the Latin letter on a keyboard of any script.
+  const name = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key
+  return altKey || !(shiftKey ? SHIFTED_EDITING : EDITING).test(name.toLowerCase())
+}
