@@ -1,34 +1,6 @@
-import { mkdirSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
-import { type Application, showErrorBox } from "@ferrune/platform"
 import { Cause, Effect, Layer } from "effect"
 
-const STARTUP_LOG = "startup-error.log"
 const MAX_STRAYS = 20
-
-export const startupFailureMessage = (log?: string): string => {
-  const sentence = "Something went wrong as Ferrune Browser was starting, so it has to close."
-  return log === undefined ? sentence : `${sentence} What happened is written to ${log}.`
-}
-
-const writeStartupLog = (folder: string, details: string): string | undefined => {
-  const log = join(folder, STARTUP_LOG)
-  try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    writeFileSync(log, `${new Date().toISOString()}\n${details}\n`, { mode: 0o600 })
-    return log
-  } catch {
-    return undefined
-  }
-}
-
-/** Says why the browser doesn't start, and ends. */
-export const failToStart = (application: Application, details: string): never => {
-  const log = writeStartupLog(application.path("logs"), details)
-  if (log === undefined) console.error(details)
-  showErrorBox("Ferrune could not start", startupFailureMessage(log))
-  return application.exit(1)
-}
 
 /** Answers true that many times, and then never again. */
 export const makeGate = (limit: number): (() => boolean) => {

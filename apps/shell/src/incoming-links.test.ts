@@ -48,6 +48,7 @@ test("later starts wait until the browser is ready, then hand over at once, and 
       "file://host/x",
       "file:///a%2Fb",
       "nowhere",
+      "x".repeat(5000),
       "--ferrune-pilot=none",
       FILE_ADDRESS,
     ),

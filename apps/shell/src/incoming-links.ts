@@ -16,24 +16,22 @@ export interface LinkInbox {
 const pilotsIn = (args: ReadonlyArray<string>) =>
   quarnPilots.filter(({ id }) => args.includes(`${PILOT_SWITCH}${id}`)).map(({ url }) => url)
 
-const pathOf = (arg: string, folder: string) => {
+const fileOf = (arg: string, folder: string): ReadonlyArray<string> => {
   try {
-    return /^file:\/\//i.test(arg) ? fileURLToPath(arg) : resolve(folder, arg)
+    const path = /^file:\/\//i.test(arg) ? fileURLToPath(arg) : resolve(folder, arg)
+    return statSync(path).isFile() ? [pathToFileURL(path).href] : []
   } catch {
-    // An address that names no file on this machine.
-    return ""
+    // It names no file on this machine, or is far too long for one.
+    return []
   }
 }
 
 /** The files that the user opened with the browser: the system names them by path or address. */
 const filesIn = ({ arguments: args, folder }: Launch) =>
-  args
-    .filter((arg) => !arg.startsWith("-"))
-    .map((arg) => pathOf(arg, folder))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .map((path) => pathToFileURL(path).href)
+  args.filter((arg) => !arg.startsWith("-")).flatMap((arg) => fileOf(arg, folder))
 
-const addressesOf = (launch: Launch) => [
+/** What a start is to open. */
+export const addressesOf = (launch: Launch): ReadonlyArray<string> => [
   ...linksIn(launch.arguments),
   ...filesIn(launch),
   ...pilotsIn(launch.arguments),
@@ -41,7 +39,7 @@ const addressesOf = (launch: Launch) => [
 
 /** Collects what this start and every later one are to open, long before there is anything to open it. */
 export const listenForLinks = (first: Launch, onLaunch: (listener: (launch: Launch) => void) => void): LinkInbox => {
-  const waiting = addressesOf(first)
+  const waiting = [...addressesOf(first)]
   let deliver = (address: string): void => void waiting.push(address)
   onLaunch((launch) => {
     for (const address of addressesOf(launch)) deliver(address)

@@ -1,12 +1,12 @@
 import { join } from "node:path"
-import { Chromium } from "@ferrune/platform/startup"
+import { inspect } from "node:util"
+import { type Application, Chromium } from "@ferrune/platform/startup"
 import { keepLaunches, makeApplication } from "./application.ts"
+import { failToStart } from "./fatal.ts"
 import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
 import type { Addition } from "./runtime.ts"
 
-/** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
-export const start = async (loadAddition?: () => Promise<Addition>): Promise<void> => {
-  const application = makeApplication()
+const launch = async (application: Application, loadAddition?: () => Promise<Addition>): Promise<void> => {
   const onLaunch = keepLaunches(application)
   if (!(await application.lockInstance())) return application.exit(0)
 
@@ -24,4 +24,14 @@ export const start = async (loadAddition?: () => Promise<Addition>): Promise<voi
   await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
   run({ application, chromium, onLaunch }, await loadAddition?.())
+}
+
+/** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
+export const start = async (loadAddition?: () => Promise<Addition>): Promise<void> => {
+  const application = makeApplication()
+  try {
+    await launch(application, loadAddition)
+  } catch (cause) {
+    failToStart(application, inspect(cause))
+  }
 }

@@ -117,7 +117,13 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const { devtools, process, exited } = this.#current
     if (!this.#isStopping) {
       this.#isStopping = true
-      devtools.browser.send("Browser.close").catch(() => process.kill())
+      // A Chromium that hasn't even answered when this process ends would stay on the screen, frozen.
+      const kill = () => void process.kill("SIGKILL")
+      globalThis.process.once("exit", kill)
+      void devtools.browser
+        .send("Browser.close")
+        .catch(() => process.kill())
+        .finally(() => globalThis.process.off("exit", kill))
       this.#server.stop()
     }
     const timer = setTimeout(() => process.kill("SIGKILL"), STOPS_WITHIN_MS)

@@ -1,0 +1,42 @@
+import { mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { type Application, showErrorBox } from "@ferrune/platform/startup"
+
+const STARTUP_LOG = "startup-error.log"
+
+export const startupFailureMessage = (log?: string): string => {
+  const sentence = "Something went wrong as Ferrune Browser was starting, so it has to close."
+  return log === undefined ? sentence : `${sentence} What happened is written to ${log}.`
+}
+
+const writeStartupLog = (folder: string, details: string): string | undefined => {
+  const log = join(folder, STARTUP_LOG)
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    writeFileSync(log, `${new Date().toISOString()}\n${details}\n`, { mode: 0o600 })
+    return log
+  } catch {
+    return undefined
+  }
+}
+
+/** The next start need not wait until someone has closed the box. */
+const endWithBox = (application: Application, title: string, message: string): never => {
+  process.once("exit", () => showErrorBox(title, message))
+  return application.exit(1)
+}
+
+/** Says why the browser doesn't start, and ends. */
+export const failToStart = (application: Application, details: string): never => {
+  const log = writeStartupLog(application.path("logs"), details)
+  if (log === undefined) console.error(details)
+  return endWithBox(application, "Ferrune could not start", startupFailureMessage(log))
+}
+
+/** Without Chromium there is no window, and every later start would hand its links to a process that shows nothing. */
+export const failToGoOn = (application: Application): never =>
+  endWithBox(
+    application,
+    "Ferrune has to close",
+    "Chromium ended again and again. Your tabs will be here when you open Ferrune Browser again.",
+  )
