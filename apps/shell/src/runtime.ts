@@ -8,12 +8,14 @@ import { desktopLayer } from "./desktop/native-desktop.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
 import { chromiumEngine } from "./engine/chromium/chromium-engine.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
-import { catchStrays, failToStart, logStrays } from "./failures.ts"
-import { IncomingLinks, listenForLinks } from "./incoming-links.ts"
-import { linksIn } from "./pages/link-sites.ts"
+import { catchStrays, logStrays } from "./failures.ts"
+import { failToGoOn, failToStart } from "./fatal.ts"
+import { Feedback } from "./feedback.ts"
+import { addressesOf, IncomingLinks, listenForLinks } from "./incoming-links.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
 import { Storage } from "./storage/storage.ts"
+import { Updater } from "./updater.ts"
 
 export interface Started {
   readonly application: Application
@@ -48,9 +50,19 @@ const raiseWindow = Layer.effectDiscard(
     const { window } = yield* Browser
     const { application } = yield* ChromiumPlatform
     application.on("launched", (launch) => {
-      if (linksIn(launch.arguments).length === 0 && window.isVisible()) window.activate()
+      if (addressesOf(launch).length === 0 && window.isVisible()) window.activate()
     })
   }),
+)
+
+/** What listens before a quit saves everything. */
+const endWithChromium = Layer.effectDiscard(
+  Effect.map(ChromiumPlatform, ({ application, chromium }) =>
+    chromium.on("failed", () => {
+      application.on("willQuit", () => failToGoOn(application))
+      quitWithoutAsking(application)
+    }),
+  ),
 )
 
 /** Quitting waits until everything that runs has ended in order. */
@@ -61,9 +73,9 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
 export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform>
 
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
-  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(
+  Layer.mergeAll(logStrays, raiseWindow, endWithChromium, endWithApplication(running), addition).pipe(
     Layer.provideMerge(browserLayer),
-    Layer.provide(ArchiveStore.layer),
+    Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
     Layer.provideMerge(Storage.layer),
     Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),
@@ -74,7 +86,8 @@ export const run = (started: Started, addition: Addition = Layer.empty): void =>
   const { application } = started
   catchStrays()
   application.on("willQuit", startQuitDeadline)
-  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+  // A session that ends, or a terminal that closes, hangs up.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
       if (startQuitDeadline()) quitWithoutAsking(application)
     })

@@ -93,8 +93,9 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ChangeAppIcon: ({ windowButtons }) => windowButtons === "System" || windowButtons === "FullScreen",
 }
 
-/** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
-export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set<ActionId>([
+const COMING = [
+  "OpenInOtherEngine",
+  "ToggleSiteEngine",
   "ImportArcThemes",
   "PlayIntro",
   "ShowOnboarding",
@@ -102,13 +103,18 @@ export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set<ActionId>([
   "ClearBrowsingData",
   "ImportFromArc",
   "ImportBookmarks",
+  "ToggleAgentControl",
   "InstallCommandLineTool",
   "NewPullRequestsFolder",
   "MakeDefaultBrowser",
-  "CheckForUpdates",
   "AddExtension",
   "ManageExtensions",
-])
+] as const satisfies ReadonlyArray<ActionId>
+
+export type ComingAction = (typeof COMING)[number]
+
+/** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
+export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set(COMING)
 
 /** Whether the state has what the action is about. */
 export const actionApplies = (id: ActionId, state: BrowserState): boolean => rules[id](state)

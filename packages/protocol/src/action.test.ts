@@ -35,8 +35,8 @@ test("an empty window offers what needs no page", () => {
     "ShowSettings",
     "ToggleFullScreen",
     "OpenUiDevTools",
-    "ToggleAgentControl",
     "NewFolder",
+    "CheckForUpdates",
   ])
 })
 

@@ -119,6 +119,7 @@ const variables = (): Omit<Variables, "profile"> => ({
   sidePanels: new Map(),
   razaziVavs: new Map(),
   agentPopups: new Set(),
+  admitDownload: null,
   popupListeners: new Set(),
   stopListeners: new Set(),
   changeListeners: new Set(),

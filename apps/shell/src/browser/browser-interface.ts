@@ -11,7 +11,7 @@ import type { ActionId, Boost, BrowserState, ShellCommand, TabId, TabZone } from
 import { Context, type Effect } from "effect"
 import { agentView } from "../pages/agent-view.ts"
 import type { PopupListener } from "../profiles/operations.ts"
-import type { BrowserContext } from "./context.ts"
+import type { BrowserContext, DownloadGate } from "./context.ts"
 import type { ActionSource, SidebarOperations, SiteOperations, TabOperations } from "./operations.ts"
 
 type Remove = () => void
@@ -49,6 +49,8 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly installExtension: (id: string) => Effect.Effect<boolean, ExtensionInstallFailed>
   readonly uninstallExtension: (id: string) => void
   readonly extensionLogs: (id: string, since: number) => ReadonlyArray<ExtensionLog>
+  /** There is one gate at a time. */
+  readonly onDownload: (gate: DownloadGate) => void
   readonly onChange: (listener: () => void) => Remove
   readonly onStopAgents: (listener: () => void) => Remove
 }
@@ -126,6 +128,9 @@ export const browserInterface = (browser: BrowserContext): BrowserInterface => (
   clearSiteData: browser.clearSiteData,
   setAgent: browser.setAgent,
   onPopup: adding(browser.popupListeners),
+  onDownload: (gate) => {
+    browser.admitDownload = gate
+  },
   onChange: adding(browser.changeListeners),
   onStopAgents: adding(browser.stopListeners),
   ...tabsOfInterface(browser),

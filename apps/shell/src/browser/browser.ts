@@ -30,6 +30,15 @@ const reportLostProcesses = ({ engine, runFork }: BrowserContext) =>
     ),
   )
 
+const followUpdates = ({ updater, prefs, publish }: BrowserContext) =>
+  Effect.acquireRelease(
+    Effect.sync(() => {
+      updater.setBetaUpdates(prefs.betaUpdates)
+      return updater.onChange(publish)
+    }),
+    (stop) => Effect.sync(stop),
+  )
+
 /** Opens the window and fills it, then starts what goes on in the background. */
 const makeBrowser = Effect.gen(function* () {
   const { browser, profiles } = yield* makeContext
@@ -39,6 +48,7 @@ const makeBrowser = Effect.gen(function* () {
   listenToDocuments(browser)
   followWindow(browser)
   followAppearance(browser)
+  yield* followUpdates(browser)
   yield* browser.engine.handleCertificates(browser)
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))

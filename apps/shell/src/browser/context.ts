@@ -17,6 +17,7 @@ import type {
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { WindowMode } from "../environment.ts"
+import type { Feedback } from "../feedback.ts"
 import type { Downloads } from "../pages/downloads.ts"
 import type { makeIcons } from "../pages/icons.ts"
 import type { makePrompts } from "../pages/prompts.ts"
@@ -27,6 +28,7 @@ import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
+import type { Updates } from "../updater.ts"
 import type { Operations } from "./operations.ts"
 import type { PeekRecord, ProfileRecord, RazaziVavRecord, SidePanelRecord, TabRecord } from "./records.ts"
 
@@ -65,6 +67,8 @@ export interface Variables {
   readonly razaziVavs: Map<RazaziVavId, RazaziVavRecord>
   /** Popup windows that an agent's page opened, or that one of them opened. */
   readonly agentPopups: Set<PageId>
+  /** Asked before a page of an agent may download. */
+  admitDownload: DownloadGate | null
   /** Called after each push of the state. */
   readonly changeListeners: Set<() => void>
   /** Called with each extension popup of a public profile. */
@@ -84,6 +88,8 @@ export interface Variables {
   windowClosing: boolean
   windowShown: boolean
 }
+
+export type DownloadGate = (page: Page) => Effect.Effect<boolean>
 
 export type OverlayFit = "Window" | "FindBar" | "Toast"
 
@@ -110,6 +116,8 @@ export interface Surroundings {
   readonly desktop: Desktop["Service"]
   readonly storage: Storage["Service"]
   readonly archives: ArchiveStore["Service"]
+  readonly feedback: Feedback["Service"]
+  readonly updater: Updates
   readonly persistence: TabPersistence
   readonly icons: ReturnType<typeof makeIcons>
   readonly snapshots: ReturnType<typeof makeSnapshots>

@@ -1,11 +1,8 @@
 import type { Shortcut } from "@ferrune/engine"
-import type { ActionId } from "@ferrune/protocol"
+import { ACTIONS, type ActionId, COMING_ACTIONS } from "@ferrune/protocol"
 import type { BrowserContext } from "./context.ts"
 
-const isMac = process.platform === "darwin"
-
-/** As menus show them. */
-export const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
+const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
   NewTab: "CmdOrCtrl+T",
   OpenLocation: "CmdOrCtrl+L",
   CloseTab: "CmdOrCtrl+W",
@@ -35,7 +32,7 @@ export const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
   ShowShortcuts: "CmdOrCtrl+/",
   ShowSettings: "CmdOrCtrl+,",
   ClearBrowsingData: "Shift+CmdOrCtrl+Backspace",
-  ToggleFullScreen: isMac ? "Ctrl+Cmd+F" : "F11",
+  ToggleFullScreen: "Ctrl+Cmd+F",
   PictureInPicture: "Alt+CmdOrCtrl+P",
   OpenDevTools: "Alt+CmdOrCtrl+I",
   OpenUiDevTools: "Alt+Shift+CmdOrCtrl+I",
@@ -46,46 +43,59 @@ export const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
   SplitView: "Ctrl+Plus",
 }
 
+/** Where Control is the key for everything, Control with a plus sign zooms in. */
+const OFF_MAC: typeof ACCELERATORS = { ToggleFullScreen: "F11", SplitView: "Ctrl+Shift+=" }
+
+export const IS_MAC = process.platform === "darwin"
+
+/** As menus show it. */
+export const acceleratorOf = (id: ActionId, mac: boolean): string | undefined =>
+  (mac ? undefined : OFF_MAC[id]) ?? ACCELERATORS[id]
+
 export const QUIT_ACCELERATOR = "CmdOrCtrl+Q"
 
 export const tabAccelerator = (number: number): string => `CmdOrCtrl+${number}`
 
-/** Where Control is the key for everything, Control with a digit is a tab, and with a plus sign it zooms in. */
-export const profileAccelerator = (number: number): string => (isMac ? `Ctrl+${number}` : `Ctrl+Alt+${number}`)
+/** Where Control is the key for everything, Control with a digit is a tab. */
+export const profileAccelerator = (number: number, mac: boolean): string => `${mac ? "Ctrl" : "Ctrl+Alt"}+${number}`
 
-/** Further keys for the same. They also take what is spoken for already, where that differs by platform. */
-const ALSO: ReadonlyArray<readonly [accelerator: string, action: ActionId]> = [
+type Keys = ReadonlyArray<readonly [accelerator: string, action: ActionId]>
+
+/** Further keys for the same, which no menu shows. */
+const ALSO: Keys = [
   ["CmdOrCtrl+Plus", "ZoomIn"],
   ["Alt+CmdOrCtrl+=", "SplitView"],
   ["F5", "Reload"],
+  ["BrowserRefresh", "Reload"],
   ["CmdOrCtrl+F5", "ReloadWithoutCache"],
   ["BrowserBack", "GoBack"],
   ["BrowserForward", "GoForward"],
-  ...(isMac
-    ? []
-    : ([
-        ["Alt+Left", "GoBack"],
-        ["Alt+Right", "GoForward"],
-        ["F12", "OpenDevTools"],
-      ] as const)),
+]
+
+const ALSO_OFF_MAC: Keys = [
+  ["Alt+Left", "GoBack"],
+  ["Alt+Right", "GoForward"],
+  ["F12", "OpenDevTools"],
+]
+
+const actionKeys = (mac: boolean): Keys => [
+  ...ACTIONS.flatMap(({ id }): Keys => {
+    const accelerator = acceleratorOf(id, mac)
+    return accelerator === undefined || COMING_ACTIONS.has(id) ? [] : [[accelerator, id]]
+  }),
+  ...ALSO,
+  ...(mac ? [] : ALSO_OFF_MAC),
 ]
 
 const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9]
 const LAST_TAB = 9
 
 /** Every key that the browser acts on, wherever in its windows the keyboard is. */
-export const shortcutsOf = (browser: BrowserContext): ReadonlyArray<Shortcut> => {
-  const action = (accelerator: string, id: ActionId): Shortcut => ({
-    accelerator,
-    run: () => browser.runUserAction(id, "Menu"),
-  })
-  return [
-    ...ALSO.map(([accelerator, id]) => action(accelerator, id)),
-    ...(Object.keys(ACCELERATORS) as Array<ActionId>).map((id) => action(ACCELERATORS[id] ?? "", id)),
-    ...DIGITS.flatMap((digit) => [
-      { accelerator: tabAccelerator(digit), run: () => browser.selectTabAt(digit === LAST_TAB ? -1 : digit - 1) },
-      { accelerator: profileAccelerator(digit), run: () => browser.selectProfileAt(digit - 1) },
-    ]),
-    { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.requestQuit) },
-  ]
-}
+export const shortcutsOf = (browser: BrowserContext, mac = IS_MAC): ReadonlyArray<Shortcut> => [
+  ...actionKeys(mac).map(([accelerator, id]) => ({ accelerator, run: () => browser.runUserAction(id, "Menu") })),
+  ...DIGITS.flatMap((digit) => [
+    { accelerator: tabAccelerator(digit), run: () => browser.selectTabAt(digit === LAST_TAB ? -1 : digit - 1) },
+    { accelerator: profileAccelerator(digit, mac), run: () => browser.selectProfileAt(digit - 1) },
+  ]),
+  { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.requestQuit) },
+]

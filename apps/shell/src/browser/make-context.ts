@@ -1,7 +1,8 @@
 import { Desktop, Engine, type HostWindow, type Page, UiHost, WindowHost } from "@ferrune/engine"
-import { Clock, Effect, FiberSet, Semaphore } from "effect"
+import { Cause, Clock, Effect, FiberSet, Semaphore } from "effect"
 import { windowModeOf } from "../environment.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
+import { Feedback } from "../feedback.ts"
 import { makeDownloads } from "../pages/downloads.ts"
 import { makeIcons } from "../pages/icons.ts"
 import { makePrompts } from "../pages/prompts.ts"
@@ -11,6 +12,7 @@ import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
 import { Storage } from "../storage/storage.ts"
+import { Updater } from "../updater.ts"
 import { makeCommands } from "./commands.ts"
 import type { BrowserContext, ImportSheet } from "./context.ts"
 import { makeAppIcon } from "./dock-icon.ts"
@@ -42,6 +44,17 @@ const openMainWindow = (windows: WindowHost["Service"], { prefs }: Settings, dra
 /** Nothing is imported from other browsers yet. */
 const NO_IMPORT: ImportSheet<never> = { progress: () => null, rescan: () => {}, forget: () => {} }
 
+const logFailure = (cause: Cause.Cause<unknown>) =>
+  Cause.hasInterruptsOnly(cause) ? Effect.void : Effect.logError("Background work failed", cause)
+
+/** Nobody waits for background work, so nobody else would hear that it failed. */
+const makeRunner = Effect.map(
+  FiberSet.makeRuntime<never>(),
+  (run): BrowserContext["runFork"] =>
+    (task) =>
+      run(Effect.tapCause(task, logFailure)),
+)
+
 /** Everything that the modules build on, before there are any operations. */
 const makeSurroundings = Effect.gen(function* () {
   const [engine, windows, uiHost, desktop] = yield* Effect.all([Engine, WindowHost, UiHost, Desktop])
@@ -67,6 +80,8 @@ const makeSurroundings = Effect.gen(function* () {
     windowMode: yield* windowModeOf(process.env),
     storage: yield* Storage,
     archives: yield* ArchiveStore,
+    feedback: yield* Feedback,
+    updater: yield* Updater,
     icons: makeIcons(),
     snapshots: makeSnapshots(),
     prompts: makePrompts(),
@@ -74,7 +89,7 @@ const makeSurroundings = Effect.gen(function* () {
     arcSheet: NO_IMPORT,
     chromiumSheet: NO_IMPORT,
     scope: yield* Effect.scope,
-    runFork: yield* FiberSet.makeRuntime<never>(),
+    runFork: yield* makeRunner,
     profileStarts: yield* Semaphore.make(1),
     now: () => clock.currentTimeMillisUnsafe(),
   }
@@ -124,6 +139,7 @@ export const makeContext = Effect.gen(function* () {
   const downloads = yield* makeDownloads({
     window: browser.window,
     onChange: () => browser.publish(),
+    admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
     beforeMenuAction: () => browser.closeOverlay(),
     sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
   })

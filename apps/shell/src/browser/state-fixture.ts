@@ -21,6 +21,7 @@ export const publishing = (browser: TestBrowser): void => {
     arcSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
     chromiumSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
     icons: makeIcons(),
+    updater: { state: () => ({ version: "1.0.0", status: { _tag: "Idle" }, manual: false }) },
   })
   for (const profile of browser.profiles) Object.assign(profile.session.extensions, { list: () => [] })
   Object.assign(browser, makePublishing(browser), makeState(browser), makeTabRows(browser), makeSiteControls(browser))

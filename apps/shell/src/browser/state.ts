@@ -90,7 +90,7 @@ const windowStateOf = (browser: BrowserContext) => {
   } satisfies Partial<BrowserState>
 }
 
-const settingsOf = ({ prefs, themes, desktop, defaultBrowser }: BrowserContext) => {
+const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: BrowserContext) => {
   // The window's buttons are told as the window shows them.
   const { windowButtonsShown: _, ...published } = prefs
   return {
@@ -99,7 +99,8 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser }: BrowserContext) 
     themeId: activeTheme(themes).id,
     defaultBrowser,
     defaultBrowserRoute: desktop.defaultBrowserRoute,
-    update: { version: desktop.version, status: { _tag: "Idle" }, manual: false },
+    update: updater.state(),
+    // Nothing is recorded, so there is nothing to ask.
     usageSharing: false,
     usageAsked: true,
   } satisfies Partial<BrowserState>

@@ -29,6 +29,7 @@ export const variablesOf = ({ prefs, themes, profiles, agentEnabled }: Settings)
   sidePanels: new Map(),
   razaziVavs: new Map(),
   agentPopups: new Set(),
+  admitDownload: null,
   changeListeners: new Set(),
   popupListeners: new Set(),
   stopListeners: new Set(),

@@ -5,7 +5,6 @@ import type { CommandOperations } from "../operations.ts"
 import { isPageAction } from "../page-actions.ts"
 import { presentWindow } from "../present-window.ts"
 import type { RazaziVavRecord } from "../records.ts"
-import { comingActions } from "./coming-actions.ts"
 import type { Handlers } from "./handlers.ts"
 import { overlayActions } from "./overlay-actions.ts"
 import { shownPageActions } from "./shown-page-actions.ts"
@@ -22,14 +21,13 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
     ...shownPageActions(browser),
     ...overlayActions(browser),
     ...windowActions(browser),
-    ...comingActions,
   }
 
   const runAction = (id: ActionId, reopenable: boolean) => {
     if (!actionAvailable(id, browser.state())) return
     if (!KEEPS_PALETTE.has(id)) browser.closeIfShowing("Palette")
     const tab = browser.shownTab()
-    handlers[id](tab && live(tab), reopenable)
+    handlers[id]?.(tab && live(tab), reopenable)
   }
 
   /** False for what concerns the main window after all. */

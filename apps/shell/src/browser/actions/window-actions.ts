@@ -19,5 +19,11 @@ export const windowActions = (browser: BrowserContext) =>
     NewFolder: () => browser.newFolder(),
     ToggleFullScreen: () => browser.window.setFullScreen(!browser.window.isFullScreen()),
     OpenUiDevTools: () => browser.ui.page.openDevTools(true),
+    CheckForUpdates: () => {
+      // The answer shows there.
+      if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
+      browser.updater.check()
+    },
+    RestartToUpdate: () => browser.afterAskingAboutDownloads(browser.updater.restart),
     ToggleAgentControl: () => browser.toggleAgentControl(),
   }) satisfies Partial<Handlers>

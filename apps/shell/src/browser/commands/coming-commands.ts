@@ -3,11 +3,10 @@ import type { Handlers } from "./handlers.ts"
 const nothing = () => {}
 
 /**
- * Commands for imports, boosts, mods, live folders, feedback, usage reports and haptics. The browser has none of them yet,
- * and its interface offers none.
+ * These name what cannot exist yet: imports, boosts, mods, live folders, usage reports and a trackpad's haptics. Like any
+ * command that names something unknown they have no effect.
  */
 export const comingCommands = {
-  SubmitFeedback: nothing,
   CreateBoost: nothing,
   ChangeBoost: nothing,
   DeleteBoost: nothing,

@@ -3,6 +3,7 @@ import type { BrowserContext } from "../context.ts"
 import type { CommandOperations } from "../operations.ts"
 import { comingCommands } from "./coming-commands.ts"
 import { downloadCommands } from "./download-commands.ts"
+import { feedbackCommands } from "./feedback-commands.ts"
 import type { Handlers } from "./handlers.ts"
 import { overlayCommands } from "./overlay-commands.ts"
 import { profileCommands } from "./profile-commands.ts"
@@ -23,6 +24,7 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
     ...downloadCommands(browser),
     ...settingCommands(browser),
     ...windowCommands(browser),
+    ...feedbackCommands(browser),
     ...comingCommands,
   }
   return {

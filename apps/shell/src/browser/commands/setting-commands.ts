@@ -1,4 +1,4 @@
-import { clampWindowOpacity, keptSearchEngine } from "@ferrune/protocol"
+import { clampWindowOpacity, keptSearchEngine, updateBusy } from "@ferrune/protocol"
 import type { BrowserContext } from "../context.ts"
 import type { Handlers } from "./handlers.ts"
 
@@ -13,7 +13,12 @@ export const settingCommands = (browser: BrowserContext) =>
     SetMemorySaver: ({ mode }) => {
       if (browser.changeLayout({ memorySaver: mode })) browser.manageTabs()
     },
-    SetBetaUpdates: ({ enabled }) => void browser.changeLayout({ betaUpdates: enabled }),
+    SetBetaUpdates: ({ enabled }) => {
+      const { updater } = browser
+      if (updateBusy(updater.state().status) || !browser.changeLayout({ betaUpdates: enabled })) return
+      updater.setBetaUpdates(enabled)
+      if (browser.desktop.isPackaged) updater.check()
+    },
     SetWindowButtonsShown: ({ shown }) => void browser.changeLayout({ windowButtonsShown: shown }),
     SetSearchEngine: ({ engine }) => {
       const searchEngine = keptSearchEngine(engine)

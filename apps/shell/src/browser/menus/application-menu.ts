@@ -1,7 +1,7 @@
 import type { EditRole, MenuItem } from "@ferrune/engine"
 import { type ActionId, APP_MENUS, type AppMenu, actionAvailable, actionOf, COMING_ACTIONS } from "@ferrune/protocol"
 import type { BrowserContext } from "../context.ts"
-import { ACCELERATORS, profileAccelerator, QUIT_ACCELERATOR, tabAccelerator } from "../keyboard.ts"
+import { acceleratorOf, IS_MAC, profileAccelerator, QUIT_ACCELERATOR, tabAccelerator } from "../keyboard.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 type Items = ReadonlyArray<MenuItem>
@@ -12,46 +12,51 @@ const NUMBERED_PROFILES = 9
 const submenu = (label: string, items: Items): MenuItem => ({ _tag: "Submenu", label, items })
 const edit = (...roles: ReadonlyArray<EditRole>): Items => roles.map((role) => ({ _tag: "Edit", role }))
 
-const menusOf = (browser: BrowserContext): Readonly<Record<AppMenu, Items>> => {
-  const state = browser.state()
-  const { window, desktop } = browser
+const tabItems = (browser: BrowserContext): Items => [
+  ...Array.from({ length: NUMBERED_TABS }, (_, index) => ({
+    ...action(`Tab ${index + 1}`, () => browser.selectTabAt(index)),
+    accelerator: tabAccelerator(index + 1),
+  })),
+  { ...action("Last Tab", () => browser.selectTabAt(-1)), accelerator: tabAccelerator(9) },
+]
 
-  const actions = (...ids: ReadonlyArray<ActionId>): Items =>
+const profileItems = (browser: BrowserContext, mac: boolean): Items =>
+  browser.profiles.slice(0, NUMBERED_PROFILES).map((profile, index) => ({
+    ...action(profile.name, () => browser.selectProfileAt(index)),
+    checked: profile === browser.profile,
+    accelerator: profileAccelerator(index + 1, mac),
+  }))
+
+const aboutItem = ({ desktop, engine, window, runFork }: BrowserContext): MenuItem => {
+  const detail = `Version ${desktop.version}\n${engine.version}`
+  return action("About Ferrune Browser", () =>
+    runFork(desktop.ask(window, { kind: "Info", message: "Ferrune Browser", detail })),
+  )
+}
+
+const quitItem = (browser: BrowserContext): MenuItem => ({
+  ...action("Quit Ferrune", () => browser.runFork(browser.requestQuit)),
+  accelerator: QUIT_ACCELERATOR,
+})
+
+type ActionItems = (...ids: ReadonlyArray<ActionId>) => Items
+
+const actionItems = (browser: BrowserContext, mac: boolean): ActionItems => {
+  const state = browser.state()
+  return (...ids) =>
     ids
       .filter((id) => !COMING_ACTIONS.has(id))
       .map((id) => ({
         _tag: "Action",
         label: actionOf(id).title,
-        accelerator: ACCELERATORS[id],
+        accelerator: acceleratorOf(id, mac),
         enabled: actionAvailable(id, state),
         run: () => browser.runUserAction(id, "Menu"),
       }))
+}
 
-  const tabs = (): Items => [
-    ...Array.from({ length: NUMBERED_TABS }, (_, index) => ({
-      ...action(`Tab ${index + 1}`, () => browser.selectTabAt(index)),
-      accelerator: tabAccelerator(index + 1),
-    })),
-    { ...action("Last Tab", () => browser.selectTabAt(-1)), accelerator: tabAccelerator(9) },
-  ]
-
-  const profiles = (): Items =>
-    browser.profiles.slice(0, NUMBERED_PROFILES).map((profile, index) => ({
-      ...action(profile.name, () => browser.selectProfileAt(index)),
-      checked: profile === browser.profile,
-      accelerator: profileAccelerator(index + 1),
-    }))
-
-  const about = () =>
-    browser.runFork(
-      desktop.ask(window, { kind: "Info", message: "Ferrune Browser", detail: `Version ${desktop.version}` }),
-    )
-
-  const quit = {
-    ...action("Quit Ferrune", () => browser.runFork(browser.requestQuit)),
-    accelerator: QUIT_ACCELERATOR,
-  }
-
+const menusOf = (browser: BrowserContext, actions: ActionItems, mac: boolean): Readonly<Record<AppMenu, Items>> => {
+  const offMac = (items: Items) => (mac ? [] : items)
   return {
     File: inGroups(
       actions("NewTab", "NewPrivateProfile", "OpenLocation"),
@@ -61,8 +66,8 @@ const menusOf = (browser: BrowserContext): Readonly<Record<AppMenu, Items>> => {
       ],
       actions("Print"),
       actions("ImportFromArc", "ImportBookmarks", "MakeDefaultBrowser"),
-      actions("ShowSettings", "ClearBrowsingData"),
-      [quit],
+      offMac(actions("ShowSettings", "ClearBrowsingData")),
+      offMac([quitItem(browser)]),
     ),
     Edit: inGroups(edit("Undo", "Redo"), edit("Cut", "Copy", "Paste", "Delete", "SelectAll"), [
       submenu("Find", actions("FindInPage", "FindNext", "FindPrevious")),
@@ -73,15 +78,18 @@ const menusOf = (browser: BrowserContext): Readonly<Record<AppMenu, Items>> => {
       actions("ShowDownloads"),
       actions("Reload", "ReloadWithoutCache", "ClearCacheAndReload", "GoBack", "GoForward"),
       actions("ActualSize", "ZoomIn", "ZoomOut"),
-      actions("ViewSource", "OpenDevTools", "OpenUiDevTools", "ToggleAgentControl"),
+      [
+        ...actions("ViewSource", "OpenDevTools", "OpenUiDevTools", "ToggleAgentControl"),
+        ...(mac ? actions("InstallCommandLineTool") : []),
+      ],
       actions("PictureInPicture", "ToggleFullScreen"),
     ),
     Profiles: inGroups(
-      [...actions("NextProfile", "PreviousProfile"), submenu("Go to Profile", profiles())],
+      [...actions("NextProfile", "PreviousProfile"), submenu("Go to Profile", profileItems(browser, mac))],
       actions("NewProfile", "NewPrivateProfile", "ClosePrivateProfile"),
     ),
     Tabs: inGroups(
-      [...actions("NextTab", "PreviousTab"), submenu("Go to Tab", tabs())],
+      [...actions("NextTab", "PreviousTab"), submenu("Go to Tab", tabItems(browser))],
       actions("TogglePin", "ToggleFavorite"),
       actions("NewFolder", "SplitView", "SeparateSplit"),
       actions("NewPullRequestsFolder"),
@@ -94,14 +102,23 @@ const menusOf = (browser: BrowserContext): Readonly<Record<AppMenu, Items>> => {
     Window: [
       action("Minimize", () => browser.run({ _tag: "PressWindowButton", button: "Minimize" })),
       action("Zoom", () => browser.run({ _tag: "PressWindowButton", button: "Zoom" })),
-      action("Close", window.close),
+      action("Close", browser.window.close),
     ],
-    Help: inGroups(actions("ShowShortcuts"), [action("About Ferrune Browser", about)]),
+    Help: inGroups(actions("ShowShortcuts"), offMac([aboutItem(browser)])),
   }
 }
 
-/** One of the application's menus, or all of them in one. */
-export const applicationMenu = (browser: BrowserContext, name: AppMenu | null): Items => {
-  const menus = menusOf(browser)
-  return name === null ? APP_MENUS.map((label) => submenu(label, menus[label])) : menus[name]
+/** What macOS keeps under the application's name. */
+const ownMenu = (browser: BrowserContext, actions: ActionItems): MenuItem =>
+  submenu(
+    "Ferrune Browser",
+    inGroups([aboutItem(browser)], actions("ShowSettings", "ChangeAppIcon", "ClearBrowsingData"), [quitItem(browser)]),
+  )
+
+/** One of the application's menus, or all of them in one. Made as it opens, it is never out of date. */
+export const applicationMenu = (browser: BrowserContext, name: AppMenu | null, mac = IS_MAC): Items => {
+  const actions = actionItems(browser, mac)
+  const menus = menusOf(browser, actions, mac)
+  if (name !== null) return menus[name]
+  return [...(mac ? [ownMenu(browser, actions)] : []), ...APP_MENUS.map((label) => submenu(label, menus[label]))]
 }

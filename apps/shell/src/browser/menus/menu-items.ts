@@ -2,7 +2,7 @@ import type { MenuItem } from "@ferrune/engine"
 
 export const SEPARATOR: MenuItem = { _tag: "Separator" }
 
-export const action = (label: string, run: () => void, enabled = true): MenuItem => ({
+export const action = (label: string, run: () => void, enabled = true): Extract<MenuItem, { _tag: "Action" }> => ({
   _tag: "Action",
   label,
   run,

@@ -1,0 +1,62 @@
+import { arch, platform, release } from "node:os"
+import type { Page } from "@ferrune/engine"
+import {
+  cutName,
+  type FeedbackDiagnostics,
+  type FeedbackReport,
+  MAX_FEEDBACK_DETAILS,
+  MAX_FEEDBACK_TITLE,
+  type Overlay,
+} from "@ferrune/protocol"
+import { Effect } from "effect"
+import { live } from "../browser-model.ts"
+import type { BrowserContext } from "../context.ts"
+import type { Handlers } from "./handlers.ts"
+
+const FEEDBACK_SCREENSHOT_WIDTH = 1600
+
+const diagnosticsOf = ({ desktop, engine, profile, profiles }: BrowserContext): FeedbackDiagnostics => ({
+  version: desktop.version,
+  platform: platform(),
+  arch: arch(),
+  osVersion: release(),
+  shellRuntime: engine.runtimeVersions?.shellRuntime ?? "",
+  chromium: engine.runtimeVersions?.chromium ?? "",
+  extensions: profile.session.extensions.list().length,
+  profiles: profiles.filter((other) => !other.private).length,
+})
+
+const screenshotOf = (page: Page) =>
+  page.snapshot(FEEDBACK_SCREENSHOT_WIDTH).pipe(
+    Effect.map((picture) => (picture?.length ? Buffer.from(picture).toString("base64") : null)),
+    Effect.catchTag("CaptureFailed", () => Effect.succeed(null)),
+  )
+
+export const feedbackCommands = (browser: BrowserContext) => {
+  const show = (sheet: Overlay) => {
+    browser.overlay = sheet
+    browser.publish()
+  }
+
+  /** A sheet that was closed or replaced meanwhile is left alone. */
+  const submit = Effect.fn("Browser.submitFeedback")(function* (form: Omit<FeedbackReport, "screenshot">, page?: Page) {
+    const sending: Overlay = { _tag: "Feedback", sending: true, failed: false }
+    show(sending)
+    const screenshot = page ? yield* screenshotOf(page) : null
+    const isSent = yield* Effect.isSuccess(browser.feedback.send({ ...form, screenshot }))
+    if (browser.overlay === sending && !isSent) show({ _tag: "Feedback", sending: false, failed: true })
+    if (browser.overlay === sending) browser.closeOverlay()
+    if (isSent) browser.showToast("SentFeedback")
+  })
+
+  return {
+    SubmitFeedback: ({ kind, ...form }) => {
+      const title = cutName(form.title, MAX_FEEDBACK_TITLE)
+      if (browser.overlay?._tag !== "Feedback" || browser.overlay.sending || title === "") return
+      const details = cutName(form.details, MAX_FEEDBACK_DETAILS)
+      const diagnostics = kind === "Bug" && form.diagnostics ? diagnosticsOf(browser) : null
+      const tab = kind === "Bug" && form.screenshot ? browser.shownTab() : undefined
+      browser.runFork(submit({ kind, title, details, diagnostics }, tab && live(tab)))
+    },
+  } satisfies Partial<Handlers>
+}
