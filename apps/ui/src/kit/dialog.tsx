@@ -9,7 +9,7 @@ const reachable = (element: HTMLElement): ReadonlyArray<HTMLElement> =>
 /** Keeps the Tab key inside the element, round its ends, and takes the focus unless something inside has it. */
 export const HoldFocus = mount("kit/HoldFocus", (element, _: {}) => {
   const step = (event: KeyboardEvent) => {
-    if (event.key !== "Tab") return
+    if (event.key !== "Tab" || event.ctrlKey) return
     const stops = reachable(element)
     const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
     const focused = document.activeElement

@@ -13,6 +13,8 @@ const KEY_SYMBOLS: Readonly<Partial<Record<string, string>>> = {
 export const shortcutKeys = (characters: ReadonlyArray<string>, mac: boolean): ReadonlyArray<string> => {
   if (mac) return characters
   if (characters.join("") === "⌃⌘F") return ["F11"]
+  // Control with a digit is a tab there.
+  if (characters.join("") === "⌃1–9") return ["Ctrl", "Alt", "1–9"]
   const keys = characters.map((character) => KEY_SYMBOLS[character] ?? character)
   return [...MODIFIERS.filter((key) => keys.includes(key)), ...keys.filter((key) => !MODIFIERS.includes(key))]
 }

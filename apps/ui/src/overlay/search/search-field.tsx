@@ -32,6 +32,7 @@ export const SearchField = ({ name, label, list, highlighted, typed, pressed, ..
     onKeyDown={(event) => {
       // A key that is still held down from what came before must not choose.
       if (event.isComposing || (event.key === "Enter" && event.repeat)) return
+      if (event.key === "Tab" && event.ctrlKey) return
       if (!pressed(event.key, event.currentTarget)) return
       event.preventDefault()
       event.stopPropagation()

@@ -17,6 +17,6 @@ test("keys are written the way of the system", () => {
   expect(["Split View with New Tab", "Toggle Full Screen", "Go to Profile 1 to 9"].map(keysOf)).toEqual([
     ["Ctrl", "Shift", "="],
     ["F11"],
-    ["Ctrl", "1–9"],
+    ["Ctrl", "Alt", "1–9"],
   ])
 })

@@ -20,6 +20,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
   const SAME_PRESS_MS = 1
   const OPENS_FIELD = /^[tlf]$/i
   const LONGEST_TYPING_MS = 2_000
+  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const held = new Map<string, number>()
 
   const isHeld = (event: KeyboardEvent): boolean =>
