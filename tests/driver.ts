@@ -104,7 +104,7 @@ export class DrivenBrowser {
 
   /** Ends the browser as the system does, and gives its exit status. */
   async quit(signal: NodeJS.Signals = "SIGTERM"): Promise<number | null> {
-    if (this.#process.exitCode !== null) return this.#process.exitCode
+    if (this.#process.exitCode !== null || this.#process.signalCode !== null) return this.#process.exitCode
     const ended = once(this.#process, "exit")
     this.#process.kill(signal)
     const [status] = (await ended) as [number | null]
