@@ -87,10 +87,13 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     }
   }
 
+  const askToLeave: Closing["askToLeave"] = async (window = browser.window) =>
+    (await browser.desktop.askNow(window, LEAVE_QUESTION)) === 0
+
   const mayUnload: Closing["mayUnload"] = async (id) => {
     const closing = unloading.get(id)
     stopDeadline(closing)
-    const leaves = (await browser.desktop.askNow(browser.window, LEAVE_QUESTION)) === 0
+    const leaves = await askToLeave()
     if (closing === undefined || unloading.get(id) !== closing) return leaves
     if (leaves) {
       startDeadline(id, closing)
@@ -163,6 +166,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     keepsPlace,
     closeAsking,
     remove,
+    askToLeave,
     mayUnload,
     finishClosing,
     isUnloading: (id) => unloading.has(id),

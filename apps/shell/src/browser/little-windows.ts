@@ -85,7 +85,7 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
         little.favicon = event.favicons[0] ?? null
         return browser.publish()
       case "OpenedWindow":
-        return browser.followPopup(little.owner, event.popup, false)
+        return browser.followPopup(little.owner, event.popup, false, little.window)
       case "ContextMenu":
         return browser.contextMenu(little.view.page, event.request, little.owner)
       case "Destroyed":
@@ -104,6 +104,7 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
         if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window, browser.windowMode)
         return answer
       },
+      beforeUnload: () => browser.askToLeave(window),
     })
     little.watcher = browser.runFork(
       forEachEvent(view.page.events, (event) => Effect.sync(() => hearPage(little, event)), "A little page's event"),

@@ -14,12 +14,15 @@ export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
     return "Deny"
   }
 
-  const followPopup: OpenedWindows["followPopup"] = (owner, popup, byAgent) => {
+  const followPopup: OpenedWindows["followPopup"] = (owner, popup, byAgent, window) => {
     if (byAgent) browser.agentPopups.add(popup.id)
     const isAgents = () => browser.drivenOrOpenedByDriven(popup)
-    popup.handle({ openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()) })
+    popup.handle({
+      openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),
+      beforeUnload: () => browser.askToLeave(window),
+    })
     const handle = (event: PageEvent) => {
-      if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents())
+      if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)
       if (event._tag === "ContextMenu") browser.contextMenu(popup, event.request, owner)
       if (event._tag === "Destroyed") browser.agentPopups.delete(popup.id)
     }

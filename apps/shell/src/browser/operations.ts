@@ -4,6 +4,7 @@ import type {
   DeviceRequest,
   DisplayRequest,
   Disposition,
+  HostWindow,
   MenuItem,
   Page,
   PermissionCheck,
@@ -125,8 +126,8 @@ export interface TabOperations {
    * `byAgent` is `drivenOrOpenedByDriven` of the asking page.
    */
   readonly openWindowFrom: (owner: ProfileRecord, url: string, disposition: Disposition, byAgent: boolean) => Verdict
-  /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. */
-  readonly followPopup: (owner: ProfileRecord, popup: Page, byAgent: boolean) => void
+  /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one given. */
+  readonly followPopup: (owner: ProfileRecord, popup: Page, byAgent: boolean, window?: HostWindow) => void
 }
 
 export interface ClosingOperations {
@@ -134,7 +135,9 @@ export interface ClosingOperations {
   readonly closeAsking: (id: TabId, reopenable: boolean) => void
   readonly finishClosing: (id: TabId) => void
   readonly isUnloading: (id: TabId) => boolean
-  /** Asks whether to leave a page that objects to it. "Stay" also keeps a tab that was closing. */
+  /** Asks whether to leave a page that objects to it, in the main window or the one given. */
+  readonly askToLeave: (window?: HostWindow) => Promise<boolean>
+  /** The same for a tab's page; "Stay" also keeps a tab that was closing. */
   readonly mayUnload: (id: TabId) => Promise<boolean>
   /** Closes tabs for good, wherever they stand; a page with unsaved input may object first. */
   readonly remove: (ids: ReadonlyArray<TabId>, reopenable: boolean) => void

@@ -30,7 +30,11 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     if (peek === null || peek.view.page.isDestroyed()) return undefined
     const { page } = peek.view
     forget(peek)
-    const tab = browser.addTab(peek.owner, "Today", { url: page.url() || peek.url, title: page.title() })
+    const tab = browser.addTab(peek.owner, "Today", {
+      url: page.url() || peek.url,
+      title: page.title(),
+      favicon: peek.favicon,
+    })
     tab.openedByAgent = isAgents(peek.opener)
     browser.attach(tab, peek.view)
     browser.closeOverlay()
@@ -46,7 +50,8 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     browser.publish()
   }
 
-  const hear = ({ owner, view, opener }: PeekRecord, event: PageEvent) => {
+  const hear = (peek: PeekRecord, event: PageEvent) => {
+    const { owner, view, opener } = peek
     switch (event._tag) {
       case "StartedLoading":
       case "StoppedLoading":
@@ -54,6 +59,9 @@ export const makePeek = (browser: BrowserContext): Peeks => {
       case "Navigated":
       case "NavigatedInPage":
         return browser.publish()
+      case "FaviconsChanged":
+        peek.favicon = event.favicons[0] ?? null
+        return
       case "OpenedWindow":
         return browser.followPopup(owner, event.popup, isAgents(opener))
       case "ContextMenu":
@@ -79,6 +87,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
         browser.closeOverlay()
         return true
       },
+      beforeUnload: () => browser.askToLeave(),
     })
     const hearCurrent = (event: PageEvent) => {
       const peek = current()
@@ -87,7 +96,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     const watcher = browser.runFork(
       forEachEvent(page.events, (event) => Effect.sync(() => hearCurrent(event)), "A peek's event"),
     )
-    browser.peek = { owner, url, view, opener, watcher }
+    browser.peek = { owner, url, view, opener, watcher, favicon: null }
     browser.openOverlay({ _tag: "Peek" }, false)
     page.focus()
     if (current() && !page.isDestroyed()) page.load(url)

@@ -100,6 +100,8 @@ export interface PeekRecord {
   readonly url: string
   readonly view: View
   readonly opener: TabId
+  /** For the tab that it may become: a page names its icon only once. */
+  favicon: string | null
   readonly watcher: Fiber.Fiber<unknown, unknown>
 }
 

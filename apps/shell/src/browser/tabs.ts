@@ -109,8 +109,9 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     const page = tab && live(tab)
     if (!tab || !page || browser.tearingDown()) return
     if (browser.profile.activeTabId === id || !isShown(browser, id)) return
-    browser.closeFindUnless(id)
     tab.profile.dispatch({ _tag: "Select", id })
+    // Only now: the closing bar gives the keyboard to the active pane.
+    browser.closeFindUnless(id)
     tab.lastShown = browser.now()
     tab.profile.session.extensions.tabSelected(page)
     browser.syncPrompt()
