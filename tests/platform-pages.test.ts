@@ -40,6 +40,11 @@ const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.addre
 const BODIES: Record<string, () => string> = {
   "/links": () => `<a id="link" href="/there">There</a><a id="tab" href="/tab" target="_blank">Tab</a>`,
   "/frames": () => `apple <iframe src="${at("/inner", "localhost")}"></iframe><iframe src="/inner"></iframe> apple`,
+  "/prose": () => `<meta charset="utf-8"><p>Crème <b>brû</b>lée, cre\u0300me\n   bru&shy;lee, l’été (1+1)<p>one <p>two
+    <p hidden>secret</p><script>"secret"</script><input type="password" value="secret"><input value="typed">
+    <p><template shadowrootmode="open">shadow <slot></slot></template>slotted</p>
+    <div style="margin-top: 3000px; height: 100px; overflow: auto">
+      <details style="margin-top: 900px"><summary>More</summary><span id="far">far away</span></details></div>`,
   "/inner": () => `<input> apple`,
   "/red": () => `<body style="margin: 0; background: red">`,
   "/objects": () => `<input id="field"><script>onbeforeunload = (event) => event.preventDefault()</script>`,
@@ -290,22 +295,42 @@ test("keys reach their owner first, then the page, then the application", async 
   expect(asked).toEqual(["FerruneCommand", "t", "p", "d"])
 })
 
+/** Searches the page, and gives the number of matches and the one that is shown. */
+const searching = () => {
+  const search = new FindInPage(page)
+  const find = (text: string, forward = true, isStep = false) => {
+    const request = search.find(text, forward, isStep)
+    return vi.waitFor(async () => {
+      const { requestId, matches, active } = await whenSeen("FoundInPage")
+      expect(requestId).toBe(request)
+      return [matches, active]
+    }, PATIENCE)
+  }
+  return { search, find }
+}
+
 test("a search counts the matches in all frames and steps through them", async () => {
   await page.load(at("/frames"))
-  const search = new FindInPage(page)
-  const found = async (request: number) => {
-    const result = await vi.waitFor(async () => {
-      const last = await whenSeen("FoundInPage")
-      expect(last.requestId).toBe(request)
-      return last
-    }, PATIENCE)
-    return [result.matches, result.active]
-  }
-  expect(await found(search.find("APPLE", true, false))).toEqual([4, 1])
-  expect(await found(search.find("APPLE", true, true))).toEqual([4, 2])
+  const { search, find } = searching()
+  expect(await find("APPLE")).toEqual([4, 1])
+  for (const active of [4, 3, 2]) expect(await find("APPLE", false, true)).toEqual([4, active])
   search.stop("Keep")
   await vi.waitFor(async () => expect(await run("getSelection().toString()")).toBe("apple"), PATIENCE)
-  expect(await found(search.find("pear", true, false))).toEqual([0, 0])
+  expect(await run("CSS.highlights.size + document.adoptedStyleSheets.length")).toBe(0)
+  expect(await find("pear")).toEqual([0, 0])
+})
+
+test("a search finds what a reader sees, and brings it into view", async () => {
+  await page.load(at("/prose"))
+  const { find } = searching()
+  const counts = { "creme brulee": 2, "l'été (1+1)": 1, "one two": 0, secret: 0, typed: 1, "shadow slotted": 1 }
+  for (const [text, count] of Object.entries(counts)) expect([text, (await find(text))[0]]).toEqual([text, count])
+  await find("far away")
+  expect(
+    await run(
+      "far.contains(document.elementFromPoint(far.getBoundingClientRect().x + 2, far.getBoundingClientRect().y + 2))",
+    ),
+  ).toBe(true)
 })
 
 test("a hidden page can be pictured", async () => {

@@ -1,32 +1,33 @@
-import { unlessGone } from "./answers.ts"
+import { setTimeout as wait } from "node:timers/promises"
 import { runIsolated } from "./frame-scripts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
-import { countMatches } from "./scripts/count-matches.ts"
+import { findText } from "./scripts/find-text.ts"
+import { type Marked, type Marks, makeMarks } from "./scripts/mark-matches.ts"
 
-interface Search {
-  readonly text: string
-  readonly inMainFrame: number
-  readonly inOthers: number
-  readonly active: number
+/** A frame within the page that is busy for longer doesn't hold up the search. */
+const INNER_FRAME_MS = 2_000
+const NOTHING: Marked = { count: 0, ahead: 0 }
+
+/** Nothing comes of a frame whose document went away meanwhile. */
+const ask = <Name extends keyof Marks>(frame: PageFrame, name: Name, argument: Parameters<Marks[Name]>[0]) => {
+  const code = `(ferrune.marks ??= (${makeMarks})(${findText})).${name}(${JSON.stringify(argument)})`
+  const answer = runIsolated(frame, DRIVER_WORLD, code).catch(() => undefined)
+  const limit = frame.parentId === undefined ? [] : [wait(INNER_FRAME_MS, undefined, { ref: false })]
+  return Promise.race([answer, ...limit]) as Promise<ReturnType<Marks[Name]> | undefined>
 }
 
-const countIn = (frame: PageFrame, text: string): Promise<number> =>
-  runIsolated(frame, DRIVER_WORLD, `(${countMatches})(${JSON.stringify(text)})`).then(Number, () => 0)
-
-/** Chromium leaves nothing selected: this selects the match that was the active one. */
-const select = ({ text, active }: Search): string =>
-  `getSelection()?.empty(); for (let at = 0; at < ${active}; at++) window.find(${JSON.stringify(text)})`
-
 /**
- * Chromium marks the matches and steps through them, invisibly for the page, but never says how many there are nor where it
- * stands: that is kept here. It visits the main frame's matches first, then those of other frames.
+ * Searches the main frame, then the frames in it. Chromium's own search is of no use: it tells no counts, and in a page with
+ * frames it never returns while the keyboard is in the find bar, which stops every window.
  */
 export class FindInPage {
   readonly #page: NativePage
-  #search: Search | undefined
+  #search: { readonly text: string; readonly index: number } | undefined
   #lastRequest = 0
+  #wanted = ""
+  #queue = Promise.resolve()
 
   constructor(page: NativePage) {
     this.#page = page
@@ -34,54 +35,41 @@ export class FindInPage {
 
   /** The number that the result will carry. */
   find(text: string, forward: boolean, findNext: boolean): number {
-    const request = ++this.#lastRequest
-    const isStep = findNext && this.#search?.text === text
-    void (isStep ? this.#step(request, forward) : this.#start(request, text))
-    return request
+    const requestId = ++this.#lastRequest
+    this.#wanted = text
+    this.#inTurn(async () => {
+      if (text !== this.#wanted) return
+      const found = await this.#move(text, forward ? 1 : -1, findNext)
+      this.#page.tell({ _tag: "FoundInPage", requestId, ...found })
+    })
+    return requestId
   }
 
   stop(selection: "Keep" | "Clear"): void {
-    const search = this.#search
-    this.#search = undefined
-    const frame = this.#page.frame
-    if (frame === undefined) return
-    void unlessGone(frame.session.send("FindInPage.stop"))
-    if (selection === "Keep" && search && search.active <= search.inMainFrame)
-      runIsolated(frame.tree.main, DRIVER_WORLD, select(search)).catch(() => {})
+    this.#wanted = ""
+    this.#inTurn(async () => {
+      if (this.#search === undefined) return
+      this.#search = undefined
+      await Promise.all(this.#page.frames.map((frame) => ask(frame, "clear", selection === "Keep")))
+    })
   }
 
-  async #start(request: number, text: string): Promise<void> {
-    const tree = this.#page.frame?.tree
-    if (tree === undefined) return
-    if (text === "") {
-      this.stop("Clear")
-      this.#tell(request, { text, inMainFrame: 0, inOthers: 0, active: 0 })
-      return
-    }
-    const found = unlessGone(tree.main.session.send("FindInPage.findFirst", { query: text }))
-    const others = tree.all.filter((frame) => frame !== tree.main)
-    const [inMainFrame = 0, ...counts] = await Promise.all([tree.main, ...others].map((frame) => countIn(frame, text)))
-    await found
-    if (request !== this.#lastRequest) return
-    const inOthers = counts.reduce((sum, count) => sum + count, 0)
-    this.#search = { text, inMainFrame, inOthers, active: Math.min(1, inMainFrame + inOthers) }
-    this.#tell(request, this.#search)
+  #inTurn(work: () => Promise<void>): void {
+    this.#queue = this.#queue.then(work)
   }
 
-  async #step(request: number, forward: boolean): Promise<void> {
-    const session = this.#page.frame?.session
-    if (session === undefined || this.#search === undefined) return
-    const { inMainFrame, inOthers, active } = this.#search
-    // Unless the page has the keyboard, only one match outside the main frame is visited.
-    const visited = this.#page.view.isFocused ? inMainFrame + inOthers : inMainFrame + Math.min(inOthers, 1)
-    const next = visited === 0 ? 0 : ((active - 1 + (forward ? 1 : visited - 1)) % visited) + 1
-    this.#search = { ...this.#search, active: next }
-    const search = this.#search
-    await unlessGone(session.send(forward ? "FindInPage.findNext" : "FindInPage.findPrev"))
-    this.#tell(request, search)
-  }
-
-  #tell(requestId: number, { inMainFrame, inOthers, active }: Search): void {
-    this.#page.tell({ _tag: "FoundInPage", requestId, matches: inMainFrame + inOthers, active })
+  /** Each step looks again, since pages change while they are searched. */
+  async #move(text: string, step: 1 | -1, findNext: boolean): Promise<{ matches: number; active: number }> {
+    const { frames } = this.#page
+    const marked = await Promise.all(frames.map(async (frame) => (await ask(frame, "mark", text)) ?? NOTHING))
+    const places = frames.flatMap((frame, nth) =>
+      Array.from({ length: marked[nth]!.count }, (_, at) => ({ frame, at })),
+    )
+    const wanted = findNext && this.#search?.text === text ? this.#search.index + step : (marked[0]?.ahead ?? 0)
+    const index = places.length === 0 ? -1 : (wanted + places.length) % places.length
+    this.#search = { text, index }
+    const place = places[index]
+    if (place) await ask(place.frame, "show", place.at)
+    return { matches: places.length, active: index + 1 }
   }
 }
