@@ -34,8 +34,13 @@ const errors = vi.spyOn(console, "error")
 
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 })
 
-const start = async () => {
-  chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
+const start = async (firstWindow?: typeof SIZE) => {
+  chromium = await startChromium({
+    profileFolder: join(folder, "profile"),
+    interfaceFiles: folder,
+    headless: true,
+    firstWindow,
+  })
   windows = new Windows(chromium, "(port) => { globalThis.port = port }")
 }
 
@@ -261,6 +266,19 @@ test("no port is open, the profile is private, and what the interface stores las
   expect(chromium.origin).toBe(origin)
   const later = await openWindow()
   expect(later.hello.payload).toMatchObject({ starts: starts + 1 })
+})
+
+test("a window that was made together with Chromium serves as the first one, however late it is asked for", async () => {
+  await chromium.stop()
+  await start(SIZE)
+  const targets = async () =>
+    (await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "app" }] })).targetInfos
+  await soon(async () => expect((await targets()).map(({ title }) => title)).toEqual(["Ferrune Browser"]))
+  const { window, ui } = await openWindow()
+  expect((await targets()).map(({ targetId }) => targetId)).toEqual([window.host?.targetId])
+  windows.schemes.serve("test-text", async () => new Response(""))
+  const served = `fetch("https://test-text.invalid/x/", { mode: "no-cors" }).then(({ type }) => type)`
+  expect(await ui.run(served)).toBe("opaque")
 })
 
 test("Chromium ends with its main process, and one that hangs on gives way to the next start", async () => {

@@ -24,11 +24,13 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
   readonly #session: DevToolsSession
   readonly #frames = new Map<string, { readonly view: number; readonly url: string }>()
   readonly #documents = new Map<number, InterfaceDocument>()
-  #top: string | undefined
+  readonly #top: string
 
-  constructor(session: DevToolsSession) {
+  /** The document of the window's target may have loaded already; its frame has the id of the target. */
+  constructor(session: DevToolsSession, targetId: string) {
     super()
     this.#session = session
+    this.#top = targetId
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame))
     session.on("Page.frameDetached", ({ frameId }) => void this.#frames.delete(frameId))
     session.on("Runtime.executionContextCreated", ({ context }) => this.#open(context))
@@ -39,15 +41,14 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
     })
   }
 
-  /** Has to be done before the window's own document loads. */
+  /** Has to be done before the window holds any view. */
   async install(bridge: string): Promise<void> {
     await this.#session.send("Page.addScriptToEvaluateOnNewDocument", { source: interfaceScript(bridge) })
   }
 
   #navigate({ id, parentId, name, url }: Protocol.Page.Frame): void {
-    if (parentId === undefined) this.#top = id
     // The host document names its frames after their views. Frames further down may carry any name.
-    else if (parentId === this.#top) this.#frames.set(id, { view: this.#frames.get(id)?.view ?? Number(name), url })
+    if (parentId === this.#top) this.#frames.set(id, { view: this.#frames.get(id)?.view ?? Number(name), url })
   }
 
   #open({ id, auxData }: Protocol.Runtime.ExecutionContextDescription): void {

@@ -9,7 +9,7 @@ export interface FrameOptions {
   readonly place: Size | Rectangle
   readonly isHidden: boolean
   /** Runs before the window's document holds any view. */
-  readonly prepare: (session: DevToolsSession) => Promise<unknown>
+  readonly prepare: (session: DevToolsSession, targetId: string) => Promise<unknown>
 }
 
 /**
@@ -45,7 +45,7 @@ export class WindowFrame {
     const host = await HostDocument.open(devtools, targetId, (session) =>
       Promise.all([
         options.isHidden && session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-        options.prepare(session),
+        options.prepare(session, targetId),
       ]),
     )
     return new WindowFrame(devtools, host, await windowId, bounds)

@@ -76,8 +76,8 @@ export class Windows extends Emitter<WindowsEvents> {
   }
 
   /** For windows: what their documents need before anything runs in them. */
-  readonly prepareDocument = async (session: DevToolsSession): Promise<void> => {
-    const frames = new InterfaceFrames(session)
+  readonly prepareDocument = async (session: DevToolsSession, targetId: string): Promise<void> => {
+    const frames = new InterfaceFrames(session, targetId)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
