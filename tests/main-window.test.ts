@@ -202,7 +202,7 @@ journey(
 
 journey("with a thousand tabs, a new title touches one row", "state=many", async () => {
   // Until the rows out of sight are known, all of them carry a name for transitions.
-  await expect.poll(() => each("[data-tab=tab-900]", "e.style.viewTransitionName"), PATIENT).toEqual([""])
+  await expect.poll(() => each("[data-tab=tab-900]", "e.dataset.movesAs ?? null"), PATIENT).toEqual([null])
   const touched = await page.evaluate(`(async () => {
     const { document, MutationObserver } = frames.main
     const rows = new Set()

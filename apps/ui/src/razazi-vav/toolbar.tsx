@@ -28,7 +28,11 @@ const Page = ({ record }: Pick<ToolbarProps, "record">) => {
     <span class="page">
       <Favicon address={record.favicon} initial={firstCharacter(title)} />
       <b>{title}</b>
-      {record.title === "" ? null : <span class="soft">{host}</span>}
+      {record.title === "" ? null : (
+        <span class="soft">
+          <bdi dir="ltr">{host}</bdi>
+        </span>
+      )}
     </span>
   )
 }

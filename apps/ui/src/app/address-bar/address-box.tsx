@@ -26,7 +26,9 @@ const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place:
   return (
     <>
       {tab?.certificateError ? <NotSecure /> : null}
-      <span class="host">{host}</span>
+      <span class="host">
+        <bdi dir="ltr">{host}</bdi>
+      </span>
       {title === "" ? null : <span class="page-title">{title}</span>}
       {path === "" ? null : <span class="path">{path}</span>}
     </>

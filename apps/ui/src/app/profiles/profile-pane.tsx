@@ -98,7 +98,7 @@ const PinnedZone = ({ items, context }: RegionOf<PinnedItem>) => {
 type DividerProps = { readonly clears: boolean; readonly named: boolean; readonly send: Send<Message> }
 
 const Divider = ({ clears, named, send }: DividerProps) => (
-  <div class="divide" style={transitionName("divider", named)}>
+  <div class="divide" {...transitionName("divider", named)}>
     {clears ? (
       <button type="button" class="ink" onClick={() => send({ _tag: "ClickedClearToday" })}>
         {glyphIcon("clear")}Clear
@@ -113,7 +113,7 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
   <button
     type="button"
     class={classList({ open: opening }, "row ink new-tab")}
-    style={transitionName("new-tab", named)}
+    {...transitionName("new-tab", named)}
     aria-haspopup="dialog"
     onClick={() => send({ _tag: "ClickedNewTab" })}
   >
@@ -143,7 +143,7 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
       <FavoritesZone items={favorites} context={context} />
       <FavoriteRenaming items={favorites} context={context} />
       <ProfileHeader profile={profile} send={send} />
-      <div class="tab-list" style={transitionName("tab-list", active)}>
+      <div class="tab-list" {...transitionName("tab-list", active)}>
         <PinnedZone items={tree} context={context} />
         {tree.length > 0 || context.dragging !== null || clears ? (
           <Divider clears={clears} named={active} send={send} />

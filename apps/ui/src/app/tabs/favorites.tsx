@@ -34,10 +34,8 @@ const Tile = memo("FavoriteTile", (props: TileProps) => {
   return (
     <li
       class={classList(states, "favorite ink", iconVariant(tab), mark)}
-      style={{
-        ...(tab.tint === null ? {} : tintVariables(tab.tint)),
-        ...transitionName(`tab-${tab.id}`, named),
-      }}
+      style={tab.tint === null ? {} : tintVariables(tab.tint)}
+      {...transitionName(`tab-${tab.id}`, named)}
       data-tab={tab.id}
       {...namedActive(active)}
       {...dropTarget("tabs", ({ across }) => zoneSlot("Favorite", { index, size: 1 }, across), send)}

@@ -61,7 +61,7 @@ export const FolderHeader = memo("FolderHeader", (props: FolderHeaderProps) => {
   return (
     <div
       class={classList({ dragged }, "row ink", mark)}
-      style={transitionName(`folder-${id}`, named)}
+      {...transitionName(`folder-${id}`, named)}
       {...(naming === null ? gestures(props) : {})}
     >
       {naming === null ? (

@@ -49,7 +49,7 @@ const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowC
     <li
       key={first.id}
       class={classList({ active }, "split-row", mark)}
-      style={transitionName(`tab-${first.id}`, named(first.id))}
+      {...transitionName(`tab-${first.id}`, named(first.id))}
       aria-label="Split View"
       data-tab={first.id}
       {...namedActive(active)}

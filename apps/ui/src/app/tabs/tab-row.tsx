@@ -46,7 +46,7 @@ const TabRow = memo("TabRow", (props: TabRowProps) => {
   return (
     <li
       class={classList(states, "row ink tab", mark)}
-      style={transitionName(`tab-${tab.id}`, named)}
+      {...transitionName(`tab-${tab.id}`, named)}
       data-tab={tab.id}
       {...namedActive(active)}
       {...dropTarget(tab.zone === "Today" ? "tabs" : "tabs and folders", slotAt(props), send)}

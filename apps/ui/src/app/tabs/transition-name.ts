@@ -1,2 +1,2 @@
-/** The style of an element that moves on its own when the list is rearranged. */
-export const transitionName = (name: string, named: boolean) => (named ? { "view-transition-name": name } : {})
+/** Properties of an element that moves on its own when the list is rearranged. */
+export const transitionName = (name: string, named: boolean) => (named ? { "data-moves-as": name } : {})
