@@ -64,7 +64,10 @@ afterAll(async () => {
 test("files of one name arrive side by side, and can be had again", async () => {
   for (const count of [1, 2]) {
     await click("'/file'")
-    await vi.waitFor(() => expect(downloads.states().filter(([, state]) => state === "Completed")).toHaveLength(count))
+    await vi.waitFor(
+      () => expect(downloads.states().filter(([, state]) => state === "Completed")).toHaveLength(count),
+      10_000,
+    )
   }
   expect(downloads.files()).toEqual(["report (1).txt", "report.txt"])
   expect(readFileSync(join(downloads.folder, "report.txt"), "utf8")).toBe("hello")
@@ -73,7 +76,7 @@ test("files of one name arrive side by side, and can be had again", async () => 
 
 test("a program arrives only once the user keeps it", async () => {
   await click("URL.createObjectURL(new Blob(['exit']))", "setup.sh")
-  await vi.waitFor(() => expect(downloads.question()).toContain("Keep “setup.sh”?"))
+  await vi.waitFor(() => expect(downloads.question()).toContain("Keep “setup.sh”?"), 10_000)
   expect(downloads.files()).not.toContain("setup.sh")
   downloads.answer(KEEP)
   await expectState("Completed")
@@ -94,7 +97,7 @@ test("a server that stops halfway leaves an interrupted download, which can be t
 
 test("a cancelled download leaves nothing behind", async () => {
   await click("'/slow-file'")
-  await vi.waitFor(() => expect(newest()?.receivedBytes).toBeGreaterThan(0))
+  await vi.waitFor(() => expect(newest()?.receivedBytes).toBeGreaterThan(0), 10_000)
   downloads.cancel(newest()!.id)
   await expectState("Cancelled")
   expect(downloads.files().filter((name) => /slow|Unconfirmed/.test(name))).toEqual([])

@@ -49,16 +49,6 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     sendFile(response, "setup.sh", 4)
     response.end("exit")
   },
-  "/slow-file": (_, response) => {
-    sendFile(response, "slow.bin", SIZE)
-    let sent = 0
-    const timer = setInterval(() => {
-      response.write(Buffer.alloc(SIZE / 20))
-      if (++sent === 20) response.end()
-      if (sent === 20) clearInterval(timer)
-    }, 50)
-    response.on("close", () => clearInterval(timer))
-  },
   "/members": ({ headers }, response) => {
     const isKnown = headers.authorization === `Basic ${Buffer.from("ada:secret").toString("base64")}`
     if (!isKnown) response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' })
@@ -71,17 +61,25 @@ export interface MisbehavingServer {
   readonly origin: string
   /** Method and path of every request, in order. */
   readonly requests: ReadonlyArray<string>
+  /** Sends the second half of every "/slow-file" that has been asked for. */
+  readonly finish: () => void
   readonly close: () => void
 }
 
 export const startServer = async (certificate?: { key: string; cert: string }): Promise<MisbehavingServer> => {
   const requests: Array<string> = []
+  const unfinished: Array<ServerResponse> = []
+  const begin = (_: IncomingMessage, response: ServerResponse) => {
+    sendFile(response, "slow.bin", SIZE)
+    response.write(Buffer.alloc(SIZE / 2))
+    unfinished.push(response)
+  }
   const answer: RequestListener = (request, response) => {
     const path = request.url?.split("?")[0] ?? ""
     if (path === "/favicon.ico") return void response.writeHead(404).end()
     requests.push(`${request.method} ${path}`)
     response.setHeader("content-type", "text/html")
-    const run = answers[path]
+    const run = path === "/slow-file" ? begin : answers[path]
     if (run) run(request, response)
     else response.writeHead(path === "/missing" ? 404 : 200).end(PAGE)
   }
@@ -91,6 +89,9 @@ export const startServer = async (certificate?: { key: string; cert: string }): 
   return {
     origin: `${certificate ? "https" : "http"}://127.0.0.1:${port}`,
     requests,
+    finish: () => {
+      for (const response of unfinished.splice(0)) response.end(Buffer.alloc(SIZE / 2))
+    },
     close: () => {
       server.close()
       server.closeAllConnections()

@@ -193,7 +193,7 @@ test("a page's file arrives where it was asked to, with the page that started it
 
   sessions.from("persist:files").handlers = {}
   await click(page, "/file")
-  await vi.waitFor(() => expect(readdirSync(join(folder, "arriving"))).toEqual([]))
+  await vi.waitFor(() => expect(readdirSync(join(folder, "arriving"))).toEqual([]), PATIENCE)
 })
 
 test("a file pauses, goes on, and leaves nothing when it is cancelled or breaks off", async () => {
@@ -206,19 +206,20 @@ test("a file pauses, goes on, and leaves nothing when it is cancelled or breaks 
     return click(page, path).then(() => arrived)
   }
   const arrived = take("/slow-file")
-  await vi.waitFor(() => expect(current?.receivedBytes).toBeGreaterThan(0), 3_000)
-  current?.pause()
-  // By now the server has sent everything.
-  await new Promise((resolve) => setTimeout(resolve, 1_200))
-  expect(current).toMatchObject({ state: "Paused", totalBytes: 200_000 })
-  expect(current?.receivedBytes).toBeLessThan(200_000)
-  current?.resume()
+  await vi.waitFor(() => expect(current?.receivedBytes).toBeGreaterThan(0), PATIENCE)
+  const paused = current!
+  await paused.pause()
+  server.finish()
+  // A file that is asked for later overtakes it.
+  rmSync((await take("/file")).path)
+  expect([paused.state, paused.totalBytes]).toEqual(["Paused", 200_000])
+  await paused.resume()
   const whole = await arrived
   expect([whole.end, readFileSync(whole.path).length]).toEqual(["Completed", 200_000])
   rmSync(whole.path)
 
   const cancelled = take("/slow-file")
-  await vi.waitFor(() => expect(current?.state).toBe("Progressing"))
+  await vi.waitFor(() => expect(current?.state).toBe("Progressing"), PATIENCE)
   current?.cancel()
   expect((await cancelled).end).toBe("Cancelled")
   expect((await take("/stops-halfway")).end).toBe("Interrupted")

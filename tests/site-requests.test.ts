@@ -80,11 +80,13 @@ test("a tab that was opened for a file closes", async () => {
 test("a tab's files are listed, tried again, and remembered over a restart", async () => {
   const tab = await open("/", isShown)
   await browser.runInPage(tab, "location.href = '/slow-file'")
-  const isBegun = ({ downloads }: BrowserState) => (downloads[0]?.receivedBytes ?? 0) > 0
+  const isBegun = ({ downloads }: BrowserState) => downloads[0]?.state === "Progressing"
   const { downloads } = await browser.until("the file arrives", isBegun)
   await browser.send({ _tag: "CancelDownload", id: downloads[0]!.id })
   await browser.until("it is cancelled", (state) => state.downloads[0]?.state === "Cancelled")
   await browser.send({ _tag: "RetryDownload", id: downloads[0]!.id })
+  await browser.until("it arrives again", (state) => state.downloads[0]?.state === "Progressing")
+  server.finish()
   const done = await browser.until("it is whole", (state) => state.downloads[0]?.state === "Completed")
   expect(done.downloads).toMatchObject([
     { name: "slow.bin", receivedBytes: 200_000, url: `${server.origin}/slow-file` },

@@ -1,5 +1,6 @@
 import * as fs from "node:fs"
 import { join } from "node:path"
+import { setImmediate as nextTurn } from "node:timers/promises"
 import {
   Desktop,
   type DownloadEvent,
@@ -81,8 +82,13 @@ export interface TestDownloads extends Downloads {
   readonly restart: Effect.Effect<TestDownloads>
 }
 
+const QUIET_TURNS = 50
+
 /** Lets what is going on come to rest. */
-export const settle = Effect.promise(() => new Promise((resolve) => setTimeout(resolve, 20)))
+export const settle = Effect.promise(async () => {
+  const isBusy = () => process.getActiveResourcesInfo().some((kind) => /^(FSReq|CloseReq)/.test(kind))
+  for (let quiet = 0; quiet < QUIET_TURNS; quiet = isBusy() ? 0 : quiet + 1) await nextTurn()
+})
 
 type Did = Array<ReadonlyArray<unknown>>
 

@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 
 const FOLDER = fileURLToPath(new URL("./download-control", import.meta.url))
-const OPEN_TRIES = 100
+const OPEN_TRIES = 500
 const OPEN_PAUSE_MS = 20
 
 /** Chromium pauses a download only for an extension: ours has a blank page from which its functions are called. */
@@ -19,8 +19,7 @@ export class DownloadControl {
 
   /** `guid` is part of the name under which Chromium saves the download. */
   async run(action: "pause" | "resume", guid: string): Promise<void> {
-    this.#page ??= this.#open()
-    const page = await this.#page
+    const page = await this.#opened()
     const { exceptionDetails } = await page.send("Runtime.evaluate", {
       expression: `chrome.downloads.search({ state: "in_progress" }).then((downloads) => {
         const found = downloads.find(({ filename }) => filename.includes(${JSON.stringify(guid)}))
@@ -29,6 +28,17 @@ export class DownloadControl {
       awaitPromise: true,
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  }
+
+  /** A page that failed to open, or was ended, is opened anew. */
+  #opened(): Promise<DevToolsSession> {
+    if (this.#page) return this.#page
+    const forget = () => {
+      this.#page = undefined
+    }
+    this.#page = this.#open()
+    this.#page.then((page) => page.closed).then(forget, forget)
+    return this.#page
   }
 
   async #open(): Promise<DevToolsSession> {

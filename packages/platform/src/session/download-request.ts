@@ -27,6 +27,9 @@ export const requestDownload = async (session: DevToolsSession, url: string, beg
   const stop = session.on("Fetch.requestPaused", (event) => void answer(event).catch(failure.reject))
   const timer = setTimeout(() => failure.reject(new Error("The download did not begin")), BEGIN_TIMEOUT_MS)
   try {
+    // What the cache holds of a file that broke off is of no use.
+    await session.send("Network.enable")
+    await session.send("Network.setCacheDisabled", { cacheDisabled: true })
     await session.send("Fetch.enable", { patterns: [{ urlPattern: "*", requestStage: "Response" }] })
     session
       .send("Page.navigate", { url }, { timeout: BEGIN_TIMEOUT_MS })

@@ -63,12 +63,13 @@ export class NativeDownload extends Emitter<DownloadEvents> {
     }
   }
 
-  pause(): void {
-    this.#act("pause", true)
+  /** Resolves when Chromium has done it, or could not. */
+  pause(): Promise<void> {
+    return this.#act("pause", true)
   }
 
-  resume(): void {
-    this.#act("resume", false)
+  resume(): Promise<void> {
+    return this.#act("resume", false)
   }
 
   cancel(): void {
@@ -107,11 +108,11 @@ export class NativeDownload extends Emitter<DownloadEvents> {
     this.#finish(this.#isCancelled ? "Cancelled" : "Interrupted")
   }
 
-  #act(action: "pause" | "resume", isPaused: boolean): void {
+  async #act(action: "pause" | "resume", isPaused: boolean): Promise<void> {
     if (this.end || this.isPaused === isPaused) return
     this.isPaused = isPaused
     this.emit("updated", undefined)
-    this.#actions[action]().catch((cause: unknown) => {
+    await this.#actions[action]().catch((cause: unknown) => {
       console.error(`A download did not ${action}`, cause)
       this.isPaused = !isPaused
       this.emit("updated", undefined)

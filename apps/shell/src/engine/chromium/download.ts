@@ -29,7 +29,7 @@ export const downloadOf = (download: NativeDownload, page?: Page): DownloadHandl
   state: () => download.state,
   receivedBytes: () => download.receivedBytes,
   totalBytes: () => download.totalBytes,
-  pause: () => download.pause(),
-  resume: () => download.resume(),
+  pause: () => void download.pause(),
+  resume: () => void download.resume(),
   cancel: () => download.cancel(),
 })
