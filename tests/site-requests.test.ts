@@ -97,3 +97,14 @@ test("a tab's files are listed, tried again, and remembered over a restart", asy
   await start()
   expect((await browser.state()).downloads).toEqual(done.downloads)
 })
+
+test("a picture of the page is saved and listed, from the site controls and by its action", async () => {
+  await open("/", isShown)
+  const pictures = ({ downloads }: BrowserState) => downloads.filter(({ name }) => name.endsWith(".png"))
+  await browser.send({ _tag: "CaptureSite" })
+  const { site } = await browser.until("it is told", (state) => state.site?.capture !== undefined)
+  expect(site?.capture?.saved).toBe(true)
+  await browser.send({ _tag: "RunAction", id: "TakeScreenshot" })
+  const names = pictures(await browser.until("there are two", (state) => pictures(state).length === 2))
+  expect(readdirSync(join(folder.path, "Downloads"))).toEqual(expect.arrayContaining(names.map(({ name }) => name)))
+})

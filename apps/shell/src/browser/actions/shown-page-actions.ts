@@ -16,7 +16,8 @@ export const shownPageActions = (browser: BrowserContext) => {
       void browser.desktop.writeText(textOf(page)).then((isCopied) => isCopied && browser.showToast(toast))
     })
 
-  const takeScreenshot = Effect.map(browser.captureSite, ({ copied }) => {
+  const takeScreenshot = Effect.gen(function* () {
+    const { copied } = yield* browser.captureSite
     if (copied) browser.showToast("CopiedScreenshot")
   })
 

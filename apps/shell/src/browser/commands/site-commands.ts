@@ -10,7 +10,8 @@ export const siteCommands = (browser: BrowserContext) => {
       .activate(browser.ui.page, action)
       .pipe(Effect.catch((cause) => Effect.logWarning("Extension activation failed", cause)))
 
-  const captureSite = Effect.map(browser.captureSite, (outcome) => {
+  const captureSite = Effect.gen(function* () {
+    const outcome = yield* browser.captureSite
     browser.siteCapture = { id: (browser.siteCapture?.id ?? 0) + 1, ...outcome }
     browser.publish()
   })
