@@ -54,6 +54,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     if (!isKnown) response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' })
     response.end(isKnown ? "Welcome" : "Strangers see this")
   },
+  "/intranet": (_, response) => response.writeHead(401, { "www-authenticate": "NTLM" }).end(),
   "/cached": (_, response) => response.setHeader("cache-control", "max-age=1000").end("kept"),
 }
 

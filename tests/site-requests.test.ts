@@ -69,6 +69,15 @@ test("a server that wants a name and password gets them from the user", async ()
   expect((await browser.state()).signIn).toBeNull()
 })
 
+test("a sign-in may have no realm, and goes when its tab goes elsewhere", async () => {
+  const tab = await open("/", isShown)
+  await browser.runInPage(tab, "void fetch('/intranet')")
+  const { signIn } = await browser.until("it is asked", (state) => state.signIn !== null)
+  expect(signIn?.realm).toBe("")
+  await browser.runInPage(tab, "location.href = '/elsewhere'")
+  await browser.until("it is gone", (state) => state.signIn === null && state.overlay === null)
+})
+
 test("a tab that was opened for a file closes", async () => {
   const tab = await open("/", isShown)
   const { tabs } = await browser.state()

@@ -66,6 +66,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
       },
       Navigated: ({ url }) => {
         browser.remember(tab, url, "", false)
+        browser.signIns.forget(id)
         forgetPrompts(tab)
         if (browser.finding?.tab === id) browser.closeIfShowing("Find")
         tab.media = null

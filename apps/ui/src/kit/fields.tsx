@@ -9,6 +9,8 @@ type TextFieldProps = {
   /** Called for a key unless it belongs to text being composed; true when the field acted on it. */
   readonly pressed?: (key: string, shift: boolean) => boolean
   readonly left?: () => void
+  readonly autocomplete?: "username" | "current-password"
+  readonly autocapitalize?: "none"
   readonly secret?: boolean
   readonly placeholder?: string
   readonly maxLength?: number
@@ -21,10 +23,10 @@ type TextFieldProps = {
 /** One line of text. A key that it acts on reaches nobody else, so one Escape takes one step. */
 export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => {
   const attributes = {
+    autocomplete: "off",
     ...rest,
     ...(name === undefined ? {} : named(name)),
     class: own ?? "input cut",
-    autocomplete: "off",
     spellcheck: false,
     "aria-label": label,
     onInput: (event: TypedEvent) => typed(event.currentTarget.value),

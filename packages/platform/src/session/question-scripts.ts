@@ -8,6 +8,7 @@ import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
 import { shareScreen } from "./scripts/screen.ts"
+import { hideUnavailable } from "./scripts/unavailable.ts"
 
 /** The scripts that have pages ask us, in the order in which they must run. */
 export const questionScripts = (): ReadonlyArray<PageScript> => {
@@ -20,6 +21,7 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     watchMedia,
     watchBackToTab,
     watchCapture,
+    hideUnavailable,
   ].map((use) => `(${use})(port)`)
   return [
     { world: "Isolated", source: `(${relayQuestions})(${handshake}); (${stayWithPages})(${SHOWN})` },

@@ -32,6 +32,8 @@ const fields = ({ model, send }: Props) => {
         name="SignIn.username"
         label="Username"
         placeholder="Username"
+        autocomplete="username"
+        autocapitalize="none"
         value={model.username}
         typed={(value) => send({ _tag: "TypedUsername", value })}
         pressed={pressed}
@@ -40,6 +42,7 @@ const fields = ({ model, send }: Props) => {
         secret
         label="Password"
         placeholder="Password"
+        autocomplete="current-password"
         value={model.password}
         typed={(value) => send({ _tag: "TypedPassword", value })}
         pressed={pressed}

@@ -106,9 +106,10 @@ const askSignIn = (frame: string, event: FrameEvent): void => {
   setCredentials.call(event, credentials.promise, { signal: refusal.signal })
   const { request, response } = event as unknown as {
     request: { url: string }
-    response: { auth: { isProxy: boolean; realm: string; challenger: { host: string; port: number } } }
+    response: { auth: { isProxy: boolean; realm?: string; challenger: { host: string; port: number } } }
   }
-  const { isProxy, realm, challenger } = response.auth
+  // Some ways of signing in, such as NTLM, name no realm.
+  const { isProxy, realm = "", challenger } = response.auth
   emit("pages.signIn", { frame, id, url: request.url, isProxy, realm, host: challenger.host, port: challenger.port })
 }
 

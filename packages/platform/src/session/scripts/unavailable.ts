@@ -1,0 +1,6 @@
+/** Chromium offers these to controlled frames and refuses every call. Pages that don't find them take another way. */
+export const hideUnavailable = (): void => {
+  for (const name of ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"])
+    Reflect.deleteProperty(globalThis, name)
+  for (const name of ["usb", "serial", "bluetooth"]) Reflect.deleteProperty(Navigator.prototype, name)
+}
