@@ -12,6 +12,7 @@ export interface PageMessage {
 
 /** A frame whose target went away either comes back to its parent's within this time or is gone. */
 const RETURN_MS = 200
+const PUSH_BINDING = "ferrunePush"
 
 interface FrameTreeEvents {
   /** A frame shows a new document. */
@@ -86,6 +87,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
       "Target.attachedToTarget",
       (event) => void (event.targetInfo.type === "iframe" ? this.#adopt(event) : this.#release(session, event)),
     )
+    session.on("Runtime.bindingCalled", (call) => call.name === PUSH_BINDING && this.#hearPush(session, call))
     const install = this.#scripts.map(({ source, world }) =>
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source,
@@ -195,6 +197,15 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     void this.#follow(frame)
   }
 
+  #hearPush(
+    session: DevToolsSession,
+    { executionContextId, payload: text }: Protocol.Runtime.BindingCalledEvent,
+  ): void {
+    const frame = this.all.find((frame) => frame.session === session && frame.world === executionContextId)
+    const [channel, payload] = JSON.parse(text) as [string, unknown]
+    if (frame) this.emit("message", { frame, channel, payload })
+  }
+
   /**
    * Fetches what our scripts in the frame's document have to say, again and again until the document is gone. The page
    * can't call this way by itself, and one that floods it only fills its own queue.
@@ -204,6 +215,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     try {
       const contextId = await isolatedWorld(frame, DRIVER_WORLD)
       frame.world = contextId
+      void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextId: contextId }))
       await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document")
       while (frame.session === session) {
         const { result, exceptionDetails } = await session.send(

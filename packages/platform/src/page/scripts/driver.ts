@@ -10,6 +10,8 @@ export interface Driver {
   readonly next: () => Promise<ReadonlyArray<readonly [channel: string, payload: unknown]> | null>
   /** `latest` replaces a message of the same channel that was not fetched yet. */
   readonly send: (channel: string, payload: unknown, latest?: "latest") => void
+  /** Also arrives while the page waits for a server, when nothing can be fetched. Only for what a person did. */
+  readonly push: (channel: string, payload: unknown) => void
   readonly receive: (channel: string, payload: unknown) => void
   readonly on: (channel: string, listener: (payload: never) => void) => void
   /** Listens in the capture phase, before the page. */
@@ -19,6 +21,7 @@ export interface Driver {
 
 declare global {
   var ferrune: Driver
+  var ferrunePush: ((message: string) => void) | undefined
 }
 
 export const installDriver = (): void => {
@@ -47,6 +50,10 @@ export const installDriver = (): void => {
       if (latest) waiting = waiting.filter(([other]) => other !== channel)
       if (waiting.length < MAX_WAITING) waiting.push([channel, payload])
       wake?.(true)
+    },
+    push: (channel, payload) => {
+      if (globalThis.ferrunePush) globalThis.ferrunePush(JSON.stringify([channel, payload]))
+      else ferrune.send(channel, payload)
     },
     receive: (channel, payload) => {
       for (const listener of receivers.get(channel) ?? []) listener(payload as never)

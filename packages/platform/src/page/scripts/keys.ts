@@ -16,7 +16,7 @@ export interface HeldKey extends KeyPress {
  * after a shortcut that opens a field of the application, until it is known whom they are meant for.
  */
 export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void => {
-  const { listen, on, send } = ferrune
+  const { listen, on, push, send } = ferrune
   const SAME_PRESS_MS = 1
   const OPENS_FIELD = /^[tlf]$/i
   const LONGEST_TYPING_MS = 2_000
@@ -43,7 +43,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
   let typingDeadline: number | undefined
   const endTyping = (channel: "typedForField" | "typedForPage"): void => {
     clearTimeout(typingDeadline)
-    if (typed) send(channel, typed)
+    if (typed) push(channel, typed)
     typed = undefined
   }
   const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
@@ -64,10 +64,11 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
     typed.push({ ...describe(event), ...(isSign && { control: false, alt: false }) })
   }
   on("fieldOpened", () => endTyping("typedForField"))
+  listen(window, "blur", ({ target, isTrusted }) => isTrusted && target === window && endTyping("typedForField"))
   listen(window, "keyup", (event: KeyboardEvent) => typed?.some(({ code }) => code === event.code) && hide(event))
 
   const afterPage = (event: KeyboardEvent): void => {
-    if (!event.defaultPrevented) send("keyUnused", describe(event))
+    if (!event.defaultPrevented) push("keyUnused", describe(event))
     else if (opensField(event)) endTyping("typedForPage")
   }
 
@@ -82,7 +83,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
     hide(event)
     if (opensField(event)) beginTyping()
     held.set(event.code, event.timeStamp)
-    send("key", describe(event))
+    push("key", describe(event))
   })
 
   // Chromium would zoom the interface. The listener slows down scrolling, so it is there only while Control is down.
