@@ -117,3 +117,13 @@ test("a picture of the page is saved and listed, from the site controls and by i
   const names = pictures(await browser.until("there are two", (state) => pictures(state).length === 2))
   expect(readdirSync(join(folder.path, "Downloads"))).toEqual(expect.arrayContaining(names.map(({ name }) => name)))
 })
+
+test("the top bar takes the colour at the page's edge, wherever it is scrolled and zoomed to", async () => {
+  const tab = await open("/", isShown)
+  await browser.send({ _tag: "SetAddressBar", place: "TopBar" })
+  await browser.send({ _tag: "ZoomSite", direction: "In" })
+  await expect.poll(() => browser.runInPage(tab, "devicePixelRatio"), { timeout: 10_000 }).toBeGreaterThan(1)
+  const stripes = ["#aa2222", "#2222aa"].map((color) => `<div style="height: 2000px; background: ${color}"></div>`)
+  await browser.runInPage(tab, `document.body.innerHTML = '${stripes.join("")}'; scrollTo(0, 2050)`)
+  await browser.until("it is blue", ({ tabs }) => tabs.find(({ id }) => id === tab)?.color === "#2222aa")
+})

@@ -53,12 +53,11 @@ export const captureSnapshot = async (page: NativePage, maxWidth: number): Promi
 
 /** The top rows: four bytes per pixel in blue, green, red, alpha order. */
 export const captureTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
-  if (page.frame === undefined) return undefined
-  const { cssVisualViewport } = await page.frame.session.send("Page.getLayoutMetrics")
-  // Any other scale makes the page itself shrink on the screen.
-  const clip = { x: cssVisualViewport.pageX, y: cssVisualViewport.pageY, width, height, scale: 1 }
-  const png = await picture(page, { format: "png", clip })
-  if (png === undefined) return undefined
+  const { frame } = page
+  if (frame === undefined || width <= 0) return undefined
+  // For a part of a screenshot the protocol moves the page itself, which the user sees.
+  const address = await whileDrawn(page, () => frame.call<string>("pictureTop", { width, height }))
+  const png = Buffer.from(address.slice(address.indexOf(",") + 1), "base64")
   const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {
     const red = pixels[at] ?? 0

@@ -16,6 +16,7 @@ interface ControlledFrame extends HTMLElement {
   readonly reload: () => void
   readonly stop: () => void
   readonly print: () => void
+  readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
   readonly setAudioMuted: (muted: boolean) => void
   readonly setZoom: (factor: number) => Promise<void>
   readonly setZoomMode: (mode: "per-view") => Promise<void>
@@ -258,6 +259,8 @@ register({
   "pages.focus": ({ frame }: { frame: string }) => focusView(frames.get(frame)),
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
+  "pages.pictureTop": ({ frame, width, height }: { frame: string; width: number; height: number }) =>
+    frameOf(frame).captureVisibleRegion({ format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } }),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
