@@ -92,6 +92,7 @@ test("a server that stops halfway leaves an interrupted download, which can be t
   downloads.retry(id)
   await vi.waitFor(() => expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" }), 10_000)
   expect(newest()?.id).not.toBe(id)
+  expect(downloads.list().filter(({ url }) => url.endsWith("halfway"))).toHaveLength(1)
   expect(server.requests.filter((request) => request === "GET /stops-halfway").length).toBeGreaterThan(1)
 })
 

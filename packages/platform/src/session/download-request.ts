@@ -14,10 +14,13 @@ const asAttachment = (headers: ReadonlyArray<Protocol.Fetch.HeaderEntry>): Array
 /** Has Chromium download an address with the cookies of the frame's partition. Fails when no download comes of it. */
 export const requestDownload = async (session: DevToolsSession, url: string, begun: Promise<void>): Promise<void> => {
   const failure = Promise.withResolvers<never>()
+  let isAnswered = false
   const answer = async ({ requestId, responseStatusCode, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent) => {
     const status = responseStatusCode ?? 0
-    if (status >= 300 && status < 400) return session.send("Fetch.continueRequest", { requestId })
+    // For a file that breaks off at once Chromium asks again before it has told of the download.
+    if (isAnswered || (status >= 300 && status < 400)) return session.send("Fetch.continueRequest", { requestId })
     if (status >= 200 && status < 300) {
+      isAnswered = true
       const headers = asAttachment(responseHeaders)
       return session.send("Fetch.continueResponse", { requestId, responseCode: status, responseHeaders: headers })
     }
