@@ -79,7 +79,9 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--disable-sync",
   "--disable-breakpad",
   "--disable-blink-features=AutomationControlled",
-  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls",
+  // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
+  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
+  "--disable-features=PictureInPictureMuteControl",
   "--enable-unsafe-extension-debugging",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,

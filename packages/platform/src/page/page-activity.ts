@@ -58,7 +58,6 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(question) ?? []
     const isMain = frame === this.#tree?.main
     if (subject === "capturing") mark(this.#capturing, frame, details === "true")
-    else if (subject === "backToTab") this.emit("backToTab", undefined)
     else if (subject === "mediaAction" && isMain) this.#awaiting = id
     else if (subject === "mediaReport" && isMain) this.emit("media", JSON.parse(details))
   }

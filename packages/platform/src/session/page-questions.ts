@@ -1,6 +1,7 @@
 import type { Chromium } from "../chromium/chromium.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
+import { FloatingVideo } from "../page/floating-video.ts"
 import { isolatedWorld, type PageFrame, type PageMessage } from "../page/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { DRIVER_WORLD } from "../page/page-scripts.ts"
@@ -46,6 +47,7 @@ export class PageQuestions {
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
   readonly #downloads = new DownloadAllowance()
+  readonly #floatingVideo = new FloatingVideo()
   readonly #hosts = new WeakSet<HostDocument>()
   /** Windows in which the user is choosing what to share. */
   readonly #choosing = new WeakSet<HostDocument>()
@@ -142,6 +144,11 @@ export class PageQuestions {
         return this.notifications.request(page, frame)
       case "screen":
         return this.#shareScreen(page, frame, details)
+      case "float":
+      case "floating":
+        return this.#unattended.has(page)
+          ? Promise.resolve("denied")
+          : this.#floatingVideo.answer(page, frame, subject, details)
       case "check":
         return this.#lookUp(page, frame, details)
       default:

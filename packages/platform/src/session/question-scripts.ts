@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto"
 import { SHOWN } from "../page/outside-address.ts"
 import type { PageScript } from "../page/page-scripts.ts"
-import { watchBackToTab, watchCapture, watchMedia } from "../page/scripts/media.ts"
+import { floatVideos } from "../page/scripts/floating-video.ts"
+import { watchCapture, watchMedia } from "../page/scripts/media.ts"
 import { askForMedia } from "./scripts/media.ts"
 import { askForNotifications } from "./scripts/notifications.ts"
 import { openPort } from "./scripts/page-port.ts"
@@ -19,7 +20,7 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     tellPermissionStates,
     shareScreen,
     watchMedia,
-    watchBackToTab,
+    floatVideos,
     watchCapture,
     hideUnavailable,
   ].map((use) => `(${use})(port)`)

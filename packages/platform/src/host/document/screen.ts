@@ -1,3 +1,4 @@
+import { whenGathered } from "./connections.ts"
 import { register } from "./registry.ts"
 
 /** Text stays readable, whatever it costs on the way within this machine. */
@@ -14,13 +15,6 @@ interface Sharing {
   readonly sdp: string
   readonly surface: Surface
 }
-
-const whenGathered = (connection: RTCPeerConnection): Promise<void> =>
-  new Promise((resolve) => {
-    const check = () => connection.iceGatheringState === "complete" && resolve()
-    connection.addEventListener("icegatheringstatechange", check)
-    check()
-  })
 
 const send = async (connection: RTCPeerConnection, track: MediaStreamTrack, stream: MediaStream): Promise<void> => {
   if (track.kind === "video") track.contentHint = "text"

@@ -132,29 +132,6 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
   awaitAction()
 }
 
-/** A floating video that the user closes with "back to tab" plays on; one that its page ends was asked to leave. */
-export const watchBackToTab = ({ ask, replace, apply }: PagePort): void => {
-  const OWN_DOING_MS = 1000
-  const SETTLED_MS = 250
-  let askedAt = Number.NEGATIVE_INFINITY
-  replace(Document.prototype, "exitPictureInPicture", (native, self, args) => {
-    askedAt = performance.now()
-    return apply(native, self, args)
-  })
-  const plays = (video: HTMLVideoElement): boolean => !video.paused && !video.ended
-  document.addEventListener(
-    "leavepictureinpicture",
-    ({ target }) => {
-      const video = target as HTMLVideoElement
-      if (!plays(video) || performance.now() - askedAt < OWN_DOING_MS) return
-      setTimeout(() => {
-        if (plays(video) && video.isConnected && !document.pictureInPictureElement) ask("backToTab", () => {})
-      }, SETTLED_MS)
-    },
-    true,
-  )
-}
-
 /** Tells whether the page has a camera, a microphone or a screen. */
 export const watchCapture = ({ ask, replace, apply }: PagePort): void => {
   if (!globalThis.MediaDevices) return

@@ -11,6 +11,7 @@ export const relayQuestions = (handshake: string): void => {
     const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
     const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
     if (subject === "screen") return navigator.userActivation.isActive && allows("display-capture")
+    if (subject === "float") return navigator.userActivation.isActive && allows("picture-in-picture")
     if (subject !== "media") return true
     return (!details.includes("video") || allows("camera")) && (!details.includes("audio") || allows("microphone"))
   }

@@ -1,0 +1,87 @@
+import type { PagePort } from "../../session/scripts/page-port.ts"
+
+type Video = HTMLVideoElement & { readonly captureStream: () => MediaStream }
+
+/**
+ * Chromium floats no video of a controlled frame. The window's document can float one of its own, to which the page's
+ * picture is sent over a connection within this machine. The sound stays in the page.
+ */
+export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
+  const floatingElement = Object.getOwnPropertyDescriptor(Document.prototype, "pictureInPictureElement")
+  if (!globalThis.RTCPeerConnection || !floatingElement?.get) return
+  const MAX_WIDTH = 1280
+  const MAX_BITRATE = 8_000_000
+  const Connection = RTCPeerConnection
+  let floating: { readonly video: Video; readonly end: () => void } | undefined
+
+  const answerTo = (question: string) => new Promise<string>((resolve) => ask(question, resolve))
+  const tell = (video: Video, type: string) => video.dispatchEvent(new Event(type, { bubbles: true, composed: true }))
+  const tellPlaying = () => floating && ask(`floating ${floating.video.paused ? "paused" : "playing"}`, () => {})
+
+  const send = async (video: Video, connection: RTCPeerConnection, stream: MediaStream): Promise<boolean> => {
+    const sendEncodings = [
+      { maxBitrate: MAX_BITRATE, scaleResolutionDownBy: Math.max(1, video.videoWidth / MAX_WIDTH) },
+    ]
+    const { sender } = connection.addTransceiver("video", { direction: "sendonly", sendEncodings })
+    // Each new source of the video brings new tracks.
+    const takeNewest = () => sender.replaceTrack(stream.getVideoTracks().at(-1) ?? null)
+    stream.addEventListener("addtrack", () => connection.connectionState === "closed" || takeNewest())
+    await takeNewest()
+    await sender.setParameters({ ...sender.getParameters(), degradationPreference: "maintain-resolution" })
+    const gathered = new Promise<void>((resolve) =>
+      connection.addEventListener("icecandidate", ({ candidate }) => candidate ?? resolve()),
+    )
+    await connection.setLocalDescription()
+    await gathered
+    const sdp = await answerTo(`float ${connection.localDescription?.sdp}`)
+    if (sdp === "denied") return false
+    await connection.setRemoteDescription({ type: "answer", sdp })
+    return (await answerTo("floating show")) === "granted"
+  }
+
+  const float = async (video: Video): Promise<void> => {
+    // The capture of a stream shares its tracks, which would end with it.
+    const stream = video.srcObject instanceof MediaStream ? video.srcObject.clone() : video.captureStream()
+    const connection = new Connection()
+    const end = () => {
+      for (const type of ["play", "pause"]) video.removeEventListener(type, tellPlaying)
+      for (const track of stream.getTracks()) track.stop()
+      connection.close()
+    }
+    if (!(await send(video, connection, stream).catch(() => false))) {
+      end()
+      throw new DOMException("Picture-in-Picture is not available", "NotSupportedError")
+    }
+    floating = { video, end }
+    for (const type of ["play", "pause"]) video.addEventListener(type, tellPlaying)
+    tellPlaying()
+    tell(video, "enterpictureinpicture")
+  }
+
+  const land = (): void => {
+    const left = floating
+    floating = undefined
+    left?.end()
+    if (left) tell(left.video, "leavepictureinpicture")
+  }
+
+  hear("floatingVideo", (news) => {
+    if (news === "play") floating?.video.play().catch(() => {})
+    else if (news === "pause") floating?.video.pause()
+    else land()
+  })
+  replace(HTMLVideoElement.prototype, "requestPictureInPicture", async (_native, self) => {
+    const video = self as Video
+    if (video.videoWidth === 0 || video.disablePictureInPicture)
+      throw new DOMException("This video can't be shown in Picture-in-Picture", "InvalidStateError")
+    if (floating?.video !== video) await float(video)
+    return Object.assign(new EventTarget(), { width: video.videoWidth, height: video.videoHeight })
+  })
+  replace(Document.prototype, "exitPictureInPicture", async () => {
+    if (!floating) throw new DOMException("No video is in Picture-in-Picture", "InvalidStateError")
+    ask("floating ended", () => {})
+    land()
+  })
+  const get = new Proxy(floatingElement.get, { apply: () => floating?.video ?? null })
+  Object.defineProperty(Document.prototype, "pictureInPictureElement", { ...floatingElement, get })
+}
