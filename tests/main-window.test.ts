@@ -97,6 +97,29 @@ journey("a swipe shows the next profile, a short one the same again", "state=day
   await expectSent({ _tag: "SelectProfile", id: "home" })
 })
 
+journey("rows move to their new places, unless less motion is asked for", "state=day", async () => {
+  await page.evaluate(`{
+    const { document } = frames[0]
+    const start = document.startViewTransition.bind(document)
+    globalThis.moved = []
+    document.startViewTransition = (options) => {
+      const transition = start(options)
+      moved.push(frames[0].getComputedStyle(document.querySelector("[data-tab=terres]")).viewTransitionName)
+      return transition
+    }
+  }`)
+  for (const [id, reduced] of [
+    ["musee", true],
+    ["radio", false],
+  ] as const) {
+    await page.preferReducedMotion(reduced)
+    await page.until(`frames[0].matchMedia("(prefers-reduced-motion)").matches === ${reduced}`)
+    await page.click(`[data-tab=${id}]`, "middle")
+    await expect.poll(() => shown(`[data-tab=${id}]`), PATIENT).toEqual([])
+    expect(await page.evaluate("moved")).toEqual(reduced ? [] : ["tab-terres"])
+  }
+})
+
 journey("the keyboard alone reaches a tab and its buttons", "state=day", async () => {
   await page.evaluate(`frames.main.focus(); frames.main.document.querySelector("[data-select-tab=radio]").focus()`)
   for (const key of ["Enter", "Tab", "Enter", "Tab", "Enter"]) await page.key(key)

@@ -32,6 +32,7 @@ const toastView = (toast: ToastRecord) => {
     >
       <div key={toast.id} class="float">
         {glyphIcon(glyph)}
+        {zoomed ? null : glyphIcon("check")}
         {zoomed ? digitWheels(toast.zoom ?? 100) : text}
       </div>
     </div>
