@@ -78,6 +78,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--disable-component-update",
   "--disable-sync",
   "--disable-breakpad",
+  // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
+  "--allow-pre-commit-input",
   "--disable-blink-features=AutomationControlled",
   // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
