@@ -65,7 +65,8 @@ const checkFocus = (): void => {
 /** Hears the focus of a document of this window; pages tell theirs to the main process. */
 export const watchFocus = (target: Window): void => {
   target.addEventListener("focus", checkFocus)
-  target.addEventListener("blur", checkFocus)
+  // On its way into a page, the focus still counts as this document's while the event lasts.
+  target.addEventListener("blur", () => setTimeout(checkFocus))
 }
 
 addEventListener("resize", () => {
@@ -74,7 +75,7 @@ addEventListener("resize", () => {
 })
 for (const [, query] of queries) query.addEventListener("change", report)
 setInterval(() => {
-  report()
+  checkFocus()
   colorEdge()
 }, CHECK_MS)
 watchFocus(window)
