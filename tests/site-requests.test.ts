@@ -107,6 +107,28 @@ test("a tab's files are listed, tried again, and remembered over a restart", asy
   expect((await browser.state()).downloads).toEqual(done.downloads)
 })
 
+test("a download is dragged as its file", async () => {
+  const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+  const mouse = (type: string, x: number, y: number) =>
+    input("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 })
+  await browser.send({ _tag: "OpenDownloads", anchor: null, expanded: true })
+  await browser.untilShown("slow.bin", "Overlay")
+  await browser.run("addEventListener('dragstart', (e) => (dragged = e.dataTransfer.files[0]?.name))", "Overlay")
+  await input("Input.setInterceptDrags", { enabled: true })
+  const drag = async () => {
+    const place = "document.querySelector('.download .picture').getBoundingClientRect().toJSON()"
+    const { x, y } = (await browser.run(place, "Overlay")) as DOMRect
+    await mouse("mousePressed", x + 20, y + 20)
+    await browser.run("new Promise((done) => setTimeout(done, 200))", "Overlay")
+    for (const way of [40, 400]) await mouse("mouseMoved", x + 20, y + way)
+    await mouse("mouseReleased", x + 20, y + 400)
+    return browser.run("globalThis.dragged", "Overlay")
+  }
+  await expect.poll(drag, { timeout: 20_000 }).toBe("slow.bin")
+  await input("Input.cancelDragging", {})
+  await browser.send({ _tag: "CloseOverlay" })
+})
+
 test("a picture of the page is saved and listed, from the site controls and by its action", async () => {
   await open("/", isShown)
   const pictures = ({ downloads }: BrowserState) => downloads.filter(({ name }) => name.endsWith(".png"))

@@ -61,6 +61,8 @@ export class Certificates {
   /** Asked for each connection anew: Chromium remembers no answer. */
   question: TrustQuestion | undefined
   readonly #pages: Pages
+  /** The servers that were let through once: for no other is anything but a page's own document asked about. */
+  readonly #visited = new Set<string>()
   /** Which frame last asked for which document. */
   readonly #documents = new Map<string, string>()
 
@@ -82,14 +84,22 @@ export class Certificates {
   async #answer({ requestURL: url, errorType: error }: Protocol.Security.CertificateErrorEvent) {
     const page = this.#pageLoading(url)
     try {
-      const fingerprint = await fingerprintOf(new URL(url))
-      if (await this.question?.({ url, error, fingerprint, mainFrame: page !== undefined })) return "continue"
+      if (await this.#isTrusted(url, error, page !== undefined)) return "continue"
     } catch (cause) {
       console.error("A certificate question failed", cause)
     }
     // Chromium itself only says that the load was aborted.
     page?.aborted({ url, code: ERROR_CODES[error] ?? ERR_CERT_INVALID, reason: error, isMainFrame: true })
     return "cancel"
+  }
+
+  async #isTrusted(url: string, error: string, mainFrame: boolean): Promise<boolean> {
+    const address = new URL(url)
+    if (!mainFrame && !this.#visited.has(address.host)) return false
+    const fingerprint = await fingerprintOf(address)
+    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame })) ?? false
+    if (isTrusted) this.#visited.add(address.host)
+    return isTrusted
   }
 
   #pageLoading(url: string): NativePage | undefined {

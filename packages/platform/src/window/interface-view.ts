@@ -1,5 +1,6 @@
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { offerFileToDrag } from "./file-drag.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
 import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./interface-script.ts"
 import type { KeyPress } from "./shortcuts.ts"
@@ -109,6 +110,12 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     if (channel === KEY_CHANNEL) this.emit("key", payload as KeyPress)
     else if (kind === "message") this.emit("message", { channel, payload, url: document.url })
     else if (id !== undefined) void this.#answer(channel, payload, id)
+  }
+
+  /** If the pointer that is down in the document begins to drag, it drags this file. */
+  offerFile(path: string): void {
+    if (this.#document === undefined) return
+    offerFileToDrag(this.#document, path).catch((cause: unknown) => console.error("A file can't be dragged", cause))
   }
 
   reload(): void {

@@ -48,6 +48,7 @@ export const interfacePageOf = (document: InterfaceView): Page => {
     focus: () => document.view.focus(),
     close: () => document.view.destroy(),
     send: (channel, payload) => document.send(channel, payload),
+    startDrag: (path) => document.offerFile(path),
     run,
     runIsolated: (_world, code) => run(code),
     openDevTools: () => document.openDevTools(),

@@ -65,16 +65,18 @@ const isFailed = ({ state }: Download): boolean => state === "Cancelled" || stat
 export const DownloadItem = memo("DownloadItem", (props: ItemProps) => {
   const { download, detail, thumbnailSize, send } = props
   const { id, name } = download
-  const instead = (tag: "DraggedDownload" | "RightClickedDownload") => (event: Event) => {
+  const askForMenu = (event: Event) => {
     event.preventDefault()
-    send({ _tag: tag, id })
+    send({ _tag: "RightClickedDownload", id })
   }
   return (
     <li
       class={isFailed(download) ? "download ink failed" : "download ink"}
       draggable
-      onDragStart={instead("DraggedDownload")}
-      onContextMenu={instead("RightClickedDownload")}
+      // A drag can't wait for its file, so that is asked for when one may begin.
+      onPointerDown={({ button }) => button === 0 && send({ _tag: "DraggedDownload", id })}
+      onDragStart={(event) => event.dataTransfer?.files.length || event.preventDefault()}
+      onContextMenu={askForMenu}
     >
       <button type="button" class="open" title={name} onClick={() => send({ _tag: "ClickedDownload", id })}>
         {picture(download, thumbnailSize)}

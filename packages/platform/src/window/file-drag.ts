@@ -1,0 +1,26 @@
+import type { InterfaceDocument } from "./interface-frames.ts"
+
+/** Runs in the document. The offer holds until the pointer is next pressed. */
+const makeCarrier = (): HTMLInputElement => {
+  const carrier = Object.assign(document.createElement("input"), { type: "file" })
+  const ended = new AbortController()
+  const options = { capture: true, signal: ended.signal }
+  addEventListener("pointerdown", () => ended.abort(), options)
+  addEventListener(
+    "dragstart",
+    ({ dataTransfer }) => {
+      for (const file of carrier.files ?? []) dataTransfer?.items.add(file)
+    },
+    options,
+  )
+  return carrier
+}
+
+/** Only the pointer starts a drag: the one that the present press may become carries the file. */
+export const offerFileToDrag = async ({ session, contextId }: InterfaceDocument, path: string): Promise<void> => {
+  const { result } = await session.send("Runtime.evaluate", { expression: `(${makeCarrier})()`, contextId })
+  const { objectId } = result
+  if (objectId === undefined) return
+  await session.send("DOM.setFileInputFiles", { objectId, files: [path] })
+  await session.send("Runtime.releaseObject", { objectId })
+}
