@@ -1,7 +1,7 @@
 import { UiHost, type UiMessage, type View } from "@ferrune/engine"
 import { InterfaceView, type SchemeHandler, type Windows } from "@ferrune/platform"
 import { quarnPilot, WIDGET_URL } from "@ferrune/protocol"
-import { Effect, FiberSet, Layer, Queue, Stream } from "effect"
+import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { interfaceBridge } from "./interface-bridge.ts"
 import { interfacePageOf } from "./interface-page.ts"
@@ -41,7 +41,7 @@ export const uiHostLayer = Layer.effect(
     const { windows } = yield* ChromiumPlatform
     windows.bridge = interfaceBridge
     windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
-    const run = yield* FiberSet.makeRuntimePromise<never>()
+    const run = yield* FiberSet.makeRuntime<never>()
     const served: Array<() => void> = []
     yield* Effect.addFinalizer(() => Effect.sync(() => served.forEach((withdraw) => withdraw())))
     return UiHost.of({
@@ -52,7 +52,11 @@ export const uiHostLayer = Layer.effect(
         if (document instanceof InterfaceView) document.load(`${INTERFACE_DOCUMENT}${text && `?${text}`}`)
       },
       serveUi: (scheme, handler) => {
-        const serve: SchemeHandler = (request) => run(handler(request))
+        const serve: SchemeHandler = async (request) => {
+          const exit = await Effect.runPromise(Fiber.await(run(handler(request))))
+          // Quitting interrupts what is still being served, which is no fault.
+          return Exit.hasInterrupts(exit) ? new Response(null, { status: 503 }) : Effect.runPromise(exit)
+        }
         served.push(windows.schemes.serve(scheme, serve))
       },
       messages: messagesOn,
