@@ -273,7 +273,11 @@ test("a window that was made together with Chromium serves as the first one, how
   await start(SIZE)
   const targets = async () =>
     (await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "app" }] })).targetInfos
-  await soon(async () => expect((await targets()).map(({ title }) => title)).toEqual(["Ferrune Browser"]))
+  await soon(async () => {
+    const early = await chromium.devtools.attach((await targets())[0]?.targetId ?? "")
+    const { result } = await early.send("Runtime.evaluate", { expression: "typeof ferruneOpen" })
+    expect(result.value).toBe("function")
+  })
   const { window, ui } = await openWindow()
   expect((await targets()).map(({ targetId }) => targetId)).toEqual([window.host?.targetId])
   windows.schemes.serve("test-text", async () => new Response(""))
