@@ -117,6 +117,29 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "minimized", "closed"])
 })
 
+test("a maximised window goes to full screen and back, and leaves later ones alone", async () => {
+  const window = windows.createWindow({ ...SIZE, appearsEmpty: true })
+  window.show()
+  await soon(() => expect(window.hasFocus).toBe(true))
+  window.minimize()
+  await soon(() => expect(window.isMinimized).toBe(true))
+  window.show()
+  await soon(async () => expect(await inWindow(window, "matchMedia('(display-state: normal)').matches")).toBe(true))
+  window.setMaximized(true)
+  await soon(() => expect(window.isMaximized).toBe(true))
+  window.setFullScreen(true)
+  await soon(() => expect(window.isFullScreen).toBe(true))
+  window.setFullScreen(false)
+  await soon(() => expect([window.isFullScreen, window.isMaximized]).toEqual([false, true]))
+
+  const later = windows.createWindow({ ...SIZE, appearsEmpty: true })
+  later.show()
+  await soon(async () => expect(await inWindow(later, "[innerWidth, innerHeight]")).toEqual([SIZE.width, SIZE.height]))
+  window.setMaximized(false)
+  await soon(() => expect(window.contentBounds).toMatchObject(SIZE))
+  for (const each of [window, later]) each.close()
+})
+
 test("views lie in the order that they are given", async () => {
   const { window, ui } = await openWindow()
   window.show()

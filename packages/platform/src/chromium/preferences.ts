@@ -51,6 +51,8 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   const path = join(folder, "Preferences")
   const settings = readSettings(path)
   const before = JSON.stringify(settings)
+  // The first window would be maximised whenever the last one was, and have no size to go back to.
+  delete (settings.browser as Record<string, unknown> | undefined)?.app_window_placement
   const after = JSON.stringify(merge(settings, settingsFor(origin)))
   if (after !== before) keepFile(path, after)
 }

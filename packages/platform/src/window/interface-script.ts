@@ -109,6 +109,7 @@ export const moveWindow = (): void => {
   const STARTS_AFTER_PX = 4
   let start: { readonly x: number; readonly y: number; readonly left: number; readonly top: number } | undefined
   let isMoving = false
+  let isRestoring = false
 
   const isHandle = (from: EventTarget | null): boolean => {
     for (let element = from instanceof Element ? from : null; element; element = element.parentElement) {
@@ -125,6 +126,7 @@ export const moveWindow = (): void => {
     if (event.button !== 0 || event.defaultPrevented || !isHandle(event.target)) return
     start = { x: event.screenX, y: event.screenY, left: host.screenX, top: host.screenY }
     isMoving = false
+    isRestoring = false
   })
   addEventListener("pointermove", ({ screenX, screenY, pointerId }) => {
     if (start === undefined) return
@@ -133,12 +135,21 @@ export const moveWindow = (): void => {
     // Any sooner, and a double click would have lost its target.
     if (!isMoving) document.documentElement.setPointerCapture(pointerId)
     if (!isMoving && isMaximized()) {
+      // A move takes along the size that the window has, which must no longer be the screen's.
+      isRestoring = true
+      host.addEventListener(
+        "resize",
+        () => {
+          isRestoring = false
+        },
+        { once: true },
+      )
       host.restore?.()
       // The restored window comes under the pointer.
       start = { x: screenX, y: screenY, left: screenX - 100, top: screenY - 10 }
     }
     isMoving = true
-    host.moveTo(start.left + screenX - start.x, start.top + screenY - start.y)
+    if (!isRestoring) host.moveTo(start.left + screenX - start.x, start.top + screenY - start.y)
   })
   const stop = () => {
     start = undefined

@@ -1,7 +1,9 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
-import { outerBounds, type Rectangle, type Size } from "../chromium/window-target.ts"
+import { FRAME, outerBounds, type Rectangle, type Size } from "../chromium/window-target.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import type { DisplayState } from "../host/document/window.ts"
+import { Emitter } from "../emitter.ts"
+import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import { HostDocument } from "../host/host-document.ts"
 
 export interface FrameOptions {
@@ -12,22 +14,49 @@ export interface FrameOptions {
   readonly prepare: (session: DevToolsSession, targetId: string) => Promise<unknown>
 }
 
+/** By then a window that was hidden has a focus of its own. */
+const APPEARS_WITHIN_MS = 1_000
+const FULL_SCREEN_CHECK_MS = 500
+
+const RESTORE_CHECK_MS = 10
+const RESTORE_CHECKS = 100
+
+/** Chromium maximises a new window, once it is on the screen, while the one that changed last is maximised. */
+const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Rectangle): Promise<void> => {
+  const isMaximized = async () =>
+    (await browser.send("Browser.getWindowBounds", { windowId })).bounds.windowState === "maximized"
+  if (!(await isMaximized())) return
+  await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
+  for (let checks = 0; checks < RESTORE_CHECKS; checks++) {
+    if (!(await isMaximized()))
+      return browser.send("Browser.setWindowBounds", { windowId, bounds: outerBounds(bounds, FRAME) })
+    await wait(RESTORE_CHECK_MS)
+  }
+}
+
 /**
  * Chromium's window around one host document. It can't be made hidden, only minimised; it draws all the same, so that its
  * documents are ready when it is shown.
  */
-export class WindowFrame {
+export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   readonly host: HostDocument
   readonly bounds: Rectangle
   readonly #devtools: DevTools
   readonly #windowId: number
   #wanted: Rectangle | undefined
+  #reading: WindowReading | undefined
+  #check: NodeJS.Timeout | undefined
 
   private constructor(devtools: DevTools, host: HostDocument, windowId: number, bounds: Rectangle) {
+    super()
     this.#devtools = devtools
     this.host = host
     this.#windowId = windowId
     this.bounds = bounds
+    host.on("window.reading", (reading: WindowReading) => {
+      this.#reading = reading
+      this.#send(this.#tellReading())
+    })
   }
 
   static async open(chromium: Chromium, options: FrameOptions): Promise<WindowFrame> {
@@ -48,25 +77,27 @@ export class WindowFrame {
         options.prepare(session, targetId),
       ]),
     )
+    await unmaximize(browser, await windowId, bounds)
     return new WindowFrame(devtools, host, await windowId, bounds)
   }
 
-  show(state: DisplayState): void {
-    this.setState(state === "minimized" ? "normal" : state)
+  /** Ends the pretence that kept a hidden window drawing. */
+  reveal(): void {
+    this.setState("normal")
     setTimeout(() => {
       if (!this.host.isClosed)
         this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled: false }))
-    }, 1000)
+    }, APPEARS_WITHIN_MS)
   }
 
   focus(): void {
     this.#send(this.host.session.send("Page.bringToFront"))
   }
 
+  /** "normal" takes a window that is minimised or full screen back to what it was before. */
   setState(windowState: DisplayState): void {
-    this.#send(
-      this.#devtools.browser.send("Browser.setWindowBounds", { windowId: this.#windowId, bounds: { windowState } }),
-    )
+    const change = { windowId: this.#windowId, bounds: { windowState } }
+    this.#send(this.#devtools.browser.send("Browser.setWindowBounds", change).then(() => this.#tellReading()))
   }
 
   /** A window that grows gets new bounds for every frame; those that come too late for Chromium are left out. */
@@ -78,6 +109,20 @@ export class WindowFrame {
 
   close(): void {
     this.#send(this.#devtools.browser.send("Target.closeTarget", { targetId: this.host.targetId }))
+  }
+
+  /** Between maximised and full screen the size may stay the same, and then the document hears of nothing. */
+  async #tellReading(): Promise<void> {
+    const reading = this.#reading
+    if (reading === undefined) return
+    if (reading.state !== "maximized" && reading.state !== "fullscreen") return this.emit("reading", reading)
+    const { bounds } = await this.#devtools.browser.send("Browser.getWindowBounds", { windowId: this.#windowId })
+    if (reading !== this.#reading) return
+    const state =
+      bounds.windowState === "fullscreen" || bounds.windowState === "maximized" ? bounds.windowState : reading.state
+    this.emit("reading", { ...reading, state })
+    clearTimeout(this.#check)
+    if (state === "fullscreen") this.#check = setTimeout(() => this.#send(this.#tellReading()), FULL_SCREEN_CHECK_MS)
   }
 
   async #applyBounds(frame: number): Promise<void> {

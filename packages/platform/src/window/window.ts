@@ -52,6 +52,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #restored: Rectangle | undefined
   #edge = FRAME
   #state: DisplayState = "normal"
+  #isKeptHidden: boolean
+  /** What still says "minimized" was read before the window was shown. */
   #isAppearing = false
   #isDocumentFocused = false
   #focusTimer: NodeJS.Timeout | undefined
@@ -61,6 +63,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     super()
     this.#windows = windows
     this.#options = options
+    this.#isKeptHidden = !options.appearsEmpty
   }
 
   /** The document in which the window's views lie; none while it opens. */
@@ -133,8 +136,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   showInactive(): void {
     if (this.isDestroyed || (this.isVisible && !this.isMinimized)) return
     this.isVisible = true
+    this.checkFocus()
+    if (!this.#isKeptHidden && this.#state !== "minimized") return
     this.#isAppearing = true
-    this.#frame?.show(this.#state)
+    this.#isKeptHidden = false
+    this.#frame?.reveal()
     if (this.#state === "minimized") this.#state = "normal"
   }
 
@@ -143,11 +149,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   minimize(): void {
-    this.#frame?.setState("minimized")
+    if (!this.isFullScreen) this.#frame?.setState("minimized")
   }
 
   setMaximized(maximized: boolean): void {
-    this.#frame?.setState(maximized ? "maximized" : "normal")
+    if (!this.isFullScreen) this.#frame?.setState(maximized ? "maximized" : "normal")
   }
 
   setFullScreen(fullScreen: boolean): void {
@@ -185,9 +191,10 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   async #draw(): Promise<void> {
     const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
     const { chromium, prepareDocument } = this.#windows
+    const isHidden = this.#isKeptHidden
     const frame = await WindowFrame.open(chromium, {
       place: this.#restored ?? { width, height },
-      isHidden: !this.isVisible && !this.#options.appearsEmpty,
+      isHidden,
       prepare: prepareDocument,
     })
     if (this.isDestroyed) return frame.close()
@@ -195,13 +202,14 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#bounds = frame.bounds
     this.#restored = frame.bounds
     const { host } = frame
-    host.on("window.reading", (reading: WindowReading) => this.#take(reading))
+    frame.on("reading", (reading) => this.#take(reading))
     answerLeaving(host, () => this.#agreesToClose())
     host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
     void host.session.send("Inspector.enable").catch(() => {})
+    if (isHidden && !this.#isKeptHidden) frame.reveal()
+    if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
     host.tell("window.open", { width: minimumWidth, height: minimumHeight })
-    if (this.isVisible) frame.show(this.#state)
     this.emit("opened", host)
     for (const view of this.#views) view.setHost(host)
   }
@@ -247,11 +255,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   #enter(state: DisplayState): void {
     const previous = this.#state
-    if (state === previous || (state === "minimized" && this.#isAppearing)) return
-    this.#isAppearing = false
+    if (state !== "minimized") this.#isAppearing = false
+    if (state === previous || this.#isAppearing) return
     this.#state = state
     // Chosen from the taskbar, a window that we only kept minimised is shown for good.
-    if (!this.isVisible && state !== "minimized") this.showInactive()
+    if (this.#isKeptHidden && state !== "minimized") this.showInactive()
     if (previous === "fullscreen") this.emit("leftFullScreen", undefined)
     if (state === "fullscreen") this.emit("enteredFullScreen", undefined)
     if (state === "maximized") this.emit("maximized", undefined)

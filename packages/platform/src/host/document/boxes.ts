@@ -59,6 +59,14 @@ const stepFocus = (buttons: ReadonlyArray<HTMLElement>, { key, target }: Keyboar
   if (step !== undefined && at !== -1) buttons.at((at + step) % buttons.length)?.focus()
 }
 
+/** Past the last control, Chromium would take the keyboard out of the box. */
+const cycleFocus = (dialog: HTMLElement, event: KeyboardEvent): void => {
+  event.preventDefault()
+  const controls = [...dialog.querySelectorAll<HTMLElement>("input, button")]
+  const at = controls.indexOf(event.target as HTMLElement)
+  controls.at((at + (event.shiftKey ? -1 : 1)) % controls.length)?.focus()
+}
+
 const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTMLDialogElement => {
   const { message, detail, checkbox, field, defaultButton, cancelButton } = content
   const dialog = createModal("box")
@@ -96,6 +104,7 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   })
   dialog.addEventListener("keydown", (event) => {
     if (event.key === "Enter" && event.target instanceof HTMLInputElement) press(defaultButton, event)
+    else if (event.key === "Tab") cycleFocus(dialog, event)
     else stepFocus(inOrder, event)
   })
   return dialog

@@ -14,7 +14,6 @@ export interface WindowReading {
   readonly frame: number
   readonly state: DisplayState
   readonly isFocused: boolean
-  readonly screen: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 }
 
 const STATES = ["minimized", "maximized", "fullscreen"] as const
@@ -30,7 +29,6 @@ let last = ""
 const read = (): WindowReading => {
   // While the window changes its size, the two are told at different times.
   const frame = Math.min(MAX_FRAME, Math.max(0, (outerWidth - innerWidth) / 2))
-  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & Partial<Record<string, number>>
   return {
     x: screenX + frame,
     y: screenY + frame,
@@ -39,7 +37,6 @@ const read = (): WindowReading => {
     frame,
     state: queries.find(([, query]) => query.matches)?.[0] ?? "normal",
     isFocused,
-    screen: { x: availLeft, y: availTop, width: availWidth, height: availHeight },
   }
 }
 
@@ -87,6 +84,8 @@ addEventListener("beforeunload", (event) => event.preventDefault())
 register({
   "window.open": (limits: { width: number; height: number }) => {
     minimum = limits
-    return read()
+    // Whatever was told before now, nobody heard.
+    last = ""
+    checkFocus()
   },
 })
