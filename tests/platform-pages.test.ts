@@ -1,43 +1,42 @@
-import { once } from "node:events"
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
-import { createServer, type Server } from "node:http"
-import type { AddressInfo } from "node:net"
-import { tmpdir } from "node:os"
-import { join } from "node:path"
-import { pathToFileURL } from "node:url"
+import { setFlagsFromString } from "node:v8"
+import { runInNewContext } from "node:vm"
 import {
-  type Chromium,
   capturePng,
   FindInPage,
   forceReload,
-  type NativePage,
   type NativePageEvent,
-  Pages,
   ProtocolClient,
+  processIdOf,
   runInFrame,
   runIsolated,
-  startChromium,
-  Windows,
 } from "@ferrune/platform"
+import type { Protocol } from "devtools-protocol"
 import sharp from "sharp"
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
+import {
+  at,
+  CONTROL,
+  chromium,
+  click,
+  events,
+  eventually,
+  FILL,
+  focus,
+  installWorker,
+  open,
+  PATIENCE,
+  page,
+  pages,
+  press,
+  requests,
+  run,
+  stagePages,
+  whenSeen,
+  windows,
+  withBody,
+} from "./page-stage.ts"
 
-const FILL = { x: 0, y: 0, width: 800, height: 600 }
-const PATIENCE = { timeout: 10_000, interval: 20 }
-
-let folder: string
-let server: Server
-let requests: Array<string>
-let chromium: Chromium
-let windows: Windows
-let pages: Pages
-let page: NativePage
-let events: Array<NativePageEvent>
-
-/** The same server under two sites. */
-const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}${path}`
-
-const BODIES: Record<string, () => string> = {
+stagePages({
   "/links": () => `<a id="link" href="/there">There</a><a id="tab" href="/tab" target="_blank">Tab</a>`,
   "/frames": () => `apple <iframe src="${at("/inner", "localhost")}"></iframe><iframe src="/inner"></iframe> apple`,
   "/prose": () => `<meta charset="utf-8"><p>Crème <b>brû</b>lée, cre\u0300me\n   bru&shy;lee, l’été (1+1)<p>one <p>two
@@ -54,82 +53,6 @@ const BODIES: Record<string, () => string> = {
     heard.push(event.key)
     if (event.key === "p") event.preventDefault()
   }</script>`,
-}
-
-const serve = (): Server =>
-  createServer((request, response) => {
-    const path = request.url ?? ""
-    requests.push(path)
-    if (path === "/moved") return response.writeHead(302, { location: "/there" }).end()
-    if (path === "/empty") return response.writeHead(204).end()
-    response.setHeader("content-type", "text/html; charset=utf-8")
-    response.end(`<!doctype html><title>${path}</title><link rel="icon" href="icon.png">${BODIES[path]?.() ?? ""}`)
-  })
-
-const open = async (path: string, partition = "persist:test"): Promise<NativePage> => {
-  const opened = pages.create(partition)
-  opened.view.setBounds(FILL)
-  windows.all[0]?.addView(opened.view)
-  const told = new Set<string>()
-  const stop = opened.on("event", ({ _tag }) => told.add(_tag))
-  await opened.load(at(path))
-  await vi.waitFor(() => expect(told).toContain("FaviconsChanged"), PATIENCE)
-  stop()
-  return opened
-}
-
-const run = async (code: string, on = page): Promise<unknown> => runInFrame((await on.opened()).tree.main, code, true)
-
-const whenSeen = <Tag extends NativePageEvent["_tag"]>(tag: Tag, on = events) =>
-  vi.waitFor(() => {
-    const found = on.findLast((event) => event._tag === tag)
-    if (found === undefined) throw new Error(`The page did not tell ${tag}: ${on.map(({ _tag }) => _tag).join(", ")}`)
-    return found as Extract<NativePageEvent, { _tag: Tag }>
-  }, PATIENCE)
-
-const press = async (key: string, modifiers = 0, code = `Key${key.toUpperCase()}`): Promise<void> => {
-  const text = modifiers === 0 && key.length === 1 ? { text: key } : {}
-  const pressed = { key, code, modifiers, windowsVirtualKeyCode: key.toUpperCase().charCodeAt(0) }
-  const type = key.length === 1 ? "keyDown" : "rawKeyDown"
-  await page.frame?.session.send("Input.dispatchKeyEvent", { type, ...pressed, ...text })
-  await page.frame?.session.send("Input.dispatchKeyEvent", { type: "keyUp", ...pressed })
-}
-
-/** Gives the page the keyboard, at this element. */
-const focus = async (element: string): Promise<void> => {
-  page.focus()
-  await vi.waitFor(async () => expect(await run("document.hasFocus()")).toBe(true), PATIENCE)
-  await run(`${element}.focus()`)
-}
-
-const startAll = async (): Promise<void> => {
-  chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
-  windows = new Windows(chromium)
-  pages = new Pages(windows)
-  windows.createWindow(FILL).show()
-}
-
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), "ferrune-pages-"))
-  requests = []
-  server = serve().listen(0, "127.0.0.1")
-  await once(server, "listening")
-  await startAll()
-})
-
-afterAll(async () => {
-  await chromium.stop()
-  server.closeAllConnections()
-  server.close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
-
-beforeEach(async () => {
-  page?.view.destroy()
-  page = await open("/start")
-  events = []
-  requests = []
-  page.on("event", (event) => events.push(event))
 })
 
 test("a load is told from its start to its end, with title and icon", async () => {
@@ -195,42 +118,53 @@ test("a restored history is there at once, and each entry loads when someone goe
   expect(await run("history.length")).toBe(1)
 })
 
-test("a file shows itself and reads no other", async () => {
-  writeFileSync(join(folder, "secret.txt"), "secret")
-  writeFileSync(
-    join(folder, "letter.html"),
-    `<script>fetch("secret.txt").then(() => { document.title = "read" }, () => { document.title = "refused" })</script>`,
-  )
-  const url = pathToFileURL(join(folder, "letter.html")).href
-  await page.load(url)
-  await vi.waitFor(() => expect(page.title).toBe("refused"), PATIENCE)
-  expect([page.url, page.history.entries.at(-1)?.url]).toEqual([url, url])
-  const served = await run("location.href")
-  await page.load(at("/start"))
-  await run(`location.href = ${JSON.stringify(served)}`)
+test("a link that leads nowhere fails once, also by way of a redirect", async () => {
+  await run(`location.href = "/moved?to=http://127.0.0.1:1/"`)
+  expect(await whenSeen("LoadFailed")).toMatchObject({ code: -312, mainFrame: true })
+  page.step(-1)
+  await eventually(() => page.title, "/start")
+  expect(events.filter(({ _tag }) => _tag === "LoadFailed")).toHaveLength(1)
+})
+
+test("a page that is restored elsewhere is scrolled to where it was left", async () => {
+  await page.load(withBody(`<p style="height: 9000px">`))
+  await run("scrollTo(0, 1234)")
+  await vi.waitFor(() => expect(page.history.entries.at(-1)?.state).toBeDefined(), PATIENCE)
+  const woken = await open("/there")
+  woken.restore(page.history)
+  await eventually(() => run("[location.pathname, scrollY]", woken), ["/page", 1234])
+})
+
+test("the mouse's back button steps through an application's own entries", async () => {
+  await run(`kept = true; history.pushState(1, "", "/inbox")`)
+  await eventually(() => page.history.index, 1)
+  await click("back")
+  await eventually(() => [page.url, page.history.index], [at("/start"), 0])
+  expect(await run("kept")).toBe(true)
+})
+
+test("a reload posts a form again only when the user agrees", async () => {
+  await page.load(withBody(`<form method="post" action="/order"><input name="count" value="2"></form>`))
+  await run("document.forms[0].submit()")
+  await eventually(() => [page.title, page.isLoading], ["/order", false])
+  pages.dialogHandler = async () => undefined
+  page.reload()
   expect(await whenSeen("LoadFailed")).toMatchObject({ aborted: true })
-  expect(page.url).toBe(at("/start"))
+  expect(requests).toEqual(["/page", "/order count=2"])
+  pages.dialogHandler = async () => ""
+  page.reload()
+  await eventually(() => requests, ["/page", "/order count=2", "/order count=2"])
 })
 
-test("a window that a page opens keeps its opener, and a denied one asks no server", async () => {
-  page.handlers = { openWindow: (url) => (url.endsWith("/denied") ? "Deny" : "Allow") }
-  expect(await run(`open("/denied") !== null`)).toBe(true)
-  await run(`opened = open("/window", "", "width=300,height=200"); 1`)
-  const { popup } = await whenSeen("OpenedWindow")
-  await vi.waitFor(() => expect(popup.title).toBe("/window"), PATIENCE)
-  await run(`opener.document.title = "Changed by the window"; close()`, popup)
-  await vi.waitFor(() => expect([page.title, popup.isDestroyed]).toEqual(["Changed by the window", true]), PATIENCE)
-  expect([await run("opened.closed"), requests.includes("/denied")]).toEqual([true, false])
-})
-
-test("without the user's hand no window opens", async () => {
-  const asked = vi.fn(() => "Allow" as const)
-  const other = await open("/start")
-  other.handlers = { openWindow: asked }
-  await runInFrame(other.frame!.tree.main, `opened = open("/window"); 1`)
-  await vi.waitFor(async () => expect(await runInFrame(other.frame!.tree.main, "opened.closed")).toBe(true), PATIENCE)
-  expect(asked).not.toHaveBeenCalled()
-  other.view.destroy()
+test("only a reload that ignores the cache asks again for what may be kept", async () => {
+  await page.load(withBody(`<script src="/lasting.js"></script>`))
+  for (const ignoringCache of [false, true, false]) {
+    events.length = 0
+    page.reload(ignoringCache)
+    await whenSeen("FinishedLoad")
+    await whenSeen("StoppedLoading")
+  }
+  expect(requests).toEqual(["/page", "/lasting.js", "/page", "/page", "/lasting.js", "/page"])
 })
 
 test("dialogs of pages on screen are answered, others cancelled, and too many silenced", async () => {
@@ -251,7 +185,6 @@ test("dialogs of pages on screen are answered, others cancelled, and too many si
   asked.mockClear()
   await run("for (let count = 0; count < 100; count++) alert(count)")
   expect(asked.mock.calls.length).toBeLessThan(10)
-  pages.dialogHandler = undefined
 })
 
 test("a page that objects is left only when its owner agrees", async () => {
@@ -278,8 +211,28 @@ test("a page that objects is left only when its owner agrees", async () => {
   expect([page.url, page.title, page.history]).toEqual(["", "", { entries: [], index: 0 }])
 })
 
+test.each([
+  ["a reload", () => page.reload()],
+  ["a step back", () => page.step(-1)],
+  ["an address", () => void page.load(at("/app/next"))],
+  ["a link", () => void run(`location.href = "/app/next"`)],
+])("a page that objects is asked about once before %s that a service worker answers", async (_, leave) => {
+  await installWorker()
+  await page.load(at("/app/first"))
+  await page.load(withBody(`<script>onbeforeunload = () => "Unsaved"</script>`, "/app/draft"))
+  await run("draft = 1")
+  const asked = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
+  page.handlers = { beforeUnload: asked }
+  leave()
+  await eventually(() => asked.mock.calls.length, 1)
+  await click()
+  expect(await run("typeof draft")).toBe("number")
+  leave()
+  await eventually(() => run("typeof draft"), "undefined")
+  expect(asked).toHaveBeenCalledTimes(2)
+})
+
 test("keys reach their owner first, then the page, then the application", async () => {
-  const CONTROL = 2
   const ran: Array<string> = []
   const asked: Array<string> = []
   windows.shortcuts.set(
@@ -288,10 +241,10 @@ test("keys reach their owner first, then the page, then the application", async 
   page.handlers = { keyDown: (key) => asked.push(key) > 0 && key === "FerruneCommand" }
   await page.load(at("/keys"))
   await focus("field")
-  for (const key of ["k", "t", "p", "d"]) await press(key, CONTROL)
   await press("a")
-  await vi.waitFor(async () => expect(await run("heard.join()")).toBe("p,d,a"), PATIENCE)
+  for (const key of ["k", "t", "p", "d"]) await press(key, CONTROL)
   await vi.waitFor(() => expect(ran).toEqual(["Ctrl+T", "Ctrl+D"]), PATIENCE)
+  await eventually(() => run("heard.join()"), "a,p,d")
   expect(asked).toEqual(["FerruneCommand", "t", "p", "d"])
 })
 
@@ -390,18 +343,46 @@ test("one hanging page is ended and comes back, and no other notices", async () 
   other.view.destroy()
 })
 
-test("fifty pages leave nothing behind", async () => {
-  const targets = async () => {
-    const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
-    return targetInfos.filter(({ url }) => !url.startsWith("about:blank#")).length
-  }
-  const before = [await targets(), pages.all.length]
-  for (let round = 0; round < 5; round++) {
-    const opened = await Promise.all(Array.from({ length: 10 }, () => open("/there")))
-    for (const { view } of opened) view.destroy()
-  }
-  await vi.waitFor(async () => expect([await targets(), pages.all.length]).toEqual(before), PATIENCE)
+test("a killed renderer takes only its own pages along", async () => {
+  const other = await open("/there", "persist:other")
+  const { tree } = await page.opened()
+  await vi.waitFor(() => expect(processIdOf(tree)).toBeDefined(), PATIENCE)
+  process.kill(processIdOf(tree)!, "SIGKILL")
+  expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
+  expect(await run("document.title", other)).toBe("/there")
+  page.reload()
+  await whenSeen("FinishedLoad")
+  await run(`document.title = "Heard again"`)
+  await eventually(() => page.title, "Heard again")
 })
+
+test("fifty pages leave nothing behind", async () => {
+  const { host } = await page.opened()
+  const count = async () => {
+    const filter: Protocol.Target.TargetFilter = [{ type: "webview" }, { type: "iframe" }, { type: "other" }]
+    const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter })
+    const spares = targetInfos.filter(({ url }) => url.startsWith("about:blank#")).length
+    const elements = await host.session.send("Runtime.evaluate", {
+      expression: `document.querySelectorAll("controlledframe").length`,
+    })
+    return [targetInfos.length - spares, elements.result.value - spares, pages.all.length]
+  }
+  const openAndClose = async () => {
+    const opened = await Promise.all(Array.from({ length: 10 }, (_, index) => open(index ? "/there" : "/frames")))
+    for (const { view } of opened) view.destroy()
+    return opened.map((closed) => new WeakRef(closed))
+  }
+  const closed: Array<WeakRef<object>> = []
+  for (let round = 0; round < 5; round++) closed.push(...(await openAndClose()))
+  await eventually(count, [1, 1, 1])
+  // A listener that is left behind keeps its page alive.
+  setFlagsFromString("--expose-gc")
+  const collect = runInNewContext("gc") as () => void
+  await eventually(() => {
+    collect()
+    return closed.filter((reference) => reference.deref()).length
+  }, 0)
+}, 90_000)
 
 test("when Chromium dies its pages have crashed, not closed, and load again when asked", async () => {
   process.kill(chromium.processId!, "SIGKILL")

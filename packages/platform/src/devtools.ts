@@ -49,7 +49,7 @@ interface Message {
 
 export interface SendOptions {
   /** Milliseconds; 0 waits as long as the session lives. */
-  readonly timeout?: number
+  readonly timeout?: number | undefined
 }
 
 /** One end of the protocol: the browser itself (`id` undefined), a target, or a target below another. */

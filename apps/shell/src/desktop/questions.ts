@@ -31,6 +31,15 @@ export const questions: Questions = {
 
 const OK = 0
 
+const RESEND: BoxContent = {
+  message: "Send the form again?",
+  detail:
+    "This page was the answer to a form. Reloading it repeats whatever the form did, such as an order or a payment.",
+  buttons: ["Send Again", "Cancel"],
+  defaultButton: 1,
+  cancelButton: 1,
+}
+
 /** Shows what a page tells or asks by itself, under the name of its site. */
 export const showPageDialog: Pages["dialogHandler"] = async ({ view }, { kind, message, defaultText, url }, signal) => {
   const content: BoxContent = {
@@ -41,6 +50,6 @@ export const showPageDialog: Pages["dialogHandler"] = async ({ view }, { kind, m
     cancelButton: kind === "alert" ? OK : 1,
     field: kind === "prompt" ? defaultText : undefined,
   }
-  const answer = await askInWindow(view, content, { signal })
-  return answer?.button === OK ? answer.text : undefined
+  const answer = await askInWindow(view, kind === "resend" ? RESEND : content, { signal })
+  return answer?.button === OK ? (answer.text ?? "") : undefined
 }

@@ -66,6 +66,9 @@ export class ContextMenus {
     const { zoom } = this.#page
     const place = { x: Math.round(x * zoom), y: Math.round(y * zoom) }
     this.#page.frame?.tell("pointed", place)
-    this.#page.tell({ _tag: "ContextMenu", request: { ...target, ...place, misspelledWord: "", suggestions: [] } })
+    const { localFiles } = this.#page.pages
+    const addresses = { linkUrl: localFiles.toShown(target.linkUrl), sourceUrl: localFiles.toShown(target.sourceUrl) }
+    const request = { ...target, ...place, ...addresses, misspelledWord: "", suggestions: [] }
+    this.#page.tell({ _tag: "ContextMenu", request })
   }
 }

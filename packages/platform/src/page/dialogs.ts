@@ -1,7 +1,8 @@
 import type { ControlledFrame } from "./controlled-frame.ts"
 
 export interface PageDialog {
-  readonly kind: "alert" | "confirm" | "prompt"
+  /** `resend` is our own question, before a reload posts a form once more. */
+  readonly kind: "alert" | "confirm" | "prompt" | "resend"
   readonly message: string
   readonly defaultText: string
   /** The address of the frame that asks. */
@@ -37,7 +38,7 @@ export class Dialogs {
     return this.#open !== undefined
   }
 
-  /** The user does something in the page, or it shows another document. */
+  /** The user does something in the page. */
   rest(): void {
     this.#inARow = 0
   }

@@ -19,6 +19,8 @@ interface FrameTreeEvents {
   readonly navigated: { readonly frame: PageFrame; readonly info: Protocol.Page.Frame }
   readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
   readonly removed: PageFrame
+  /** A frame from another site got a target of its own, in which nothing has run yet. */
+  readonly target: DevToolsSession
   /** Something that our own scripts in a frame had to say. The frame is known for certain, the text is the page's. */
   readonly message: PageMessage
 }
@@ -51,6 +53,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
   /** A page that is about to load answers nothing before it has: then this settles late. */
   readonly prepared: Promise<void>
+  /** The page's process ended: what is asked of its documents would wait for the next ones. */
+  hasCrashed = false
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
@@ -125,6 +129,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     frame.session = session
     frame.isRoot = true
     void session.closed.then(() => setTimeout(() => frame.session === session && this.#remove(frame.id), RETURN_MS))
+    this.emit("target", session)
     await unlessGone(this.#prepare(session))
     await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
     void this.#follow(frame)
@@ -158,6 +163,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     if (frame.session !== session) frame.isRoot = false
     frame.session = session
     frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
+    frame.world = undefined
+    this.hasCrashed = false
     frame.ready.resolve()
     frame.ready = Promise.withResolvers()
     for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
@@ -173,12 +180,20 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   /** Reaches the listeners of this channel in our scripts there. */
-  send({ session, world }: PageFrame, channel: string, payload: unknown): void {
-    if (world === undefined) return
+  send(frame: PageFrame, channel: string, payload: unknown): void {
+    void this.ask(frame, channel, payload)
+  }
+
+  /** What the channel's listener answers; nothing when the document is gone or too busy. */
+  async ask(frame: PageFrame, channel: string, payload?: unknown, timeout?: number): Promise<unknown> {
+    if (this.hasCrashed) return undefined
+    const contextId = frame.world ?? (await unlessGone(isolatedWorld(frame, DRIVER_WORLD, timeout)))
+    if (contextId === undefined) return undefined
     // As a text within the text: in an object literal `__proto__` would be no key like others.
     const text = JSON.stringify(JSON.stringify([payload]))
     const expression = `ferrune.receive(${JSON.stringify(channel)}, JSON.parse(${text})[0] ?? undefined)`
-    void unlessGone(session.send("Runtime.evaluate", { expression, contextId: world }))
+    const answer = frame.session.send("Runtime.evaluate", { expression, contextId }, { timeout })
+    return (await unlessGone(answer))?.result.value
   }
 
   /**
@@ -234,7 +249,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
 }
 
 /** The world of that name in the frame's present document: always the same one for the same name. */
-export const isolatedWorld = async (frame: PageFrame, worldName: string): Promise<number> => {
-  const { executionContextId } = await frame.session.send("Page.createIsolatedWorld", { frameId: frame.id, worldName })
-  return executionContextId
+export const isolatedWorld = async (frame: PageFrame, worldName: string, timeout?: number): Promise<number> => {
+  const world = await frame.session.send("Page.createIsolatedWorld", { frameId: frame.id, worldName }, { timeout })
+  return world.executionContextId
 }

@@ -8,6 +8,7 @@ export interface PausedRequest {
   /** The frame that asks. For a page's main frame it is the page's target. */
   readonly frameId: string
   readonly isRedirect: boolean
+  readonly isDocument: boolean
 }
 
 /** A server sends a frame on to another address. */
@@ -75,13 +76,15 @@ export class Interception {
     return (to === undefined ? undefined : this.onRedirect?.({ frameId, from: request.url, to })) ?? CONTINUE
   }
 
-  async #decide({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
+  async #decide(event: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
+    const { request, frameId, redirectedRequestId, resourceType } = event
     const paused: PausedRequest = {
       url: request.url + (request.urlFragment ?? ""),
       method: request.method,
       headers: request.headers,
       frameId,
       isRedirect: redirectedRequestId !== undefined,
+      isDocument: resourceType === "Document",
     }
     try {
       for (const decider of this.#deciders) {

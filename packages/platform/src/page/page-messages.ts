@@ -19,13 +19,16 @@ const runShortcut = (key: HeldKey, { page, frame, shortcuts }: Heard): boolean =
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
   scrolled: (position: unknown, { page }) => page.navigation.scrolled(position),
-  icons: (favicons: ReadonlyArray<string>, { page }) => page.tell({ _tag: "FaviconsChanged", favicons }),
+  icons: (icons: ReadonlyArray<string>, { page }) =>
+    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter((icon) => !page.pages.localFiles.isFile(icon)) }),
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),
-  mouseDown: (_, { page }) => {
+  acted: (_, { page }) => {
     page.dialogs.rest()
-    page.tell({ _tag: "MouseDown" })
+    page.leaving.rest()
   },
+  mouseDown: (_, { page }) => page.tell({ _tag: "MouseDown" }),
+  step: (delta: -1 | 1, { page }) => page.step(delta),
   fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
   key: (key: HeldKey, heard) => {

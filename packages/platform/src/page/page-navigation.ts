@@ -2,9 +2,11 @@ import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import type { LocalFiles } from "./local-files.ts"
-import type { NativePageEvent } from "./page-event.ts"
-import { type PageHistory, SessionHistory } from "./session-history.ts"
+import { HistoryReader, VIEW_SOURCE } from "./history-reader.ts"
+import type { NativePage } from "./page.ts"
+import type { Departure } from "./scripts/leaving.ts"
+import { type LiveHistory, type PageHistory, SessionHistory } from "./session-history.ts"
+import { bypassCacheOnce } from "./uncached-load.ts"
 
 export interface AbortedLoad {
   readonly url: string
@@ -13,14 +15,10 @@ export interface AbortedLoad {
   readonly isMainFrame: boolean
 }
 
-const VIEW_SOURCE = "view-source:"
-const HISTORY_REST = 10
 const HISTORY_PATIENCE_MS = 200
 const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
 const ERR_DISALLOWED_URL_SCHEME = -301
-/** Shortly after a commit Chromium still refuses to touch the history. */
-const RESET_TRIES = 100
 
 const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
@@ -34,35 +32,29 @@ export class PageNavigation {
   isLoading = false
   /** On the way to another document, with the present one still there. */
   isLeaving = false
-  readonly #emit: (event: NativePageEvent) => void
-  /** Gives the page's frame, which may first have to be made. */
-  readonly #open: () => Promise<ControlledFrame>
-  readonly #addresses: () => LocalFiles
+  /** Of the main frame's last start. */
+  kind: "New" | "Reload" | "History" = "New"
+  readonly #page: NativePage
   #frame: ControlledFrame | undefined
+  #reader: HistoryReader | undefined
   #committedUrl = ""
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
   readonly #ownLoads = new Set<string>()
   #wanted: string | undefined
-  #failedUrl: string | undefined
+  #attempts = 0
+  /** The main frame shows an error page. Its reason comes another way, before or after it. */
+  #isErrorPage = false
+  #failure: AbortedLoad | undefined
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
-  /** The main frame's last start: its loader, and whether it goes through the history or reloads. */
-  #started = { url: "", loaderId: "", isRevisit: false }
+  #startedLoader = ""
   /** On the way to an entry that only we still have. */
   #stepping: -1 | 1 | undefined
   /** Where the page was scrolled to when it was last there. */
   #returning: string | undefined
-  #isHistoryStale = false
-  #reading: Promise<void> | undefined
 
-  constructor(
-    open: () => Promise<ControlledFrame>,
-    emit: (event: NativePageEvent) => void,
-    addresses: () => LocalFiles,
-  ) {
-    this.#open = open
-    this.#emit = emit
-    this.#addresses = addresses
+  constructor(page: NativePage) {
+    this.#page = page
   }
 
   /** The address on the way, else the one that is there. */
@@ -73,6 +65,7 @@ export class PageNavigation {
   /** Follows the page in a new, blank frame. */
   enter(frame: ControlledFrame): void {
     this.#frame = frame
+    this.#reader = new HistoryReader(frame, (live) => this.#frame === frame && this.#takeHistory(live))
     this.#isFresh = true
     const { session, targetId, tree } = frame
     const onMain = (method: string, run: (event: never) => void) =>
@@ -84,28 +77,29 @@ export class PageNavigation {
     onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
     session.on("Page.domContentEventFired", () => {
       this.#scrollBack()
-      this.#emit({ _tag: "DomReady" })
+      this.#page.tell({ _tag: "DomReady" })
     })
     session.on("Page.loadEventFired", () => {
       this.#scrollBack()
       this.#returning = undefined
-      this.#emit({ _tag: "FinishedLoad" })
+      this.#page.tell({ _tag: "FinishedLoad" })
     })
     tree.on("navigated", ({ frame: { ready, url: loaded }, frame: inner, info }) => {
-      const url = this.#addresses().toShown(loaded)
+      const url = this.#toShown(loaded)
       const mainFrame = inner === tree.main
       if (mainFrame) this.#commit(url, info)
       if (info.unreachableUrl === undefined)
-        this.#emit({ _tag: "FrameNavigated", url, mainFrame, frame: inner, ready: ready.promise })
+        this.#page.tell({ _tag: "FrameNavigated", url, mainFrame, frame: inner, ready: ready.promise })
     })
     tree.on("movedInPage", ({ frame, url }) => {
-      void this.#moveInPage(this.#addresses().toShown(url), frame === tree.main)
+      void this.#moveInPage(this.#toShown(url), frame === tree.main)
     })
   }
 
   /** The frame is gone; what was there is kept for the next one. */
   leave(): void {
     this.#frame = undefined
+    this.#reader = undefined
     this.isLeaving = false
     this.#setLoading(false)
     this.#ownLoads.clear()
@@ -115,7 +109,7 @@ export class PageNavigation {
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string): Promise<void> {
     this.history.leaveUnloaded()
-    await this.#go(url)
+    await this.#go(url, { url })
   }
 
   async restore(history: PageHistory): Promise<void> {
@@ -124,82 +118,97 @@ export class PageNavigation {
     if (current === undefined) return
     this.title = current.title
     this.#isFresh = true
-    await this.#go(current.url)
+    await this.#go(current.url, { url: current.url })
   }
 
   async step(delta: -1 | 1): Promise<void> {
     const step = this.history.step(delta)
     if (step === undefined) return
     const { url } = step.entry
-    if (step._tag === "Live" && this.#frame && step.entry.id !== 0) {
-      this.#ownLoads.add(withoutFragment(url))
-      await unlessGone(this.#frame.session.send("Page.navigateToHistoryEntry", { entryId: step.entry.id }))
-      return
-    }
-    await this.#go(url, delta)
+    const session = this.#frame?.session
+    if (step._tag === "Kept" || step.entry.id === 0 || !session) return this.#go(url, {}, delta)
+    // A step to the same address is one of a frame within the page.
+    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }))) return
+    this.#ownLoads.add(withoutFragment(url))
+    await unlessGone(session.send("Page.navigateToHistoryEntry", { entryId: step.entry.id }))
   }
 
   async reload(ignoringCache = false): Promise<void> {
-    if (this.#frame === undefined || this.history.current?.id === 0) return this.#go(this.url)
-    const { session } = this.#frame
+    const frame = this.#frame
+    const hasDocument = this.history.current !== undefined && this.history.current.id !== 0
+    if (frame === undefined || !hasDocument) return this.url === "" ? undefined : this.#go(this.url, {})
+    if (!(await this.#mayDepart({}))) return
+    if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
     this.#ownLoads.add(withoutFragment(this.#committedUrl))
     // Reloading by protocol reloads the whole window.
-    if (ignoringCache) await unlessGone(session.send("Network.setCacheDisabled", { cacheDisabled: true }))
-    this.#frame.tell("reload")
-    if (!ignoringCache) return
-    await this.#settled()
-    await unlessGone(session.send("Network.setCacheDisabled", { cacheDisabled: false }))
+    if (this.#frame === frame) frame.tell("reload")
   }
 
   forget(): void {
     this.history.forget()
-    void this.#resetHistory()
+    void this.#reader?.reset()
   }
 
   /** Whether a request of the main frame is one that we asked for. */
   isOwn(url: string): boolean {
-    return this.#ownLoads.delete(withoutFragment(this.#addresses().toShown(url)))
+    return this.#ownLoads.delete(withoutFragment(this.#toShown(url)))
   }
 
-  abort({ url: loaded, code, reason, isMainFrame }: AbortedLoad): void {
-    const url = this.#addresses().toShown(loaded)
-    if (isMainFrame) {
-      if (code !== ERR_ABORTED && url !== this.#failedUrl && url !== this.#wanted) return
-      if (url === this.#started.url) this.isLeaving = false
-      this.#ownLoads.delete(withoutFragment(url))
-      if (url === this.#wanted) this.#wanted = undefined
-      if (code === ERR_ABORTED) this.#stepping = undefined
+  abort(load: AbortedLoad): void {
+    if (load.isMainFrame && load.code !== ERR_ABORTED) {
+      // What a page is refused leaves it as it was; a failure counts once its error page is there.
+      this.#failure = load
+      if (this.#isErrorPage && !this.isLeaving) this.#tellErrorPage()
+      return
     }
-    this.#emit({
-      _tag: "LoadFailed",
-      code,
-      description: reason,
-      mainFrame: isMainFrame,
-      aborted: code === ERR_ABORTED,
-    })
+    const url = this.#toShown(load.url)
+    if (load.isMainFrame && url !== this.#wanted) this.#ownLoads.delete(withoutFragment(url))
+    this.#tellFailure(load)
   }
 
-  async #go(url: string, stepping?: -1 | 1): Promise<void> {
+  #tellErrorPage(): void {
+    const failure = this.#failure
+    const { localFiles } = this.#page.pages
+    this.#failure = undefined
+    if (failure === undefined || this.#frame === undefined) return
+    this.#tellFailure({ ...failure, ...(localFiles.isFile(failure.url) && localFiles.failureIn(this.#frame.tree)) })
+  }
+
+  #tellFailure({ code, reason: description, isMainFrame: mainFrame }: Omit<AbortedLoad, "url">): void {
+    this.#page.tell({ _tag: "LoadFailed", code, description, mainFrame, aborted: code === ERR_ABORTED })
+  }
+
+  async #go(url: string, departure: Departure, stepping?: -1 | 1): Promise<void> {
+    const attempt = ++this.#attempts
     this.#wanted = url
     this.#stepping = stepping
-    const { session } = await this.#open()
-    if (this.#wanted !== url) return
+    const frame = await unlessGone(this.#page.opened())
+    const mayGo = frame !== undefined && (await this.#mayDepart(departure))
+    if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
+    if (attempt !== this.#attempts || frame?.isGone) return
+    this.#ownLoads.delete(withoutFragment(url))
+    this.#wanted = undefined
+    this.#stepping = undefined
+  }
+
+  /** A document that is being left had its say, and answers nothing meanwhile. */
+  async #mayDepart(departure: Departure): Promise<boolean> {
+    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure)
+  }
+
+  async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
+    const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
     this.#ownLoads.add(withoutFragment(url))
     try {
-      const { errorText, loaderId } = await session.send(
-        "Page.navigate",
-        { url: this.#addresses().toLoaded(url) },
-        { timeout: 0 },
-      )
-      if (errorText === undefined && loaderId !== undefined) return await this.#settled()
-      // Nothing tells of a load that Chromium refuses from the start.
-      if (errorText !== undefined && loaderId === undefined)
-        this.abort({ url, code: ERR_DISALLOWED_URL_SCHEME, reason: "ERR_DISALLOWED_URL_SCHEME", isMainFrame: true })
-      if (this.#wanted === url) this.#wanted = undefined
+      const address = { url: this.#page.pages.localFiles.toLoaded(url) }
+      const { errorText, loaderId } = await session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, {
+        timeout: 0,
+      })
+      if (loaderId !== undefined && errorText !== "net::ERR_ABORTED") await this.#settled()
+      // Nothing else tells of a load that Chromium refuses from the start.
+      else if (loaderId === undefined && errorText) refuse(ERR_DISALLOWED_URL_SCHEME, "ERR_DISALLOWED_URL_SCHEME")
     } catch (cause) {
-      if (session.isClosed) return
-      const reason = cause instanceof Error ? cause.message : String(cause)
-      this.abort({ url, code: ERR_INVALID_URL, reason, isMainFrame: true })
+      if (!session.isClosed) refuse(ERR_INVALID_URL, cause instanceof Error ? cause.message : String(cause))
     }
   }
 
@@ -216,24 +225,23 @@ export class PageNavigation {
     })
   }
 
-  #start({ frameId, url, loaderId, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
+  #start({ frameId, loaderId, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
     if (navigationType.toLowerCase().endsWith("samedocument")) return
     const mainFrame = frameId === this.#frame?.targetId
     if (mainFrame) {
-      this.#started = {
-        url: this.#addresses().toShown(url),
-        loaderId,
-        isRevisit: navigationType !== "differentDocument",
-      }
+      this.#startedLoader = loaderId
+      this.kind = navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
+      this.#failure = undefined
       this.isLeaving = true
     }
-    this.#emit({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
+    this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
   }
 
   #setLoading(isLoading: boolean): void {
     if (this.isLoading === isLoading) return
     this.isLoading = isLoading
-    this.#emit({ _tag: isLoading ? "StartedLoading" : "StoppedLoading" })
+    if (!isLoading) this.isLeaving = false
+    this.#page.tell({ _tag: isLoading ? "StartedLoading" : "StoppedLoading" })
   }
 
   #commit(address: string, { unreachableUrl, loaderId }: Protocol.Page.Frame): void {
@@ -242,7 +250,7 @@ export class PageNavigation {
     this.isLeaving = false
     this.#committedUrl = url
     this.#wanted = undefined
-    this.#failedUrl = isErrorPage ? url : undefined
+    this.#isErrorPage = isErrorPage
     this.#ownLoads.delete(withoutFragment(url))
     this.title = displayUrl(url)
     const isFirst = this.#isFresh || this.#stepping !== undefined
@@ -252,9 +260,10 @@ export class PageNavigation {
     this.#stepping = undefined
     this.#isFresh = false
     if (isFirst) this.history.replaceLive(url)
-    else this.history.arrive(url, !(loaderId === this.#started.loaderId && this.#started.isRevisit))
-    void (isFirst ? this.#resetHistory() : this.#readHistory())
-    if (!isErrorPage) this.#emit({ _tag: "Navigated", url })
+    else this.history.arrive(url, !(loaderId === this.#startedLoader && this.kind !== "New"))
+    void (isFirst ? this.#reader?.reset() : this.#reader?.read())
+    if (isErrorPage) this.#tellErrorPage()
+    else this.#page.tell({ _tag: "Navigated", url })
   }
 
   async #moveInPage(url: string, mainFrame: boolean): Promise<void> {
@@ -262,10 +271,10 @@ export class PageNavigation {
       this.#committedUrl = url
       this.#wanted = undefined
       // Nothing follows that would tell of the new entry.
-      await Promise.race([this.#readHistory(), setTimeout(HISTORY_PATIENCE_MS)])
+      await Promise.race([this.#reader?.read(), setTimeout(HISTORY_PATIENCE_MS)])
     }
-    this.#emit({ _tag: "StartedNavigation", mainFrame, sameDocument: true })
-    this.#emit({ _tag: "NavigatedInPage", url, mainFrame })
+    this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: true })
+    this.#page.tell({ _tag: "NavigatedInPage", url, mainFrame })
   }
 
   scrolled(position: unknown): void {
@@ -281,57 +290,18 @@ export class PageNavigation {
 
   /** The page's own title, or the address as its stand-in. */
   setTitle(found: string): void {
-    const title = this.#failedUrl === undefined ? found : ""
+    const title = this.#isErrorPage ? "" : found
     this.title = title || displayUrl(this.#committedUrl)
     this.history.describe({ title })
-    this.#emit({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
+    this.#page.tell({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
   }
 
-  /** Drops what Chromium holds beside the current page. */
-  async #resetHistory(): Promise<void> {
-    const session = this.#frame?.session
-    for (let tries = 0; tries < RESET_TRIES && session && !session.isClosed; tries++) {
-      const isReset = await session.send("Page.resetNavigationHistory").then(
-        () => true,
-        () => false,
-      )
-      if (isReset) return this.#readHistory()
-      await setTimeout(10)
-    }
-  }
-
-  /** One at a time, and once more when something changed meanwhile: a page can change its history in a loop. */
-  #readHistory(): Promise<void> {
-    this.#isHistoryStale = true
-    this.#reading ??= this.#readUntilFresh().finally(() => {
-      this.#reading = undefined
-    })
-    return this.#reading
-  }
-
-  async #readUntilFresh(): Promise<void> {
-    for (;;) {
-      this.#isHistoryStale = false
-      const start = performance.now()
-      await this.#readOnce()
-      if (!this.#isHistoryStale) return
-      // The more there is to read, the rarer it is read.
-      await setTimeout((performance.now() - start) * HISTORY_REST)
-    }
-  }
-
-  async #readOnce(): Promise<void> {
-    const answer = this.#frame && (await unlessGone(this.#frame.session.send("Page.getNavigationHistory")))
-    if (answer === undefined || this.#isHistoryStale) return
-    const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
-      id,
-      url: this.#addresses().toShown(userTypedURL === VIEW_SOURCE + url ? userTypedURL : url),
-      title,
-    }))
-    const live = { entries, index: answer.currentIndex }
-    // The frame's blank document is still there: the reset will tell again.
-    if (entries.some(({ url }) => url === `about:blank#${this.#frame?.name}`)) return
-    this.history.update(live)
+  #takeHistory({ entries, index }: LiveHistory): void {
+    this.history.update({ entries: entries.map((entry) => ({ ...entry, url: this.#toShown(entry.url) })), index })
     if (this.history.current?.url.startsWith(VIEW_SOURCE)) this.#committedUrl = this.history.current.url
+  }
+
+  #toShown(url: string): string {
+    return this.#page.pages.localFiles.toShown(url)
   }
 }

@@ -1,9 +1,13 @@
 import { isCommandKey } from "../host/document/command-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
+import { limitConsole } from "./scripts/console-limit.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
+import { holdDepartures } from "./scripts/leaving.ts"
 import { observeDocument } from "./scripts/observer.ts"
+import { witnessOpenings } from "./scripts/openings.ts"
+import { leaveOutForeignFrames } from "./scripts/printing.ts"
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
@@ -18,7 +22,24 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
+const WATCHERS = [
+  observeDocument,
+  describeMenus,
+  reportActivity,
+  witnessOpenings,
+  holdDepartures,
+  leaveOutForeignFrames,
+]
+
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, observeDocument, describeMenus, reportActivity)}(${holdKeys})(${isCommandKey});`,
+  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdKeys})(${isCommandKey});`,
+})
+
+/** The developer tools skip scripts in such a folder when they say where a line was written. */
+export const CONSOLE_SCRIPT_URL = "/node_modules/console.js"
+
+export const consoleScript = (): PageScript => ({
+  world: "Main",
+  source: `${sourceOf(limitConsole)}\n//# sourceURL=${CONSOLE_SCRIPT_URL}`,
 })

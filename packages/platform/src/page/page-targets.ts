@@ -2,9 +2,16 @@ import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 
+export interface PopupTarget {
+  readonly targetId: string
+  readonly openerId: string
+  readonly openerFrameId: string
+  readonly canAccessOpener: boolean
+}
+
 interface PageTargetEvents {
   /** A page opened a window. Its target is there before anything is shown or requested. */
-  readonly popup: { readonly targetId: string; readonly openerId: string }
+  readonly popup: PopupTarget
   readonly crashed: string
   readonly destroyed: string
 }
@@ -42,7 +49,8 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   }
 
   #create(info: Protocol.Target.TargetInfo): void {
-    if (info.openerId) this.emit("popup", { targetId: info.targetId, openerId: info.openerId })
+    const { targetId, openerId, openerFrameId, canAccessOpener } = info
+    if (openerId) this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener })
     this.#change(info)
   }
 

@@ -9,6 +9,7 @@ import { Dialogs } from "./dialogs.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { LeaveQuestion } from "./leave-question.ts"
+import { mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
@@ -52,15 +53,12 @@ export class NativePage extends Emitter<NativePageEvents> {
   isAudible = false
   isMuted = false
   zoom = 1
-  readonly navigation = new PageNavigation(
-    () => this.opened(),
-    (event) => this.tell(event),
-    () => this.pages.localFiles,
-  )
-  readonly #leaving = new LeaveQuestion()
+  readonly navigation = new PageNavigation(this)
+  /** A popup has nobody to ask, and could otherwise never go on. */
+  readonly leaving = new LeaveQuestion(() => this.handlers.beforeUnload?.() ?? this.isPopup)
   readonly #source: FrameSource
   /** Another page opened it: it lies in a card of its own, not where its view says. */
-  readonly #isPopup: boolean
+  readonly isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #isThrottled = true
   #isClear = false
@@ -75,7 +73,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   constructor(pages: Pages, view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
-    this.#isPopup = isPopup
+    this.isPopup = isPopup
     this.pages = pages
     this.view = view
     this.partition = partition
@@ -113,7 +111,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Whether the user can see the page. */
   get isShown(): boolean {
-    return this.#isPopup || (this.view.isVisible && this.view.window !== undefined)
+    return this.isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
   /** Whether putting the page to sleep would interrupt something or lose what was typed. */
@@ -169,20 +167,18 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** With `askFirst` the page may object, and its owner then decides. */
   close(askFirst = false): void {
-    if (askFirst && this.#frame) void unlessGone(this.#frame.session.send("Page.close"))
+    if (askFirst && this.#frame) void this.#unload(this.#frame)
     else this.view.destroy()
   }
 
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
-    if (await this.#mayLeave()) this.view.destroy()
+    if (await this.leaving.mayGoOn()) this.view.destroy()
   }
 
   /** For the interception of document requests. */
-  async decide({ url, isRedirect }: PausedRequest): Promise<RequestAnswer | undefined> {
-    const isOwn = this.navigation.isOwn(url)
-    const isDenied = (!isOwn || isRedirect) && this.handlers.navigate?.(url) === "Deny"
-    return isDenied || !(await this.#mayLeave()) ? { _tag: "Deny" } : undefined
+  async decide(request: PausedRequest): Promise<RequestAnswer | undefined> {
+    return !request.isDocument || (await mayNavigate(this, request)) ? undefined : { _tag: "Deny" }
   }
 
   /** For the registry of pages: what the host document says of this page's frame. */
@@ -198,6 +194,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   crashed(): void {
     this.navigation.isLoading = false
     this.dialogs.drop()
+    if (this.#frame) this.#frame.tree.hasCrashed = true
     this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })
   }
@@ -230,8 +227,8 @@ export class NativePage extends Emitter<NativePageEvents> {
     void unlessGone(session.send("Emulation.setDefaultBackgroundColorOverride", ground, { timeout: 0 }))
   }
 
-  #mayLeave(): Promise<boolean> {
-    return this.#leaving.mayLeave(() => this.handlers.beforeUnload?.() ?? false)
+  async #unload({ session }: ControlledFrame): Promise<void> {
+    if (await this.leaving.mayDepart({})) await unlessGone(session.send("Page.close"))
   }
 
   /** The view has a document to be shown in: the first one, another window's, or a new one after Chromium ended. */
@@ -296,10 +293,10 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("message", (message) => this.emit("message", message))
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     if (this.#isClear) this.#paintGround(frame)
-    if (!this.#isPopup) frame.tell("show", { view: this.view.id })
-    this.openings.watch(frame.session)
+    if (!this.isPopup) frame.tell("show", { view: this.view.id })
+    this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)
-    this.#leaving.watch(frame.session)
+    this.leaving.watch(frame.tree)
     if (!this.#isThrottled) this.#keepPace(frame)
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })

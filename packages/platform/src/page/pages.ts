@@ -2,17 +2,17 @@ import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
-import { stopFlood } from "./console-flood.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
+import { stopFlood } from "./flood.ts"
 import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
 import { LocalFiles } from "./local-files.ts"
 import { NativePage } from "./page.ts"
 import { hearPage } from "./page-messages.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
-import { driverScript, type PageScript } from "./page-scripts.ts"
+import { consoleScript, driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { SpareFrames } from "./spare-frames.ts"
@@ -31,7 +31,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   readonly localFiles = new LocalFiles()
   /** What runs in every frame of pages made from now on. */
-  readonly scripts: Array<PageScript> = [driverScript()]
+  readonly scripts: Array<PageScript> = [driverScript(), consoleScript()]
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   readonly #windows: Windows
@@ -59,8 +59,10 @@ export class Pages extends Emitter<PagesEvents> {
     })
     windows.shortcuts.onControl = () => this.#awaitZoom()
     this.interception.add(({ frameId }) => this.#popups.decide(frameId))
-    this.interception.add((request) => this.localFiles.decide(request, this.ofFrame(request.frameId)?.url))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
+    this.interception.add((request) =>
+      this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
+    )
   }
 
   get devtools(): DevTools {
@@ -90,9 +92,9 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget")
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(browser)
-    targets.on("popup", ({ targetId, openerId }) => {
-      const opener = this.#byTarget.get(openerId)
-      if (opener) this.#popups.expect(targetId, opener)
+    targets.on("popup", (target) => {
+      const opener = this.#byTarget.get(target.openerId)?.frame
+      if (opener) this.#popups.expect(target, opener)
     })
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)
@@ -148,10 +150,10 @@ export class Pages extends Emitter<PagesEvents> {
       })
     on<AbortedLoad>("aborted", (page, load) => page.aborted(load))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
-    on("flooded", (page) => void stopFlood(page))
+    on("flooded", (page) => stopFlood(page, page.frames))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
-    on("dismissed", (page) => page.close(true))
+    on("dismissed", (page) => page.close())
     on<OpenedWindow>("window", (page, opened) => void this.#popups.open(page, opened))
     on<OpenedDialog>("dialog", (page, dialog) => void this.#showDialog(page, dialog))
   }

@@ -2,10 +2,11 @@ import { randomUUID } from "node:crypto"
 import { setTimeout } from "node:timers/promises"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+import { stopFlood } from "./flood.ts"
 import type { RequestAnswer } from "./interception.ts"
-import { leadsOutside } from "./outside-address.ts"
 import type { NativePage } from "./page.ts"
 import type { Disposition } from "./page-event.ts"
+import type { PopupTarget } from "./page-targets.ts"
 
 /** A window that a page opened, as the host document announces it. */
 export interface OpenedWindow {
@@ -16,13 +17,14 @@ export interface OpenedWindow {
   readonly height: number
 }
 
-interface WaitingTarget {
+interface WaitingTarget extends PopupTarget {
   readonly name: string
   /** Has to wait until the window is about to load: a connection that is there before is deaf until it has loaded. */
   readonly prepare: () => Promise<ControlledFrame>
   readonly loading: PromiseWithResolvers<void>
   /** What becomes of its first request, which may come before anyone has decided. */
   readonly decided: PromiseWithResolvers<"Allow" | "Deny">
+  isAnnounced: boolean
 }
 
 const DISPOSITIONS: Record<string, Disposition> = {
@@ -32,19 +34,22 @@ const DISPOSITIONS: Record<string, Disposition> = {
   new_background_tab: "BackgroundTab",
 }
 
-const TARGET_PATIENCE_MS = 1_000
-const PAUSE_MS = 10
+/** An owner that opens a tab instead loads the address as its own, and may load more than a page may. */
+const OPENABLE = /^(https?:|blob:|about:blank(?!#blocked))/
+/** What a service worker answers never pauses. */
+const REQUEST_PATIENCE_MS = 500
+const FORM_PATIENCE_MS = 1_000
 
 /**
  * Windows that pages open. Chromium makes their target first, then tells the host document, and may send the first request
- * before the window is taken: it waits here until the opener's owner has decided.
+ * before the window is taken: it waits here until the opener's owner has decided. A link that is clicked with a key held
+ * down is different: its window has no opener and loads nothing by itself.
  */
 export class Popups {
   readonly #around: () => Promise<FrameSurroundings>
   readonly #adopt: (opener: NativePage, frame: ControlledFrame) => NativePage
+  /** In the order of their opening, which is that of their announcement. */
   readonly #targets = new Map<string, WaitingTarget>()
-  /** Targets that the host document has yet to announce, by their opener's target, in the order of their opening. */
-  readonly #unannounced = new Map<string, ReadonlyArray<string>>()
 
   constructor(
     around: () => Promise<FrameSurroundings>,
@@ -55,22 +60,21 @@ export class Popups {
   }
 
   /** A page's target opened another one. */
-  expect(targetId: string, opener: NativePage): void {
-    if (opener.frame === undefined) return
-    const { host, targetId: openerId } = opener.frame
+  expect(target: PopupTarget, { host }: ControlledFrame): void {
     const name = randomUUID()
     let prepared: Promise<ControlledFrame> | undefined
     const prepare = () => {
-      prepared ??= this.#around().then((around) => ControlledFrame.over(name, host, targetId, around))
+      prepared ??= this.#around().then((around) => ControlledFrame.over(name, host, target.targetId, around))
       return prepared
     }
-    this.#targets.set(targetId, {
+    this.#targets.set(target.targetId, {
+      ...target,
       name,
       prepare,
       loading: Promise.withResolvers(),
       decided: Promise.withResolvers(),
+      isAnnounced: false,
     })
-    this.#unannounced.set(openerId, [...(this.#unannounced.get(openerId) ?? []), targetId])
   }
 
   /** Holds the first request of a window that nobody has decided on. */
@@ -84,54 +88,81 @@ export class Popups {
   }
 
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {
-    if (opener.frame === undefined) return
-    const { host, targetId: openerId } = opener.frame
-    const targetId = await this.#next(openerId)
-    const target = this.#targets.get(targetId ?? "")
-    const isAllowed = target !== undefined && (await this.#isAllowed(opener, opened))
-    if (isAllowed) await unlessGone(this.#attach(opener, target, opened))
-    else if (!host.isClosed) host.tell("pages.discard", { id: opened.id })
+    const { frame } = opener
+    if (frame === undefined) return
+    const target = this.#announce(frame.targetId)
+    const isAllowed = await this.#isAllowed(opener, opened, target)
+    if (isAllowed && target) await this.#attach(opener, frame, target, opened)
+    else frame.tell("discard", { id: opened.id })
     target?.decided.resolve("Deny")
+    if (isAllowed && !target) await unlessGone(this.#openLink(opener, frame, opened))
   }
 
   /** A target is gone, and with it the windows that it was still opening. */
   drop(targetId: string): void {
     this.#targets.get(targetId)?.decided.resolve("Deny")
     this.#targets.delete(targetId)
-    for (const opened of this.#unannounced.get(targetId) ?? []) this.drop(opened)
-    this.#unannounced.delete(targetId)
+    for (const { openerId, decided } of this.#targets.values()) if (openerId === targetId) decided.resolve("Deny")
   }
 
-  async #isAllowed(opener: NativePage, { url, disposition }: OpenedWindow): Promise<boolean> {
-    if (!(await opener.openings.isWanted(url)) || leadsOutside(url)) return false
-    return opener.handlers.openWindow?.(url, DISPOSITIONS[disposition] ?? "Other") !== "Deny"
+  #announce(openerId: string): WaitingTarget | undefined {
+    const target = this.#targets.values().find((waiting) => waiting.openerId === openerId && !waiting.isAnnounced)
+    if (target) target.isAnnounced = true
+    return target
   }
 
-  async #attach(opener: NativePage, target: WaitingTarget, { id, url, width, height }: OpenedWindow): Promise<void> {
-    // Only web addresses pause before they load; anything else is there as soon as the window is.
-    const isPausing = /^https?:/.test(url)
-    if (!isPausing) await target.prepare()
-    opener.frame?.host.tell("pages.attach", { id, frame: target.name })
-    target.decided.resolve("Allow")
-    if (isPausing) await target.loading.promise
-    const frame = await target.prepare()
+  async #isAllowed(opener: NativePage, opened: OpenedWindow, target: WaitingTarget | undefined): Promise<boolean> {
+    if (!(await opener.openings.isWanted(opened.url))) {
+      const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.openerFrameId)
+      if (opener.openings.isFlood()) stopFlood(opener, culprits)
+      return false
+    }
+    const url = opener.pages.localFiles.toShown(opened.url)
+    if (!OPENABLE.test(url)) return false
+    const isBound = target !== undefined && (await this.#isBound(opener, target, url))
+    const disposition = isBound ? "NewWindow" : (DISPOSITIONS[opened.disposition] ?? "Other")
+    return !opener.isDestroyed && opener.handlers.openWindow?.(url, disposition) !== "Deny"
+  }
+
+  /** No tab can stand in for a window that its opener has yet to fill, or for one that carries what a form posts. */
+  async #isBound({ frame }: NativePage, target: WaitingTarget, url: string): Promise<boolean> {
+    if (url === "about:blank") return target.canAccessOpener
+    const opening = frame?.tree.get(target.openerFrameId)
+    return opening !== undefined && (await frame?.tree.ask(opening, "takePost", url, FORM_PATIENCE_MS)) === true
+  }
+
+  async #attach(opener: NativePage, from: ControlledFrame, target: WaitingTarget, opened: OpenedWindow): Promise<void> {
+    try {
+      // Only web addresses pause before they load; anything else is there as soon as the window is.
+      const isPausing = /^https?:/.test(opened.url)
+      if (!isPausing) await target.prepare()
+      const attached = from.call("attach", { id: opened.id, frame: target.name })
+      target.decided.resolve("Allow")
+      await attached
+      if (isPausing) await Promise.race([target.loading.promise, setTimeout(REQUEST_PATIENCE_MS)])
+      this.#show(opener, await target.prepare(), opened)
+    } catch {
+      // The window or its opener closed meanwhile.
+      from.tell("discard", { id: opened.id })
+      from.tell("remove", { frame: target.name })
+    }
+  }
+
+  async #openLink(opener: NativePage, { host }: ControlledFrame, opened: OpenedWindow): Promise<void> {
+    const frame = await ControlledFrame.create(host, opener.partition, await this.#around())
+    await this.#show(opener, frame, opened)?.load(opened.url)
+  }
+
+  /** The window lives as long as the frame that opened it. */
+  #show(opener: NativePage, frame: ControlledFrame, { width, height }: OpenedWindow): NativePage | undefined {
+    if (opener.frame?.host !== frame.host) return void frame.tell("remove")
     const popup = this.#adopt(opener, frame)
-    frame.tell("card", { opener: opener.frame?.name, width, height })
+    frame.tell("card", { opener: opener.frame.name, width, height })
     popup.on("event", (event) => {
       if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: URL.parse(event.url)?.host || event.url })
     })
+    void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())
     opener.tell({ _tag: "OpenedWindow", popup })
-  }
-
-  async #next(openerId: string): Promise<string | undefined> {
-    for (let waited = 0; waited < TARGET_PATIENCE_MS; waited += PAUSE_MS) {
-      const [first, ...rest] = this.#unannounced.get(openerId) ?? []
-      if (first !== undefined) {
-        this.#unannounced.set(openerId, rest)
-        return first
-      }
-      await setTimeout(PAUSE_MS)
-    }
-    return undefined
+    return popup
   }
 }

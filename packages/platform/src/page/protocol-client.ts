@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
@@ -20,6 +21,8 @@ interface ProtocolClientEvents {
 /** They reach beyond the page, and with it into other pages and the interface. */
 const FOREIGN = /^(Browser|Extensions|PWA|SystemInfo|Target|Tethering|IO)\./
 const ALLOWED_TARGET_COMMAND = "Target.setAutoAttach"
+const DIALOG_PATIENCE_MS = 2_000
+const PAUSE_MS = 10
 const SCREENSHOT_TIMEOUT_MS = 20_000
 
 type Command = (params: Record<string, unknown>, session: DevToolsSession) => Promise<unknown>
@@ -83,6 +86,9 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return {}
     },
     "Page.handleJavaScriptDialog": async ({ accept, promptText }) => {
+      // The page's target tells of a dialog before the window does.
+      for (let waited = 0; waited < DIALOG_PATIENCE_MS && !this.#page.dialogs.isOpen; waited += PAUSE_MS)
+        await setTimeout(PAUSE_MS)
       const isAnswered = this.#page.dialogs.answer(accept ? String(promptText ?? "") : undefined)
       if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
       return {}

@@ -1,36 +1,62 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevToolsSession } from "../devtools.ts"
+import type { FrameTree } from "./frame-tree.ts"
 
-const MAX_REMEMBERED = 20
-const PATIENCE_MS = 300
+const MAX_REMEMBERED = 50
+const PATIENCE_MS = 2_000
 const PAUSE_MS = 10
+/** A page that tries this many unwanted windows in that time floods us. */
+const MAX_WINDOWS = 20
+const WINDOWS_WITHIN_MS = 15_000
+
+interface Opening {
+  readonly url: string
+  readonly isWanted: () => boolean | Promise<boolean>
+}
 
 /**
- * Whether the user had a hand in the windows that a page opens. The window itself doesn't say, but the page's target does,
- * mostly a little earlier.
+ * Whether the user had a hand in the windows that a page opens. The window itself doesn't say, but the target of the frame
+ * that opens it does, mostly a little earlier.
  */
 export class WindowOpenings {
-  #openings: ReadonlyArray<{ readonly url: string; readonly isWanted: boolean }> = []
+  #openings: ReadonlyArray<Opening> = []
+  #times: ReadonlyArray<number> = []
 
-  watch(session: DevToolsSession): void {
-    session.on("Page.windowOpen", ({ url, userGesture }) => this.#remember(url, userGesture))
-    // Chromium itself refuses links that a script clicks in another tab's name.
-    session.on("Page.frameRequestedNavigation", ({ url, disposition }) => {
-      if (disposition !== "currentTab") this.#remember(url, true)
-    })
+  watch(tree: FrameTree): void {
+    this.#watchTarget(tree, tree.main.session)
+    tree.on("target", (session) => this.#watchTarget(tree, session))
+  }
+
+  /** Counts an unwanted window, and says whether that makes a flood. */
+  isFlood(): boolean {
+    const now = performance.now()
+    this.#times = [...this.#times.filter((time) => now - time < WINDOWS_WITHIN_MS), now]
+    const isFlood = this.#times.length >= MAX_WINDOWS
+    if (isFlood) this.#times = []
+    return isFlood
   }
 
   async isWanted(url: string): Promise<boolean> {
     for (let waited = 0; waited < PATIENCE_MS; waited += PAUSE_MS) {
       const opening = this.#openings.find((candidate) => candidate.url === url)
       this.#openings = this.#openings.filter((candidate) => candidate !== opening)
-      if (opening) return opening.isWanted
+      if (opening) return opening.isWanted()
       await setTimeout(PAUSE_MS)
     }
     return false
   }
 
-  #remember(url: string, isWanted: boolean): void {
-    this.#openings = [...this.#openings, { url, isWanted }].slice(-MAX_REMEMBERED)
+  #watchTarget(tree: FrameTree, session: DevToolsSession): void {
+    session.on("Page.windowOpen", ({ url, userGesture }) => this.#remember({ url, isWanted: () => userGesture }))
+    // A link that is clicked with a key held down, or by a script that pretends so.
+    session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
+      const frame = tree.get(frameId)
+      if (frame && disposition !== "currentTab")
+        this.#remember({ url, isWanted: async () => (await tree.ask(frame, "takeClick")) === true })
+    })
+  }
+
+  #remember(opening: Opening): void {
+    this.#openings = [...this.#openings, opening].slice(-MAX_REMEMBERED)
   }
 }

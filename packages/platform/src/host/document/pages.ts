@@ -35,11 +35,9 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
-/** Lines that a page may write to its console within that time. */
-const MAX_CONSOLE_LINES = 1_000
-const CONSOLE_WINDOW_MS = 500
-/** Windows that one page may have waiting for an answer. */
-const MAX_WAITING_WINDOWS = 8
+/** More lines within that time than the page's own `console` lets through: errors, workers or many frames make them. */
+const MAX_CONSOLE_LINES = 2_500
+const CONSOLE_WINDOW_MS = 5_000
 
 const frames = new Map<string, ControlledFrame>()
 const cards = new Map<string, PopupCard>()
@@ -61,10 +59,6 @@ const frameOf = (frame: string): ControlledFrame => {
 const openWindow = (opener: string, event: FrameEvent): void => {
   event.preventDefault()
   const window = event.window as NewWindow
-  if ([...windows.values()].filter((waiting) => waiting.opener === opener).length >= MAX_WAITING_WINDOWS) {
-    window.discard()
-    return
-  }
   const id = ++lastId
   windows.set(id, { opener, window })
   emit("pages.window", {
@@ -213,14 +207,15 @@ interface CardRequest {
 const showCard = ({ frame, opener, width, height }: CardRequest): void => {
   const card = showPopupCard(frame, frameOf(frame), frameOf(opener), { width, height })
   cards.set(frame, card)
+  if (frameOf(opener).style.visibility === "visible") focusView(frameOf(frame))
 }
 
 const removeFrame = ({ frame }: { frame: string }): void => {
   for (const release of releases.get(frame) ?? []) release()
   releases.delete(frame)
+  cards.get(frame)?.remove()
   frames.get(frame)?.remove()
   frames.delete(frame)
-  cards.get(frame)?.remove()
   cards.delete(frame)
   zooms.delete(frame)
   silenced.delete(frame)

@@ -1,9 +1,10 @@
+import { focusView } from "./modal.ts"
 import { emit } from "./registry.ts"
 
 /** Room for the page's own edge, and for a card that is dragged to the window's edge. */
 const HEADER = 36
 const MARGIN = 24
-const DEFAULT_SIZE = { width: 520, height: 640 }
+const DEFAULT_SIZE = { width: 1000, height: 760 }
 
 const look = new CSSStyleSheet()
 look.replaceSync(`
@@ -75,9 +76,9 @@ export const showPopupCard = (
     }
   }
 
-  // The card is there whenever its opener is, and stays when the opener closes.
+  // The card is there whenever its opener is.
   const follow = () => {
-    const visibility = opener.isConnected ? opener.style.visibility : "visible"
+    const { visibility } = opener.style
     for (const { style } of [header, element]) Object.assign(style, { visibility, zIndex: opener.style.zIndex })
   }
   const openerChanges = new MutationObserver(follow)
@@ -89,6 +90,7 @@ export const showPopupCard = (
       origin.textContent = text
     },
     remove: () => {
+      if (document.activeElement === element || header.contains(document.activeElement)) focusView(opener)
       openerChanges.disconnect()
       header.remove()
     },

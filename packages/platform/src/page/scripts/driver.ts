@@ -12,8 +12,9 @@ export interface Driver {
   readonly send: (channel: string, payload: unknown, latest?: "latest") => void
   /** Also arrives while the page waits for a server, when nothing can be fetched. Only for what a person did. */
   readonly push: (channel: string, payload: unknown) => void
-  readonly receive: (channel: string, payload: unknown) => void
-  readonly on: (channel: string, listener: (payload: never) => void) => void
+  /** Gives the answer of the channel's listener. */
+  readonly receive: (channel: string, payload: unknown) => unknown
+  readonly on: (channel: string, listener: (payload: never) => unknown) => void
   /** Listens in the capture phase, before the page. */
   readonly listen: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   readonly stop: () => void
@@ -28,7 +29,7 @@ export const installDriver = (): void => {
   const MAX_WAITING = 500
   let waiting: Array<readonly [string, unknown]> = []
   let wake: ((isCurrent: boolean) => void) | undefined
-  const receivers = new Map<string, Set<(payload: never) => void>>()
+  const receivers = new Map<string, Set<(payload: never) => unknown>>()
   const stopped = new AbortController()
 
   globalThis.ferrune?.stop()
@@ -55,9 +56,7 @@ export const installDriver = (): void => {
       if (globalThis.ferrunePush) globalThis.ferrunePush(JSON.stringify([channel, payload]))
       else ferrune.send(channel, payload)
     },
-    receive: (channel, payload) => {
-      for (const listener of receivers.get(channel) ?? []) listener(payload as never)
-    },
+    receive: (channel, payload) => [...(receivers.get(channel) ?? [])].map((listener) => listener(payload as never))[0],
     on: (channel, listener) => {
       receivers.set(channel, (receivers.get(channel) ?? new Set()).add(listener))
     },

@@ -94,7 +94,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
   }
   const zoom = (event: WheelEvent): void => {
     if (!event.ctrlKey) stopZooming()
-    if (!event.ctrlKey || event.defaultPrevented) return
+    if (!event.isTrusted || !event.ctrlKey || event.defaultPrevented) return
     event.preventDefault()
     send("wheelZoom", event.deltaY < 0)
   }

@@ -6,6 +6,8 @@ export const observeDocument = (): void => {
   const MAX_TITLE = 4096
   const MAX_ICON = 1_000_000
   const MAX_ICONS = 16
+  const CONFIRMING = /^(Enter| |Delete)$/
+  const STEPS: Record<number, number> = { 3: -1, 4: 1 }
   const isMain = window === top
 
   for (const type of ["focus", "blur"])
@@ -14,6 +16,15 @@ export const observeDocument = (): void => {
     })
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
+  listen(window, "mousedown", (event: Event) => event.isTrusted && send("acted", true, "latest"))
+  listen(window, "keydown", ({ isTrusted, key }: KeyboardEvent) => {
+    if (isTrusted && CONFIRMING.test(key)) send("acted", true, "latest")
+  })
+  // The mouse's back and forward buttons, unless the page has a use for them.
+  listen(window, "mouseup", (event: MouseEvent) => {
+    const step = STEPS[event.button]
+    if (event.isTrusted && step) setTimeout(() => event.defaultPrevented || send("step", step))
+  })
   listen(document, "DOMContentLoaded", () => send("ready", true))
   if (document.readyState !== "loading") send("ready", true)
   if (!isMain) return

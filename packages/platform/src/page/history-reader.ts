@@ -1,0 +1,64 @@
+import { setTimeout } from "node:timers/promises"
+import { unlessGone } from "./answers.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
+import type { LiveHistory } from "./session-history.ts"
+
+export const VIEW_SOURCE = "view-source:"
+const REST_FACTOR = 10
+/** Shortly after a commit Chromium still refuses to touch the history. */
+const RESET_TRIES = 100
+
+/** Reads the history that Chromium holds for a frame. */
+export class HistoryReader {
+  readonly #frame: ControlledFrame
+  readonly #tell: (live: LiveHistory) => void
+  #isStale = false
+  #reading: Promise<void> | undefined
+
+  constructor(frame: ControlledFrame, tell: (live: LiveHistory) => void) {
+    this.#frame = frame
+    this.#tell = tell
+  }
+
+  /** One at a time, and once more when something changed meanwhile: a page can change its history in a loop. */
+  read(): Promise<void> {
+    this.#isStale = true
+    this.#reading ??= this.#readUntilFresh().finally(() => {
+      this.#reading = undefined
+    })
+    return this.#reading
+  }
+
+  /** Drops what Chromium holds beside the current page. */
+  async reset(): Promise<void> {
+    const { session } = this.#frame
+    for (let tries = 0; tries < RESET_TRIES && !session.isClosed; tries++) {
+      if (await unlessGone(session.send("Page.resetNavigationHistory"))) return this.read()
+      await setTimeout(10)
+    }
+  }
+
+  async #readUntilFresh(): Promise<void> {
+    for (;;) {
+      this.#isStale = false
+      const start = performance.now()
+      await this.#readOnce()
+      if (!this.#isStale) return
+      // The more there is to read, the rarer it is read.
+      await setTimeout((performance.now() - start) * REST_FACTOR)
+    }
+  }
+
+  async #readOnce(): Promise<void> {
+    const { session, name } = this.#frame
+    const answer = await unlessGone(session.send("Page.getNavigationHistory"))
+    if (answer === undefined || this.#isStale) return
+    const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
+      id,
+      url: userTypedURL === VIEW_SOURCE + url ? userTypedURL : url,
+      title,
+    }))
+    // The frame's blank document is still there: the reset will tell again.
+    if (!entries.some(({ url }) => url === `about:blank#${name}`)) this.#tell({ entries, index: answer.currentIndex })
+  }
+}

@@ -1,0 +1,150 @@
+import { execFileSync } from "node:child_process"
+import { writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
+import { runInFrame } from "@ferrune/platform"
+import { expect, test, vi } from "vitest"
+import {
+  at,
+  chromium,
+  events,
+  eventually,
+  folder,
+  open,
+  page,
+  pages,
+  run,
+  stagePages,
+  whenSeen,
+  windows,
+  withBody,
+} from "./page-stage.ts"
+
+stagePages()
+
+const writeFile = (name: string, content: string): string => {
+  writeFileSync(join(folder, name), content)
+  return pathToFileURL(join(folder, name)).href
+}
+
+/** Whether the frame can run the address as a script. */
+const canInclude = (url: string, frame = page.frames[0]!) =>
+  runInFrame(
+    frame,
+    `new Promise((resolve) => document.head.append(Object.assign(document.createElement("script"),
+      { src: "${url}", onload: () => resolve(true), onerror: () => resolve(false) })))`,
+  )
+
+test("a page reaches nothing of the browser's or the machine's, by any way", async () => {
+  const served = vi.fn(async () => new Response("private"))
+  windows.schemes.serve("vesk-icon", served)
+  windows.schemes.allowFrames(() => true)
+  const file = writeFile("private.js", "0")
+  const addresses = [
+    file,
+    pages.localFiles.toLoaded(file),
+    "chrome://version/",
+    "devtools://devtools/bundled/inspector.html",
+    `view-source:${at("/there")}`,
+    `${chromium.origin}/host/index.html`,
+    "vesk-icon://site/a",
+    "https://vesk-icon.invalid/site/a",
+  ]
+  const asked: Array<string> = []
+  page.handlers = { openWindow: (url) => (asked.push(url) ? "Deny" : "Allow") }
+  for (const url of addresses) {
+    expect(await canInclude(url), url).toBe(false)
+    await run(`document.body.append(Object.assign(document.createElement("iframe"), { src: "${url}" }))`)
+    await run(`try { open("${url}") } catch {}; 1`)
+  }
+  // No network knows this one.
+  await eventually(() => asked, ["https://vesk-icon.invalid/site/a"])
+  for (const url of addresses.flatMap((address) => [address, at(`/moved?to=${address}`)])) {
+    await run(`try { location.href = "${url}" } catch {}; 1`)
+    await eventually(() => page.isLoading, false)
+    await page.load(at("/start"))
+  }
+  const shown = events.flatMap((event) => (event._tag === "FrameNavigated" ? [event.url] : []))
+  expect(shown.filter((url) => url !== at("/start") && !url.startsWith("about:blank"))).toEqual([])
+  expect(served).not.toHaveBeenCalled()
+}, 60_000)
+
+test("what a page makes up reaches nobody", async () => {
+  const keyDown = vi.fn(() => true)
+  page.handlers = { keyDown }
+  await run(`history.pushState(0, "", "/second")`)
+  await run(`
+    dispatchEvent(new KeyboardEvent("keydown", { key: "k", ctrlKey: true }))
+    for (const type of ["mousedown", "mouseup", "contextmenu"]) dispatchEvent(new MouseEvent(type, { button: 3 }))
+    document.dispatchEvent(new Event("input"))
+    ferrune = { next: async () => [["mouseDown", true]] }
+    setTimeout(() => { document.title = "Done" }, 50)`)
+  await eventually(() => page.title, "Done")
+  expect(events.filter(({ _tag }) => _tag === "MouseDown" || _tag === "ContextMenu")).toEqual([])
+  expect([keyDown.mock.calls, page.isInUse, page.url]).toEqual([[], false, at("/second")])
+  expect(await run("[top === window, opener, location.ancestorOrigins.length]")).toEqual([true, null, 0])
+})
+
+test("a file shows itself, includes its neighbours and reads none", async () => {
+  writeFile("secret.txt", "secret")
+  writeFile("title.js", `fetch("secret.txt").then(() => "read", () => "refused").then((end) => document.title = end)`)
+  const url = writeFile("letter.html", `<script src="title.js"></script><iframe src="${at("/web")}"></iframe>`)
+  await page.load(url)
+  await eventually(() => page.title, "refused")
+  expect([page.url, page.history.entries.at(-1)?.url]).toEqual([url, url])
+  const script = pages.localFiles.toLoaded(writeFile("empty.js", "0"))
+  expect(await canInclude(script, page.frames[1])).toBe(false)
+
+  await run(`location.href = "${at("/there")}"`)
+  await eventually(() => page.title, "/there")
+  page.step(-1)
+  await eventually(() => [page.url, page.title], [url, "refused"])
+  expect(JSON.stringify(events, (key, value) => (key === "frame" ? undefined : value))).not.toContain(".invalid")
+})
+
+test.each([
+  ["missing.html", -6],
+  ["pipe", -10],
+  ["/dev/zero", -10],
+])("the file %s fails with its code", async (name, code) => {
+  if (name === "pipe") execFileSync("mkfifo", [join(folder, name)])
+  const url = new URL(name, `${pathToFileURL(folder)}/`).href
+  await page.load(url)
+  expect(await whenSeen("LoadFailed")).toMatchObject({ code, mainFrame: true, aborted: false })
+  expect(page.url).toBe(url)
+})
+
+test.each([
+  ["windows", `for (;;) open("/there")`],
+  ["links", `for (;;) Object.assign(document.createElement("a"), { href: "/there", target: "_blank" }).click()`],
+  ["console lines", `for (;;) console.log("line")`],
+])(
+  "an endless flood of %s is stopped, and other pages go on",
+  async (_, flood) => {
+    page.handlers = { openWindow: () => "Deny" }
+    await expect(run(flood)).rejects.toMatchObject({ failure: "Refused" })
+    const other = await open("/there", "persist:other")
+    expect(await run("document.title", other)).toBe("/there")
+  },
+  60_000,
+)
+
+test("a page that only writes a lot to its console runs to its end", async () => {
+  expect(
+    await run(`new Promise((resolve) => {
+    for (let line = 0; line < 3000; line++) console.log(line)
+    const start = Date.now()
+    while (Date.now() - start < 500);
+    resolve("end")
+  })`),
+  ).toBe("end")
+})
+
+test("a page that keeps trying to leave asks its user once", async () => {
+  const beforeUnload = vi.fn(() => false)
+  page.handlers = { beforeUnload }
+  await page.load(withBody(`<script>onbeforeunload = (event) => event.preventDefault()</script>`))
+  await run(`setInterval(() => { location.href = "/there" }, 100)`)
+  await eventually(() => events.filter(({ _tag }) => _tag === "LoadFailed").length > 4, true)
+  expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
+})

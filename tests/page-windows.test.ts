@@ -1,0 +1,117 @@
+import { runInFrame } from "@ferrune/platform"
+import { expect, test, vi } from "vitest"
+import {
+  at,
+  CONTROL,
+  click,
+  eventually,
+  installWorker,
+  open,
+  page,
+  pages,
+  requests,
+  run,
+  SHIFT,
+  stagePages,
+  whenSeen,
+  withBody,
+} from "./page-stage.ts"
+
+stagePages()
+
+/** Answers as a browser with tabs does, and notes what was asked. */
+const ownWindows = (): ReadonlyArray<string> => {
+  const asked: Array<string> = []
+  page.handlers = {
+    openWindow: (url, disposition) => {
+      asked.push(`${new URL(url).pathname} ${disposition}`)
+      return disposition === "NewWindow" ? "Allow" : "Deny"
+    },
+  }
+  return asked
+}
+
+test.each([
+  ["", "left", CONTROL, "BackgroundTab"],
+  ["", "middle", 0, "BackgroundTab"],
+  ["", "left", CONTROL | SHIFT, "ForegroundTab"],
+  ["_blank", "left", 0, "ForegroundTab"],
+  ["_blank", "middle", 0, "BackgroundTab"],
+] as const)("a link with target '%s', the %s button and keys %i asks for a %s", async (target, button, keys, kind) => {
+  const asked = ownWindows()
+  await page.load(withBody(`<a href="/linked" target="${target}">A link</a>`))
+  await click(button, keys)
+  await eventually(() => asked, [`/linked ${kind}`])
+  expect(requests).toEqual(["/page"])
+})
+
+test("a link clicked with Shift loads in a window of its own", async () => {
+  ownWindows()
+  await page.load(withBody(`<a href="/linked">A link</a>`))
+  await click("left", SHIFT)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => [popup.title, page.title], ["/linked", "/page"])
+})
+
+test("a window that a page opens keeps its opener, and a denied one asks no server", async () => {
+  page.handlers = { openWindow: (url) => (url.endsWith("/denied") ? "Deny" : "Allow") }
+  expect(await run(`open("/denied") !== null`)).toBe(true)
+  await run(`opened = open("/window", "", "width=300,height=200"); 1`)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => popup.title, "/window")
+  await run(`opener.document.title = "Changed by the window"; close()`, popup)
+  await eventually(() => [page.title, popup.isDestroyed], ["Changed by the window", true])
+  expect([await run("opened.closed"), requests]).toEqual([true, ["/window"]])
+})
+
+test("a frame from another site signs in through a window, which closes with the page", async () => {
+  ownWindows()
+  await page.load(withBody(`<iframe src="${at("/button", "localhost")}"></iframe>`))
+  const inner = page.frames[1]!
+  const signIn = withBody(`<script>opener.postMessage("token", "*")</script>`)
+  const opening = `new Promise((resolve) => { onmessage = ({ data }) => resolve(data); open("${signIn}", "", "width=300") })`
+  expect(await runInFrame(inner, opening, true)).toBe("token")
+  const { popup } = await whenSeen("OpenedWindow")
+  page.close()
+  await eventually(() => [popup.isDestroyed, pages.all], [true, []])
+})
+
+test.each([
+  [
+    "that its opener sends somewhere later",
+    `later = open(); setTimeout(() => { later.location = "/later" })`,
+    "/later",
+  ],
+  ["that a form posts to", "document.forms[0].submit()", "/pay sum=3"],
+])("a window %s gets there", async (_, code, request) => {
+  ownWindows()
+  await page.load(withBody(`<form method="post" action="/pay" target="_blank"><input name="sum" value="3"></form>`))
+  await run(`${code}; 1`)
+  await whenSeen("OpenedWindow")
+  await eventually(() => requests, ["/page", request])
+})
+
+test("a window that a service worker answers is shown", async () => {
+  await installWorker()
+  await run(`open("/app/window", "", "width=300"); 1`)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => popup.title, "Offline /app/window")
+})
+
+test("without the user's hand no window opens", async () => {
+  const other = await open("/start")
+  const asked = vi.fn((_url: string) => "Deny" as const)
+  other.handlers = { openWindow: asked }
+  const { main } = (await other.opened()).tree
+  await runInFrame(
+    main,
+    `const link = Object.assign(document.createElement("a"), { href: "/link" })
+    for (const key of ["ctrlKey", "shiftKey"]) link.dispatchEvent(new MouseEvent("click", { [key]: true }))
+    link.target = "_blank"
+    link.click()
+    opened = open("/window"); 1`,
+  )
+  await eventually(() => runInFrame(main, "opened.closed"), true)
+  await run(`open("/wanted"); 1`, other)
+  await eventually(() => asked.mock.calls.map(([url]) => url), [at("/wanted")])
+})
