@@ -117,27 +117,32 @@ test.each([
 test.each([
   ["windows", `for (;;) open("/there")`],
   ["links", `for (;;) Object.assign(document.createElement("a"), { href: "/there", target: "_blank" }).click()`],
-  ["console lines", `for (;;) console.log("line")`],
 ])(
   "an endless flood of %s is stopped, and other pages go on",
   async (_, flood) => {
     page.handlers = { openWindow: () => "Deny" }
-    await expect(run(flood)).rejects.toMatchObject({ failure: "Refused" })
+    await expect(run(flood)).rejects.toMatchObject({ failure: expect.stringMatching(/Refused|Crashed/) })
     const other = await open("/there", "persist:other")
     expect(await run("document.title", other)).toBe("/there")
   },
   60_000,
 )
 
-test("a page that only writes a lot to its console runs to its end", async () => {
-  expect(
-    await run(`new Promise((resolve) => {
-    for (let line = 0; line < 3000; line++) console.log(line)
-    const start = Date.now()
-    while (Date.now() - start < 500);
-    resolve("end")
-  })`),
-  ).toBe("end")
+test.each([
+  ["console lines", `console.log(turn)`],
+  ["titles", `document.title = turn`],
+  ["media reports", `navigator.mediaSession.metadata = new MediaMetadata({ title: turn }); await null`],
+])("of a flood of %s only a few get through, and the page runs to its end", async (_, step) => {
+  const { host, tree } = await page.opened()
+  await host.session.send("Runtime.evaluate", {
+    expression: `heard = 0; addEventListener("consolemessage", () => heard++, true)`,
+  })
+  let messages = 0
+  tree.on("message", () => messages++)
+  await run(`(async () => { for (let turn = 0; turn < 50000; turn++) { ${step} }; document.title = "End" })()`)
+  await eventually(() => page.title, "End")
+  const { result } = await host.session.send("Runtime.evaluate", { expression: "heard" })
+  expect(messages + result.value).toBeLessThan(10_000)
 })
 
 test("a page that keeps trying to leave asks its user once", async () => {

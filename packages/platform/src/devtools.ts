@@ -16,7 +16,11 @@ export const COMMAND_TIMEOUT_MS = 10_000
 /** Chromium drops the whole connection, and every page with it, over a message above 100 MiB. */
 const MAX_MESSAGE_BYTES = 96 * 1024 * 1024
 
-export type DevToolsFailure = "Refused" | "TimedOut" | "Closed" | "TooLarge"
+/** After a crash Chromium keeps these for the next process, however long that takes. */
+const NEEDS_PROCESS =
+  /^(Runtime|DOM|Input)\.|^Page\.(createIsolatedWorld|getFrameTree|getLayoutMetrics|captureScreenshot)$/
+
+export type DevToolsFailure = "Refused" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
 
 export class DevToolsError extends Error {
   readonly method: string
@@ -59,6 +63,8 @@ export class DevToolsSession {
   readonly #events = new Emitter<Record<string, unknown>>()
   readonly #closed = Promise.withResolvers<void>()
   isClosed = false
+  /** The target's process ended, and it has no new one yet. */
+  isCrashed = false
 
   constructor(connection: DevTools, id: string | undefined) {
     this.#connection = connection
@@ -135,6 +141,8 @@ export class DevTools {
 
   request(session: DevToolsSession, method: string, params: object = {}, options: SendOptions = {}): Promise<unknown> {
     if (session.isClosed) return Promise.reject(new DevToolsError(method, "Closed", `${method}: the session is closed`))
+    if (session.isCrashed && NEEDS_PROCESS.test(method))
+      return Promise.reject(new DevToolsError(method, "Crashed", `${method}: the page has crashed`))
     const id = ++this.#lastId
     const text = `${JSON.stringify({ id, method, params, sessionId: session.id })}\0`
     if (text.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(text) > MAX_MESSAGE_BYTES)
@@ -178,7 +186,15 @@ export class DevTools {
       if (gone) this.#end(gone)
     }
     const session = message.sessionId === undefined ? this.browser : this.#sessions.get(message.sessionId)
+    if (session && message.method === "Inspector.targetCrashed") this.#crash(session)
+    if (session && message.method === "Inspector.targetReloadedAfterCrash") session.isCrashed = false
     session?.receive(message.method, message.params)
+  }
+
+  #crash(session: DevToolsSession): void {
+    session.isCrashed = true
+    for (const [id, { session: asked, method }] of this.#waiting)
+      if (asked === session && NEEDS_PROCESS.test(method)) this.#fail(id, "Crashed", `${method}: the page has crashed`)
   }
 
   #end(session: DevToolsSession): void {

@@ -53,8 +53,6 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
   /** A page that is about to load answers nothing before it has: then this settles late. */
   readonly prepared: Promise<void>
-  /** The page's process ended: what is asked of its documents would wait for the next ones. */
-  hasCrashed = false
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
@@ -164,7 +162,6 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     frame.session = session
     frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
     frame.world = undefined
-    this.hasCrashed = false
     frame.ready.resolve()
     frame.ready = Promise.withResolvers()
     for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
@@ -186,7 +183,6 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
 
   /** What the channel's listener answers; nothing when the document is gone or too busy. */
   async ask(frame: PageFrame, channel: string, payload?: unknown, timeout?: number): Promise<unknown> {
-    if (this.hasCrashed) return undefined
     const contextId = frame.world ?? (await unlessGone(isolatedWorld(frame, DRIVER_WORLD, timeout)))
     if (contextId === undefined) return undefined
     // As a text within the text: in an object literal `__proto__` would be no key like others.

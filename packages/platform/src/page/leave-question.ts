@@ -4,7 +4,7 @@ import type { Departure } from "./scripts/leaving.ts"
 /** How long an objection and the navigation or close that it belongs to may lie apart. */
 const OBJECTION_LIVES_MS = 3_000
 /** A page that hangs is left unasked. */
-const PATIENCE_MS = 700
+const PATIENCE_MS = 2_000
 const NEVER = Number.NEGATIVE_INFINITY
 
 const isRecent = (time: number): boolean => performance.now() - time < OBJECTION_LIVES_MS

@@ -2,7 +2,7 @@ import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import { HistoryReader, VIEW_SOURCE } from "./history-reader.ts"
+import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
 import type { NativePage } from "./page.ts"
 import type { Departure } from "./scripts/leaving.ts"
 import { type LiveHistory, type PageHistory, SessionHistory } from "./session-history.ts"
@@ -36,7 +36,7 @@ export class PageNavigation {
   kind: "New" | "Reload" | "History" = "New"
   readonly #page: NativePage
   #frame: ControlledFrame | undefined
-  #reader: HistoryReader | undefined
+  #live: FrameHistory | undefined
   #committedUrl = ""
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
   readonly #ownLoads = new Set<string>()
@@ -65,7 +65,7 @@ export class PageNavigation {
   /** Follows the page in a new, blank frame. */
   enter(frame: ControlledFrame): void {
     this.#frame = frame
-    this.#reader = new HistoryReader(frame, (live) => this.#frame === frame && this.#takeHistory(live))
+    this.#live = new FrameHistory(frame, (live) => this.#frame === frame && this.#takeHistory(live))
     this.#isFresh = true
     const { session, targetId, tree } = frame
     const onMain = (method: string, run: (event: never) => void) =>
@@ -99,7 +99,7 @@ export class PageNavigation {
   /** The frame is gone; what was there is kept for the next one. */
   leave(): void {
     this.#frame = undefined
-    this.#reader = undefined
+    this.#live = undefined
     this.isLeaving = false
     this.#setLoading(false)
     this.#ownLoads.clear()
@@ -122,15 +122,15 @@ export class PageNavigation {
   }
 
   async step(delta: -1 | 1): Promise<void> {
+    if (this.history.isGuessed) await this.#live?.read()
     const step = this.history.step(delta)
     if (step === undefined) return
     const { url } = step.entry
-    const session = this.#frame?.session
-    if (step._tag === "Kept" || step.entry.id === 0 || !session) return this.#go(url, {}, delta)
+    if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta)
     // A step to the same address is one of a frame within the page.
     if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }))) return
     this.#ownLoads.add(withoutFragment(url))
-    await unlessGone(session.send("Page.navigateToHistoryEntry", { entryId: step.entry.id }))
+    await this.#live?.goTo(step.entry.id)
   }
 
   async reload(ignoringCache = false): Promise<void> {
@@ -146,7 +146,7 @@ export class PageNavigation {
 
   forget(): void {
     this.history.forget()
-    void this.#reader?.reset()
+    void this.#live?.reset()
   }
 
   /** Whether a request of the main frame is one that we asked for. */
@@ -261,7 +261,7 @@ export class PageNavigation {
     this.#isFresh = false
     if (isFirst) this.history.replaceLive(url)
     else this.history.arrive(url, !(loaderId === this.#startedLoader && this.kind !== "New"))
-    void (isFirst ? this.#reader?.reset() : this.#reader?.read())
+    void (isFirst ? this.#live?.reset() : this.#live?.read())
     if (isErrorPage) this.#tellErrorPage()
     else this.#page.tell({ _tag: "Navigated", url })
   }
@@ -271,7 +271,7 @@ export class PageNavigation {
       this.#committedUrl = url
       this.#wanted = undefined
       // Nothing follows that would tell of the new entry.
-      await Promise.race([this.#reader?.read(), setTimeout(HISTORY_PATIENCE_MS)])
+      await Promise.race([this.#live?.read(), setTimeout(HISTORY_PATIENCE_MS)])
     }
     this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: true })
     this.#page.tell({ _tag: "NavigatedInPage", url, mainFrame })

@@ -167,7 +167,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** With `askFirst` the page may object, and its owner then decides. */
   close(askFirst = false): void {
-    if (askFirst && this.#frame) void this.#unload(this.#frame)
+    if (askFirst && this.#frame && !this.#frame.session.isCrashed) void this.#unload(this.#frame)
     else this.view.destroy()
   }
 
@@ -194,7 +194,6 @@ export class NativePage extends Emitter<NativePageEvents> {
   crashed(): void {
     this.navigation.isLoading = false
     this.dialogs.drop()
-    if (this.#frame) this.#frame.tree.hasCrashed = true
     this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })
   }

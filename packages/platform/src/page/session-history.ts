@@ -44,6 +44,11 @@ export class SessionHistory {
     return this.#live.entries[this.#live.index]
   }
 
+  /** Whether Chromium has yet to confirm an entry. */
+  get isGuessed(): boolean {
+    return this.#live.entries.some(({ id }) => id === GUESSED)
+  }
+
   restore({ entries, index }: PageHistory): void {
     const at = Math.min(Math.max(0, Math.trunc(index)), entries.length - 1)
     const current = entries[at]

@@ -49,7 +49,7 @@ export const installDriver = (): void => {
     },
     send: (channel, payload, latest) => {
       if (latest) waiting = waiting.filter(([other]) => other !== channel)
-      if (waiting.length < MAX_WAITING) waiting.push([channel, payload])
+      if (latest || waiting.length < MAX_WAITING) waiting.push([channel, payload])
       wake?.(true)
     },
     push: (channel, payload) => {

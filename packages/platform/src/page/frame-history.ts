@@ -5,11 +5,11 @@ import type { LiveHistory } from "./session-history.ts"
 
 export const VIEW_SOURCE = "view-source:"
 const REST_FACTOR = 10
-/** Shortly after a commit Chromium still refuses to touch the history. */
-const RESET_TRIES = 100
+const TRIES = 100
+const PAUSE_MS = 20
 
-/** Reads the history that Chromium holds for a frame. */
-export class HistoryReader {
+/** The history that Chromium holds for a frame. */
+export class FrameHistory {
   readonly #frame: ControlledFrame
   readonly #tell: (live: LiveHistory) => void
   #isStale = false
@@ -29,13 +29,24 @@ export class HistoryReader {
     return this.#reading
   }
 
+  async goTo(entryId: number): Promise<void> {
+    await this.#insist(() => this.#frame.session.send("Page.navigateToHistoryEntry", { entryId }).then(() => true))
+  }
+
   /** Drops what Chromium holds beside the current page. */
   async reset(): Promise<void> {
-    const { session } = this.#frame
-    for (let tries = 0; tries < RESET_TRIES && !session.isClosed; tries++) {
-      if (await unlessGone(session.send("Page.resetNavigationHistory"))) return this.read()
-      await setTimeout(10)
+    if (await this.#insist(() => this.#frame.session.send("Page.resetNavigationHistory").then(() => true)))
+      await this.read()
+  }
+
+  /** Around a commit Chromium refuses to touch the history. */
+  async #insist<Result>(send: () => Promise<Result>): Promise<Result | undefined> {
+    for (let tries = 0; tries < TRIES && !this.#frame.isGone; tries++) {
+      const answer = await unlessGone(send())
+      if (answer) return answer
+      await setTimeout(PAUSE_MS)
     }
+    return undefined
   }
 
   async #readUntilFresh(): Promise<void> {
@@ -51,7 +62,7 @@ export class HistoryReader {
 
   async #readOnce(): Promise<void> {
     const { session, name } = this.#frame
-    const answer = await unlessGone(session.send("Page.getNavigationHistory"))
+    const answer = await this.#insist(() => session.send("Page.getNavigationHistory"))
     if (answer === undefined || this.#isStale) return
     const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
       id,
