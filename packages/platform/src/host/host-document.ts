@@ -14,6 +14,7 @@ export class HostDocument {
   readonly #devtools: DevTools
   readonly #dispatcher: string
   readonly #placements = new Map<number, Placement>()
+  #focus: readonly [name: string, args: unknown] | undefined
 
   private constructor(
     devtools: DevTools,
@@ -77,6 +78,16 @@ export class HostDocument {
   place(change: Placement): void {
     if (this.#placements.size === 0) queueMicrotask(() => this.#flushPlacements())
     this.#placements.set(change.id, { ...this.#placements.get(change.id), ...change })
+  }
+
+  /**
+   * Like `tell` for giving the keyboard: of what is asked in one go only the last counts. A page takes the keyboard late,
+   * and would take it from the view that got it next.
+   */
+  giveKeyboard(name: string, args: unknown): void {
+    const focus = [name, args] as const
+    this.#focus = focus
+    queueMicrotask(() => this.#focus === focus && this.tell(name, args))
   }
 
   removeView(id: number): void {

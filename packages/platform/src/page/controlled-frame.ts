@@ -58,6 +58,10 @@ export class ControlledFrame {
     return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args })
   }
 
+  focus(): void {
+    this.host.giveKeyboard("pages.focus", { frame: this.name })
+  }
+
   tell(name: string, args: object = {}): void {
     if (!this.host.isClosed) this.host.tell(`pages.${name}`, { frame: this.name, ...args })
   }

@@ -161,7 +161,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   focus(): void {
-    if (this.#frame) this.#frame.tell("focus")
+    if (this.#frame) this.#frame.focus()
     else this.view.focus()
   }
 

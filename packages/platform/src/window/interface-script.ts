@@ -88,14 +88,21 @@ export const keepFocus = (): void => {
   addEventListener("focusin", (event) => {
     if (event.target instanceof HTMLElement) target = event.target
   })
+  const regain = () => {
+    window.focus()
+    target?.focus({ preventScroll: true })
+  }
+  // A page that was given the keyboard just before this document takes it away late, without getting it either.
+  const isLeftWithNobody = () =>
+    parent.document.hasFocus() && parent.document.activeElement === frameElement && !document.hasFocus()
+  addEventListener("blur", () => setTimeout(() => isLeftWithNobody() && regain()))
   addEventListener("blur", () => {
     if (performance.now() - pressedAt > FOCUS_IS_LOST_WITHIN_MS) return
     pressedAt = Number.NEGATIVE_INFINITY
     setTimeout(() => {
       // The click may have opened a dialog or chosen a page, which keeps the keyboard.
       if (parent.document.activeElement?.matches(".modals") || lastGiven() !== givenBefore) return
-      window.focus()
-      target?.focus({ preventScroll: true })
+      regain()
     })
   })
 }

@@ -65,7 +65,7 @@ export class NativeView extends Emitter<ViewEvents> {
   }
 
   focus(): void {
-    this.host?.tell("views.focus", { id: this.id })
+    this.host?.giveKeyboard("views.focus", { id: this.id })
   }
 
   /** For pages, whose focus no other document can see. */
