@@ -7,9 +7,10 @@ export const live = (tab: TabRecord): Page | undefined =>
 
 export const urlOf = (tab: TabRecord): string => live(tab)?.url() || tab.url
 
+/** A page has an address from the start of its first load, but a title only once that arrives. */
 export const titleOf = (tab: TabRecord): string => {
   const page = live(tab)
-  return page?.url() ? page.title() : tab.title
+  return (page?.url() && page.title()) || tab.title
 }
 
 export const nameOf = (tab: TabRecord, zone: TabZone): string | null => (zone === "Today" ? null : tab.name)

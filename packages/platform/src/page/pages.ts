@@ -118,6 +118,7 @@ export class Pages extends Emitter<PagesEvents> {
     const view = this.#windows.createView()
     const popup = new NativePage(this, view, opener.partition, async () => this.#register(frame, popup), true)
     view.setHost(frame.host)
+    this.#windows.all.find(({ host }) => host === frame.host)?.addCard(view)
     return this.#hear(popup)
   }
 

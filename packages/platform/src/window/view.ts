@@ -12,6 +12,7 @@ interface ViewEvents {
   readonly lost: undefined
   /** Whether its background is now wholly transparent. */
   readonly cleared: boolean
+  readonly focus: boolean
   /** The view is closed for good. */
   readonly destroyed: undefined
 }
@@ -35,6 +36,8 @@ export class NativeView extends Emitter<ViewEvents> {
   #borderRadius = 0
   #background = "transparent"
   #isOffscreen = false
+  /** It was given the keyboard while its window was still opening. */
+  #awaitsFocus = false
 
   setBounds(bounds: Rectangle): void {
     this.bounds = bounds
@@ -66,12 +69,14 @@ export class NativeView extends Emitter<ViewEvents> {
 
   focus(): void {
     this.host?.giveKeyboard("views.focus", { id: this.id })
+    this.#awaitsFocus = this.host === undefined
   }
 
   /** For pages, whose focus no other document can see. */
   setFocused(focused: boolean): void {
     this.isFocused = focused
     this.window?.checkFocus()
+    this.emit("focus", focused)
   }
 
   /** For windows: the view's place in their stack. */
@@ -117,5 +122,6 @@ export class NativeView extends Emitter<ViewEvents> {
       background: this.#background,
     })
     this.emit("hosted", host)
+    if (this.#awaitsFocus) this.focus()
   }
 }

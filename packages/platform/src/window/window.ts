@@ -56,6 +56,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   /** What still says "minimized" was read before the window was shown. */
   #isAppearing = false
   #isDocumentFocused = false
+  readonly #cards = new Set<NativeView>()
   #focusTimer: NodeJS.Timeout | undefined
   #isClosing = false
 
@@ -109,6 +110,13 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#views = others.toSpliced(at, 0, view)
     this.#stack()
     if (this.host) view.setHost(this.host)
+  }
+
+  /** A view that places itself, outside the stack. While it has the keyboard, the window has. */
+  addCard(view: NativeView): void {
+    this.#cards.add(view)
+    view.on("focus", () => this.checkFocus())
+    view.on("destroyed", () => this.#cards.delete(view) && this.checkFocus())
   }
 
   removeView(view: NativeView): void {
@@ -218,7 +226,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   checkFocus(): void {
     this.#focusTimer ??= setTimeout(() => {
       this.#focusTimer = undefined
-      const hasFocus = this.isVisible && (this.#isDocumentFocused || this.#views.some((view) => view.isFocused))
+      const hasFocus =
+        this.isVisible && (this.#isDocumentFocused || [...this.#views, ...this.#cards].some((view) => view.isFocused))
       if (hasFocus === this.hasFocus || this.isDestroyed) return
       this.hasFocus = hasFocus
       this.emit(hasFocus ? "focused" : "blurred", undefined)
