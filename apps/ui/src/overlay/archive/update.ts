@@ -39,7 +39,7 @@ export const update = (model: Model, message: ArchiveMessage): Step => {
   if (browser === null) return [model]
   switch (message._tag) {
     case "UpdatedQuery":
-      return [{ ...model, query: message.value, highlighted: 0 }]
+      return [{ ...model, query: message.value, highlighted: 0 }, [revealElement(HIGHLIGHTED, "end")]]
     case "PressedArrow": {
       const next = stepThroughList(message.key, highlighted, matchesOf(browser, model).length)
       return next === null ? [model] : [{ ...model, highlighted: next }, [revealElement(HIGHLIGHTED)]]

@@ -23,7 +23,7 @@ export const update = (model: Model, message: PaletteMessage): Step => {
       return [{ ...model, history: message.history }]
     case "UpdatedQuery": {
       const completing = !message.inputType.startsWith("delete")
-      return [{ ...model, query: message.value, completing, highlighted: 0 }]
+      return [{ ...model, query: message.value, completing, highlighted: 0 }, [revealElement(HIGHLIGHTED, "end")]]
     }
     case "AcceptedCompletion": {
       const { completion } = resultsOf(model)

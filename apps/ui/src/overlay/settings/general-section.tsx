@@ -23,7 +23,7 @@ const defaultBrowserRow = ({ shown, send }: SectionProps) =>
   shown.defaultBrowser || isThere("MakeDefaultBrowser") ? (
     <SettingsRow label="Default browser" detail={defaultBrowserDetail(shown)}>
       {shown.defaultBrowser ? (
-        <span class="status">
+        <span class="settled">
           {glyphIcon("check")}
           Ferrune
         </span>

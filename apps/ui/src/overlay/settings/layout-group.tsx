@@ -17,9 +17,9 @@ const ADDRESS_BAR_DETAILS: Readonly<Record<AddressBarPlace, string>> = {
 /** The window in small: page, tabs and address bar where the choice puts them. */
 const layoutPreview = (place: AddressBarPlace) => (
   <span class={`layout-preview ${place.toLowerCase()}`} aria-hidden="true">
-    <span class="tabs" />
-    <span class="page" />
-    <span class="address" />
+    <span class="small-tabs" />
+    <span class="small-page" />
+    <span class="small-bar" />
   </span>
 )
 

@@ -5,11 +5,17 @@ import { searchTemplateDraft, templateState } from "./search-template.ts"
 
 const OFFERED = [...SEARCH_ENGINES.map(({ name, label }) => ({ name, label })), { name: "Custom", label: "Custom…" }]
 
+/** An open list closes on Escape without preventing its default, and the dialog would close with it. */
+const keepEscape = (event: KeyboardEvent & { readonly currentTarget: Element }): void => {
+  if (event.key === "Escape" && event.currentTarget.matches(":open")) event.stopPropagation()
+}
+
 const engineList = (current: string, { send }: SectionProps) => (
   <select
     class="choice icon-chevron-down"
     aria-label="Search engine"
     value={current}
+    onKeyDown={keepEscape}
     onChange={(event) => send({ _tag: "ChangedSearchEngine", name: event.currentTarget.value })}
   >
     {OFFERED.map(({ name, label }) => (
@@ -43,7 +49,7 @@ const templateRow = ({ shown, own, send }: SectionProps) => {
       <Button primary disabled={state !== "Ready"} onClick={() => send({ _tag: "ClickedSaveSearchTemplate" })}>
         {state === "Saved" ? "Saved" : "Save"}
       </Button>
-      <output class="problem">
+      <output class="refusal">
         {state === "Wrong" ? "Use an http or https address with %s where the search goes." : null}
       </output>
     </div>

@@ -40,6 +40,9 @@ test("a custom search is typed first and used once it is saved", () => {
   expect(ran(Settings, after(Settings, open(), custom, typed(` ${template} `)), save)).toEqual([
     sendCommand({ _tag: "SetSearchEngine", engine: { _tag: "Custom", template } }),
   ])
+  const saving = [open(), custom, typed(template), save, open()]
+  expect(after(Settings, ...saving).searchDraft).toBe(template)
+  expect(after(Settings, ...saving, open(null, { searchEngine: { _tag: "Custom", template } })).searchDraft).toBeNull()
   const saved = after(Settings, open(null, { searchEngine: { _tag: "Custom", template } }), custom)
   expect(saved.searchDraft).toBe(template)
   expect(after(Settings, open(), custom, typed("x"), closed, open()).searchDraft).toBeNull()

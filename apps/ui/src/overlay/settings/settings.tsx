@@ -71,10 +71,15 @@ const panel = ({ model, shown, send }: Props) => {
   )
 }
 
+const isInOpenList = ({ target }: Event): boolean => target instanceof Element && target.closest("select:open") !== null
+
 // It comes before the dialog's own, so that the first Escape only takes back what was typed.
 const dropsTemplate = onDocument(
   "keydown",
-  (event) => (event.key === "Escape" && !event.isComposing ? ({ _tag: "DroppedSearchTemplate" } as const) : undefined),
+  (event) =>
+    event.key === "Escape" && !event.isComposing && !isInOpenList(event)
+      ? ({ _tag: "DroppedSearchTemplate" } as const)
+      : undefined,
   { capture: true, preventDefault: true },
 )
 

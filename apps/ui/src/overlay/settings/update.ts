@@ -22,10 +22,15 @@ export const opened = (state: BrowserState, before: Model) => {
   return [{ section, searchDraft: null }, [focusElement(tabOf(section))]] as const
 }
 
+const isSaved = (browser: BrowserState | null, draft: string | null): boolean =>
+  browser !== null && draft !== null && templateState(browser, draft) === "Saved"
+
 /** A request that stays in the state doesn't undo the user's own choice of a section. */
 export const followed = (model: Model, before: BrowserState): Step => {
   const requested = model.browser && requestedIn(model.browser)
-  return [requested === null || requested === requestedIn(before) ? model : { ...model, section: requested }]
+  const section = requested === null || requested === requestedIn(before) ? model.section : requested
+  const isNowSaved = isSaved(model.browser, model.searchDraft) && !isSaved(before, model.searchDraft)
+  return [{ ...model, section, searchDraft: isNowSaved ? null : model.searchDraft }]
 }
 
 const chooseEngine = (model: Model, browser: BrowserState, name: string): Step => {
@@ -38,8 +43,10 @@ const chooseEngine = (model: Model, browser: BrowserState, name: string): Step =
 const saveTemplate = (model: Model, browser: BrowserState): Step => {
   const { searchDraft } = model
   if (searchDraft === null || ["Empty", "Wrong"].includes(templateState(browser, searchDraft))) return [model]
+  if (isSaved(browser, searchDraft)) return [{ ...model, searchDraft: null }]
   const engine = { _tag: "Custom", template: searchDraft.trim() } as const
-  return [{ ...model, searchDraft: null }, [sendCommand({ _tag: "SetSearchEngine", engine })]]
+  // The text stays until the state has it, or its field would be gone for a moment, and the keyboard with it.
+  return [model, [sendCommand({ _tag: "SetSearchEngine", engine })]]
 }
 
 const change = (model: Model, browser: BrowserState, message: SettingsMessage): Step => {

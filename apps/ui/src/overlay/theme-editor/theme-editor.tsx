@@ -15,7 +15,7 @@ const untouched: Own = { dragging: null, page: 0, intensity: null, grain: null }
 const preview = (backdrop: Backdrop) => (
   <div class="theme-preview">
     {backdropColors(backdrop).map((color, index) => (
-      <span key={`glow-${index}`} style={{ background: color }} />
+      <span key={`glow-${index}`} style={{ color }} />
     ))}
   </div>
 )
