@@ -24,14 +24,19 @@ export interface Started {
   readonly onLaunch: (listener: (launch: Launch) => void) => void
 }
 
+/** By way of a quit, which saves everything. */
+const endWithoutChromium = (application: Application) => {
+  application.on("willQuit", () => failToGoOn(application))
+  quitWithoutAsking(application)
+}
+
 const platformLayer = ({ application, chromium }: Started) =>
   Layer.effect(
     ChromiumPlatform,
     Effect.map(
       Effect.promise(() => chromium),
       (chromium) => {
-        // Without a window nobody could use or end this process, and it would keep the next start from opening one.
-        chromium.on("failed", (cause) => failToStart(application, Cause.pretty(Cause.die(cause))))
+        chromium.on("failed", () => endWithoutChromium(application))
         const windows = new Windows(chromium)
         application.setWindows(windows)
         const pages = new Pages(windows)
@@ -55,16 +60,6 @@ const raiseWindow = Layer.effectDiscard(
   }),
 )
 
-/** What listens before a quit saves everything. */
-const endWithChromium = Layer.effectDiscard(
-  Effect.map(ChromiumPlatform, ({ application, chromium }) =>
-    chromium.on("failed", () => {
-      application.on("willQuit", () => failToGoOn(application))
-      quitWithoutAsking(application)
-    }),
-  ),
-)
-
 /** Quitting waits until everything that runs has ended in order. */
 const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
@@ -73,7 +68,7 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
 export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform>
 
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
-  Layer.mergeAll(logStrays, raiseWindow, endWithChromium, endWithApplication(running), addition).pipe(
+  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
     Layer.provideMerge(Storage.layer),

@@ -9,6 +9,7 @@ import {
   symlinkSync,
 } from "node:fs"
 import { dirname, join } from "node:path"
+import { RESERVED_KEY_SETTINGS } from "../window/reserved-keys.ts"
 import { keepFile } from "./keep-file.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }
@@ -22,6 +23,7 @@ const settingsFor = (origin: string): Settings => ({
   },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  extensions: { commands: RESERVED_KEY_SETTINGS },
   translate: { enabled: false },
   download: { prompt_for_download: false },
 })

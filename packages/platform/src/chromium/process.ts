@@ -85,6 +85,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
   "--disable-features=PictureInPictureMuteControl",
   "--enable-unsafe-extension-debugging",
+  // Otherwise a page drops all keys until it is first drawn, and Chromium acts on them itself.
+  "--allow-pre-commit-input",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,
   ...(headless ? ["--headless=new", `--screen-info={${screen.width}x${screen.height}}`] : []),

@@ -42,7 +42,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   readonly host: HostDocument
   readonly bounds: Rectangle
   readonly #devtools: DevTools
-  readonly #windowId: number
+  readonly windowId: number
   #wanted: Rectangle | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
@@ -51,7 +51,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     super()
     this.#devtools = devtools
     this.host = host
-    this.#windowId = windowId
+    this.windowId = windowId
     this.bounds = bounds
     host.on("window.reading", (reading: WindowReading) => {
       this.#reading = reading
@@ -96,7 +96,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
 
   /** "normal" takes a window that is minimised or full screen back to what it was before. */
   setState(windowState: DisplayState): void {
-    const change = { windowId: this.#windowId, bounds: { windowState } }
+    const change = { windowId: this.windowId, bounds: { windowState } }
     this.#send(this.#devtools.browser.send("Browser.setWindowBounds", change).then(() => this.#tellReading()))
   }
 
@@ -116,7 +116,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     const reading = this.#reading
     if (reading === undefined) return
     if (reading.state !== "maximized" && reading.state !== "fullscreen") return this.emit("reading", reading)
-    const { bounds } = await this.#devtools.browser.send("Browser.getWindowBounds", { windowId: this.#windowId })
+    const { bounds } = await this.#devtools.browser.send("Browser.getWindowBounds", { windowId: this.windowId })
     if (reading !== this.#reading) return
     const state =
       bounds.windowState === "fullscreen" || bounds.windowState === "maximized" ? bounds.windowState : reading.state
@@ -127,7 +127,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
 
   async #applyBounds(frame: number): Promise<void> {
     for (let next = this.#wanted; next; next = this.#wanted === next ? undefined : this.#wanted) {
-      const change = { windowId: this.#windowId, bounds: outerBounds(next, frame) }
+      const change = { windowId: this.windowId, bounds: outerBounds(next, frame) }
       await this.#devtools.browser.send("Browser.setWindowBounds", change).catch((cause) => this.#complain(cause))
     }
     this.#wanted = undefined

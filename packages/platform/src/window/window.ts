@@ -72,6 +72,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     return this.#frame?.host
   }
 
+  /** What Chromium calls the window. */
+  get chromiumId(): number | undefined {
+    return this.#frame?.windowId
+  }
+
   /** Bottom to top. */
   get views(): ReadonlyArray<NativeView> {
     return this.#views

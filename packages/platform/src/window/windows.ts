@@ -1,9 +1,10 @@
 import type { Chromium } from "../chromium/chromium.ts"
-import type { DevToolsSession } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
+import { hearReservedKeys } from "./reserved-keys.ts"
 import { Schemes } from "./schemes.ts"
 import { type KeyPress, Shortcuts } from "./shortcuts.ts"
 import { runBeforeTyping } from "./type-ahead.ts"
@@ -28,6 +29,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly shortcuts = new Shortcuts()
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
+  #keysReservedIn: DevTools | undefined
   readonly #interfaces = new Map<number, InterfaceView>()
 
   constructor(chromium: Chromium, bridge = "() => {}") {
@@ -45,7 +47,8 @@ export class Windows extends Emitter<WindowsEvents> {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
     window.on("opened", (host) => {
-      host.on("window.key", (key: KeyPress) => this.shortcuts.run(key))
+      host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
+      this.#reserveKeys()
       this.#house()
       this.emit("opened", host)
     })
@@ -70,7 +73,7 @@ export class Windows extends Emitter<WindowsEvents> {
     const view = this.createView()
     const created = new InterfaceView(view)
     this.#interfaces.set(view.id, created)
-    created.on("key", (key) => runBeforeTyping(this.shortcuts, key, view.host, (host) => host.tell("typing.release")))
+    created.on("key", (key) => this.#runShortcut(key, view.host))
     view.on("destroyed", () => void this.#interfaces.delete(view.id))
     return created
   }
@@ -81,6 +84,22 @@ export class Windows extends Emitter<WindowsEvents> {
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
+  }
+
+  #runShortcut(key: KeyPress, host: HostDocument | undefined): void {
+    runBeforeTyping(this.shortcuts, key, host, (host) => host.tell("typing.release"))
+  }
+
+  /** Once for each Chromium, and not before it has a window: that would hold the window up. */
+  #reserveKeys(): void {
+    const { devtools } = this.chromium
+    if (this.#keysReservedIn === devtools) return
+    this.#keysReservedIn = devtools
+    hearReservedKeys(devtools, (press, windowId) => {
+      this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host?.tell("window.reservedKey", press)
+    }).catch((cause: unknown) => {
+      if (!devtools.browser.isClosed && !this.isQuitting) console.error("No keys could be reserved", cause)
+    })
   }
 
   #house(): void {

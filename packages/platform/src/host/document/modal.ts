@@ -45,6 +45,8 @@ const focus = (element: Element | null | undefined): void => {
   if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
 }
 
+export const hasModal = (): boolean => openCount > 0
+
 /** Gives a view the keyboard, at the element that had it last. */
 export const focusView = (view: Element | undefined): void => {
   // Tells an interface document that was just clicked that it loses the keyboard on purpose.

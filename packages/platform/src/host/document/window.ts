@@ -1,7 +1,9 @@
 import { isCommandKey } from "./command-key.ts"
 import { colorEdge } from "./edge.ts"
+import { hasModal } from "./modal.ts"
 import { emit, register } from "./registry.ts"
-import { takeKeys } from "./take-keys.ts"
+import { type HeardKey, takeKeys } from "./take-keys.ts"
+import { watchTyping } from "./type-ahead.ts"
 
 export type DisplayState = "normal" | "minimized" | "maximized" | "fullscreen"
 
@@ -76,12 +78,16 @@ setInterval(() => {
   colorEdge()
 }, CHECK_MS)
 watchFocus(window)
+watchTyping(window)
 takeKeys(isCommandKey, (key) => emit("window.key", key))
 
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())
 
 register({
+  "window.reservedKey": (key: HeardKey) => {
+    if (!hasModal()) emit("window.key", key)
+  },
   "window.open": (limits: { width: number; height: number }) => {
     minimum = limits
     // Whatever was told before now, nobody heard.
