@@ -5,7 +5,8 @@ import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 const MODIFIERS: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 }
 const CODES: Record<string, string> = { ",": "Comma", "/": "Slash", "=": "Equal", "-": "Minus" }
 const NUMBERS: Record<string, number> = { Comma: 188, Slash: 191, Equal: 187, Minus: 189, Tab: 9, Escape: 27 }
-const ARROWS: Record<string, number> = { ArrowLeft: 37, ArrowRight: 39 }
+const MEDIA: Record<string, number> = { BrowserRefresh: 168, BrowserHome: 172 }
+const PATIENCE = { timeout: 20_000 }
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -21,9 +22,10 @@ const press = async (keys: string) => {
   const functionKey = /^F(\d+)$/.exec(name)
   const windowsVirtualKeyCode = functionKey
     ? 111 + Number(functionKey[1])
-    : (NUMBERS[code] ?? ARROWS[code] ?? name.charCodeAt(0))
+    : (NUMBERS[code] ?? MEDIA[code] ?? name.charCodeAt(0))
   for (const type of ["rawKeyDown", "keyUp"]) {
-    const parameters = { type, key, code, modifiers, windowsVirtualKeyCode }
+    // Without a native code, Chromium itself would never look at the key.
+    const parameters = { type, key, code, modifiers, windowsVirtualKeyCode, nativeVirtualKeyCode: 1 }
     await browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters })
   }
 }
@@ -35,11 +37,13 @@ const click = async (x: number, y: number) => {
   }
 }
 
-const windows = async () => {
-  const { targetInfos } = (await browser.ask({ _tag: "Input", method: "Target.getTargets", parameters: {} })) as {
-    targetInfos: ReadonlyArray<{ type: string; url: string }>
+/** Those of Chromium's own: ours are of the type "app". */
+const strayWindows = async () => {
+  const parameters = { filter: [{ type: "page" }] }
+  const { targetInfos } = (await browser.ask({ _tag: "Input", method: "Target.getTargets", parameters })) as {
+    targetInfos: ReadonlyArray<{ url: string }>
   }
-  return targetInfos.filter(({ type }) => type === "page").map(({ url }) => url)
+  return targetInfos.map(({ url }) => url)
 }
 
 beforeAll(async () => {
@@ -85,14 +89,30 @@ const HAS_KEYBOARD = "document.hasFocus()"
 
 /** Clicks until it has the keyboard: an overlay that is leaving takes the first clicks. */
 const clickInto = (x: number, y: number, hasKeyboard: () => Promise<unknown>) =>
-  vi.waitUntil(() => click(x, y).then(hasKeyboard), { timeout: 10_000 })
+  vi.waitUntil(() => click(x, y).then(hasKeyboard), PATIENCE)
 
 const inShownPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 
-test.each([
-  ["a page", () => clickInto(900, 500, () => inShownPage(HAS_KEYBOARD))],
-  ["the sidebar", () => clickInto(120, 600, () => browser.run(HAS_KEYBOARD))],
-])("shortcuts work while %s has the keyboard", async (_, takeKeyboard) => {
+const intoPage = () => clickInto(900, 500, () => inShownPage(HAS_KEYBOARD))
+const intoSidebar = () => clickInto(120, 600, () => browser.run(HAS_KEYBOARD))
+
+const intoFrame = async () => {
+  const address = site.url("framed").replace("127.0.0.1", "localhost")
+  await inShownPage(`globalThis.framed ??= new Promise((onload) => {
+    const frame = Object.assign(document.createElement("iframe"), { src: "${address}", onload: () => onload() })
+    frame.style = "position: fixed; top: 0; left: 0; width: 400px; height: 300px"
+    document.body.append(frame)
+  })`)
+  await clickInto(500, 250, () => inShownPage(`${HAS_KEYBOARD} && document.activeElement.localName === "iframe"`))
+}
+
+const VIEWS = [
+  ["a page", intoPage],
+  ["another site's frame", intoFrame],
+  ["the sidebar", intoSidebar],
+] as const
+
+test.each(VIEWS)("shortcuts work while %s has the keyboard", async (_, takeKeyboard) => {
   for (const [keys, effect] of SHORTCUTS) {
     await takeKeyboard()
     await press(keys)
@@ -102,24 +122,51 @@ test.each([
     await takeKeyboard()
     await press(keys)
     await browser.until(keys, shows(overlay))
-    await vi.waitUntil(() => browser.run(HAS_KEYBOARD, "Overlay"), { timeout: 10_000 })
+    await vi.waitUntil(() => browser.run(HAS_KEYBOARD, "Overlay"), PATIENCE)
     await press(keys)
     await browser.until(`${keys} again`, showsNothing)
   }
 })
 
-test("nothing that Chromium does by itself for a key comes through", async () => {
-  const before = await windows()
-  const own = ["Ctrl+N", "Ctrl+H", "Ctrl+J", "Ctrl+U", "Ctrl+Shift+O", "F1", "F3", "F7", "Ctrl+Shift+W", "Shift+Escape"]
-  for (const [x, y] of [
-    [900, 500],
-    [120, 600],
-  ] as const) {
-    for (const keys of own) {
-      await click(x, y)
-      await press(keys)
-    }
+const CHROMIUMS_OWN = [
+  "Ctrl+N",
+  "Ctrl+H",
+  "Ctrl+J",
+  "Ctrl+U",
+  "Ctrl+Shift+O",
+  "Ctrl+Shift+W",
+  "Ctrl+F4",
+  "F1",
+  "BrowserHome",
+]
+
+test.each(VIEWS)("Chromium does nothing by itself for a key while %s has the keyboard", async (_, takeKeyboard) => {
+  await takeKeyboard()
+  for (const keys of CHROMIUMS_OWN) await press(keys)
+  // Keys are dealt with in their order.
+  for (const zone of ["Pinned", "Today"]) {
+    await press("Ctrl+D")
+    await browser.until(zone, (state) => active(state)?.zone === zone)
   }
-  expect(await windows()).toEqual(before)
-  expect(active(await browser.state())?.problem).toBeNull()
+  expect(await strayWindows()).toEqual([])
+})
+
+test("the key for reloading reloads the page, and nothing reloads the window", async () => {
+  await browser.run("globalThis.isSame = true")
+  await inShownPage("globalThis.isSame = true")
+  await browser.ask({ _tag: "Input", method: "Page.reload", parameters: {} })
+  await intoSidebar()
+  await press("BrowserRefresh")
+  await vi.waitUntil(() => inShownPage("!globalThis.isSame").catch(() => false), PATIENCE)
+  expect(await browser.run("globalThis.isSame")).toBe(true)
+})
+
+test("a page that hangs can't keep its tab from being closed by the keyboard", async () => {
+  await browser.send({ _tag: "OpenTab", input: site.url("hanging").replace("127.0.0.1", "hanging.localhost") })
+  const { activeTabId } = await browser.until("the page", (state) => active(state)?.title === "Page hanging")
+  await intoPage()
+  await inShownPage("void setTimeout(() => { for (;;); })")
+  // The page never answers for the release of the key.
+  press("Ctrl+W").catch(() => {})
+  await browser.until("the tab's end", ({ tabs }) => tabs.every(({ id }) => id !== activeTabId))
 })

@@ -1,0 +1,67 @@
+import { execFileSync, spawn } from "node:child_process"
+import { once } from "node:events"
+import { readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { text } from "node:stream/consumers"
+import { afterAll, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+
+const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
+
+const folder = freshFolder()
+const site = await startSite()
+afterAll(() => {
+  site.close()
+  folder.remove()
+})
+
+/** A start that is expected to end by itself. */
+const startOnce = async (profile: string, ...args: ReadonlyArray<string>) => {
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
+  const child = spawn(process.execPath, [MAIN, ...args], {
+    stdio: ["ignore", "ignore", "pipe"],
+    env: { ...environment, VESK_PROFILE_DIR: profile },
+  })
+  const [said, [status]] = await Promise.all([text(child.stderr), once(child, "exit")])
+  return { said, status }
+}
+
+const chromiumOf = ({ processId }: DrivenBrowser): number =>
+  Number(execFileSync("pgrep", ["-P", String(processId), "-f", "remote-debugging-pipe"], { encoding: "utf8" }))
+
+/** A process that nobody has reaped yet has ended all the same. */
+const hasEnded = (pid: number): boolean => {
+  try {
+    return execFileSync("ps", ["-o", "stat=", "-p", String(pid)], { encoding: "utf8" }).startsWith("Z")
+  } catch {
+    return true
+  }
+}
+
+test("a start whose folder can't be written says so, though there is no place for a log", async () => {
+  const file = join(folder.path, "no folder")
+  writeFileSync(file, "")
+  const { said, status } = await startOnce(join(file, "profile"))
+  expect(status).toBe(1)
+  expect(said).toMatch(/ENOTDIR.*Ferrune could not start\nSomething went wrong .* so it has to close\.\n/s)
+})
+
+test("links of the first start and of a second one open, and a frozen Chromium keeps nothing from being saved or ended", async () => {
+  const browser = await DrivenBrowser.start(folder.path, site.url(`first?${"long".repeat(1500)}`))
+  try {
+    expect((await startOnce(folder.path, site.url("second"))).status).toBe(0)
+    await browser.until("both links", ({ razaziVavs }) =>
+      ["Page first", "Page second"].every((title, at) => razaziVavs[at]?.title.startsWith(title)),
+    )
+    await browser.send({ _tag: "OpenTab", input: site.url("kept") })
+    await browser.until("the tab", ({ tabs }) => tabs[0]?.title === "Page kept")
+
+    const chromium = chromiumOf(browser)
+    process.kill(chromium, "SIGSTOP")
+    expect(await browser.quit("SIGHUP")).toBe(0)
+    expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain(site.url("kept"))
+    await vi.waitUntil(() => hasEnded(chromium), { timeout: 20_000 })
+  } finally {
+    await browser.quit()
+  }
+})
