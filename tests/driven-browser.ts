@@ -16,7 +16,7 @@ export type Request =
   | { readonly _tag: "Memory" }
   /** Runs code in the main interface document, or in the overlay's. */
   | { readonly _tag: "RunInInterface"; readonly code: string; readonly overlay: boolean }
-  | { readonly _tag: "RunInPage"; readonly tab: string; readonly code: string }
+  | { readonly _tag: "RunInPage"; readonly tab: string; readonly code: string; readonly userGesture?: boolean }
   /** Real input, as the window gets it from the system. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
 
@@ -60,7 +60,8 @@ const addition = Layer.effectDiscard(
           return Effect.suspend(() => interfacePage(request.overlay)?.run(request.code) ?? Effect.undefined)
         case "RunInPage":
           return Effect.suspend(
-            () => browser.contentsOf(TabId.make(request.tab))?.run(request.code) ?? Effect.undefined,
+            () =>
+              browser.contentsOf(TabId.make(request.tab))?.run(request.code, request.userGesture) ?? Effect.undefined,
           )
         case "Input":
           return Effect.tryPromise(async () =>

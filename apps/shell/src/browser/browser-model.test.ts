@@ -8,8 +8,8 @@ const historyAt = (...urls: ReadonlyArray<string>): PageHistory => ({
   index: urls.length - 1,
 })
 
-const page = (url: string, history: PageHistory, destroyed = false) =>
-  ({ url: () => url, title: () => "Live", history: () => history, isDestroyed: () => destroyed }) as Page
+const page = (url: string, history: PageHistory, destroyed = false, title = "Live") =>
+  ({ url: () => url, title: () => title, history: () => history, isDestroyed: () => destroyed }) as Page
 
 const saved = historyAt("https://saved/")
 const committed = historyAt("https://committed/")
@@ -19,6 +19,7 @@ it.each([
   ["asleep", null, "https://kept/", "Kept", saved],
   ["with a destroyed page", page("https://live/", shown, true), "https://kept/", "Kept", saved],
   ["waking, its page without an address", page("", historyAt()), "https://kept/", "Kept", committed],
+  ["waking, its page on the way", page("https://live/", historyAt(), false, ""), "https://live/", "Kept", null],
   ["awake", page("https://live/", shown), "https://live/", "Live", shown],
   ["awake, without history", page("https://live/", historyAt()), "https://live/", "Live", null],
 ])("reads a tab %s", (_, contents, url, title, history) => {

@@ -64,6 +64,19 @@ it(
 )
 
 it(
+  "gives a slow page with unsaved input longer to object",
+  inBrowser(function* (browser) {
+    const tab = open(browser)
+    Object.assign(pageOf(tab), { hangs: true, busy: true })
+    browser.closeAsking(tab.id, true)
+    yield* browser.pass(4999)
+    expect(isOpen(browser, tab)).toBe(true)
+    yield* browser.pass(1)
+    expect(isOpen(browser, tab)).toBe(false)
+  }),
+)
+
+it(
   "keeps a tab whose user stays, and can close it later",
   inBrowser(function* (browser) {
     const tab = open(browser, "Pinned")

@@ -8,6 +8,8 @@ import type { ClosingOperations } from "./operations.ts"
 import type { TabRecord } from "./records.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
+/** A busy machine must not cost the user what they typed. */
+const IN_USE_DEADLINE_MS = 5000
 
 const LEAVE_QUESTION: MessageBox = {
   kind: "Question",
@@ -37,11 +39,11 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     return zone === "Favorite" || zone === "Pinned"
   }
 
-  const startDeadline = (id: TabId, closing: Unloading) => {
+  const startDeadline = (id: TabId, closing: Unloading, milliseconds = UNLOAD_DEADLINE_MS) => {
     closing.deadline = browser.runFork(
       Effect.delay(
         Effect.sync(() => finishClosing(id)),
-        UNLOAD_DEADLINE_MS,
+        milliseconds,
       ),
     )
   }
@@ -63,7 +65,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     keepPlaceOfPage(tab)
     browser.persistence.changed(tab.profile)
     unloading.set(tab.id, choice)
-    startDeadline(tab.id, choice)
+    startDeadline(tab.id, choice, page.isInUse?.() ? IN_USE_DEADLINE_MS : UNLOAD_DEADLINE_MS)
     page.close(true)
   }
 

@@ -56,3 +56,19 @@ it(
     expect(browser.toast).toBeNull()
   }),
 )
+
+it(
+  "leaves the keyboard in the pane whose click closed the bar",
+  inBrowser(function* (browser) {
+    const [clicked, searched] = [
+      browser.openTab(browser.profile, "https://a.test/", true, "Today"),
+      browser.add("Today"),
+    ]
+    browser.splitWithTab(searched.id, "Right")
+    browser.openFind()
+    const timesFocused = pageOf(searched).focused
+    pageOf(clicked).emit({ _tag: "MouseDown" })
+    yield* browser.pass()
+    expect([browser.overlay, browser.shownTab(), pageOf(searched).focused]).toEqual([null, clicked, timesFocused])
+  }),
+)

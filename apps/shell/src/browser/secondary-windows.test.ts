@@ -47,6 +47,20 @@ it(
   }),
 )
 
+it(
+  "asks before a preview or its popup that objects is left",
+  inBrowser(function* (browser) {
+    browser.openPeek(browser.profile, B, browser.openTab(browser.profile, A, true, "Today").id)
+    const [peek, popup] = [pageIn(browser.peek!.view), new FakeView().page]
+    peek.emit({ _tag: "OpenedWindow", popup })
+    yield* browser.pass()
+    const answers = [peek, popup].map(({ handlers }) => handlers.beforeUnload?.())
+    browser.answer(0)
+    browser.answer(1)
+    expect(yield* Effect.promise(() => Promise.all(answers))).toEqual([true, false])
+  }),
+)
+
 /** A window that tells what happens to it. */
 const makeWindow = (): HostWindow & { readonly tell: (event: WindowEvent) => void } => {
   const events = Effect.runSync(Queue.unbounded<WindowEvent>())

@@ -154,6 +154,9 @@ it(
   inBrowser(function* (browser) {
     const [tab, other] = [browser.openTab(browser.profile, A, true, "Today"), browser.add("Today")]
     browser.splitWithTab(other.id, "Right")
+    yield* browser.pass()
+    // Such a script comes with a user's gesture, with which a page could open windows.
+    expect([pageOf(tab).ran, pageOf(other).ran]).toEqual([[], []])
     pageOf(tab).emit({ _tag: "EnteredFullScreen" })
     yield* browser.pass()
     expect([browser.fullScreenTab, browser.window.isFullScreen()]).toEqual([tab.id, true])

@@ -1,0 +1,190 @@
+import { once } from "node:events"
+import { readdirSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
+import sharp from "sharp"
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
+import { snapshotName } from "../apps/shell/src/pages/snapshots.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+
+const PATIENCE = { timeout: 20_000, interval: 50 }
+const HOUR = 3_600_000
+const KEYS = { Enter: 13, Escape: 27 }
+
+const pageAt = (name: string) => `<!doctype html><title>${name}</title><body style="background: #f00">
+  <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away</a>
+  <script>
+    onpagehide = () => { field.value = "" }
+    if (document.title === "objects") onbeforeunload = (event) => event.preventDefault()
+  </script>`
+
+/** Pages arrive once this is settled. */
+let held: Promise<unknown> | undefined
+const server = createServer(async ({ url = "/" }, response) => {
+  await held
+  response.writeHead(200, { "content-type": "text/html", "cache-control": "no-store" }).end(pageAt(url.slice(1)))
+})
+const urlOf = (name: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}/${name}`
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+
+beforeAll(async () => {
+  await once(server.listen(0), "listening")
+  browser = await DrivenBrowser.start(folder.path, urlOf("handed-over"))
+})
+afterEach(async () => {
+  for (const { id } of (await browser.state()).tabs) await browser.send({ _tag: "RemoveTab", id })
+  await browser.until("no tabs", ({ tabs }) => tabs.length === 0)
+})
+afterAll(async () => {
+  await browser.quit()
+  server.close()
+  folder.remove()
+})
+
+const inWindow = (method: string, parameters: object = {}) => browser.ask({ _tag: "Input", method, parameters })
+const skip = (milliseconds: number) => browser.ask({ _tag: "SkipTime", milliseconds })
+
+const press = async (key: keyof typeof KEYS) => {
+  const text = key === "Enter" ? "\r" : undefined
+  for (const type of ["keyDown", "keyUp"])
+    await inWindow("Input.dispatchKeyEvent", { type, key, code: key, text, windowsVirtualKeyCode: KEYS[key] })
+}
+
+const shownTab = ({ tabs, activeTabId }: BrowserState) => tabs.find(({ id }) => id === activeTabId)
+
+const untilShown = async (title: string): Promise<Tab> => {
+  const isThere = (tab?: Tab) => tab?.title === title && !tab.loading && !tab.waking && !tab.asleep
+  return shownTab(await browser.until(title, (state) => isThere(shownTab(state))))!
+}
+
+const open = async (name: string): Promise<TabId> => {
+  await browser.send({ _tag: "OpenTab", input: urlOf(name) })
+  return (await untilShown(name)).id
+}
+
+const inPage = (id: TabId, code: string) => browser.ask({ _tag: "RunInPage", tab: id, code, userGesture: true })
+
+const write = (id: TabId, text: string) =>
+  inPage(id, `field.focus(); document.execCommand("insertText", false, "${text}")`)
+
+const isAsking = async (question: string) =>
+  JSON.stringify(await inWindow("Accessibility.getFullAXTree")).includes(question)
+
+const colourOfPages = async () => {
+  const { data } = (await inWindow("Page.captureScreenshot", { format: "png" })) as { data: string }
+  const middle = sharp(Buffer.from(data, "base64")).extract({ left: 600, top: 300, width: 1, height: 1 })
+  const [red = 0, green = 0] = await middle.raw().toBuffer()
+  return red - green > 100 ? "red" : "pale"
+}
+
+test("a link from outside opens in a little window, whose page becomes a tab", async () => {
+  const { razaziVavs } = await browser.until("the window", (state) => state.razaziVavs[0]?.title === "handed-over")
+  await browser.send({ _tag: "OpenRazaziVavInWindow", id: razaziVavs[0]!.id })
+  const { id } = await untilShown("handed-over")
+  await vi.waitFor(async () => expect(await inPage(id, "document.title")).toBe("handed-over"), PATIENCE)
+  expect((await browser.state()).razaziVavs).toEqual([])
+})
+
+test("an idle tab sleeps, and shows its picture until its page is back", async () => {
+  const id = await open("idle")
+  const pictures = () => readdirSync(join(folder.path, "snapshots"))
+  await vi.waitFor(() => expect(pictures()).toContain(snapshotName(urlOf("idle"))), PATIENCE)
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.until("the home page", ({ activeTabId }) => activeTabId === null)
+  await skip(3 * HOUR)
+  await browser.until("the tab asleep", ({ tabs }) => tabs[0]?.asleep === true)
+
+  const arrival = Promise.withResolvers<void>()
+  held = arrival.promise
+  try {
+    await browser.send({ _tag: "SelectTab", id })
+    await browser.until("the page on its way", ({ tabs }) => tabs[0]?.loading === true)
+    await vi.waitFor(async () => expect(await colourOfPages()).toBe("red"), PATIENCE)
+    expect(shownTab(await browser.state())).toMatchObject({ title: "idle", waking: true })
+  } finally {
+    arrival.resolve()
+  }
+  await untilShown("idle")
+})
+
+test("an idle tab is archived and comes back, but none with unsaved input", async () => {
+  const draft = await open("draft")
+  await write(draft, "half")
+  await open("old")
+  await open("shown")
+  await skip(13 * HOUR)
+  const left = await browser.until("two tabs", ({ tabs }) => tabs.length === 2)
+  expect(left.tabs).toMatchObject([{ title: "shown" }, { title: "draft", asleep: false }])
+  expect(await inPage(draft, "field.value")).toBe("half")
+
+  await browser.send({ _tag: "RunAction", id: "ShowArchive" })
+  const { archive } = await browser.until("the archive", (state) => state.archive.tabs.length > 0)
+  expect(archive.tabs).toMatchObject([{ title: "old", reason: "Archived" }])
+  await browser.send({ _tag: "RestoreArchivedTab", id: archive.tabs[0]!.id })
+  await untilShown("old")
+  await browser.send({ _tag: "CloseOverlay" })
+})
+
+test("a page that objects to closing goes on as it was when its user stays, and closes when they leave", async () => {
+  const id = await open("objects")
+  await write(id, "half")
+  const untilAsking = (isAsked: boolean) =>
+    vi.waitFor(async () => expect(await isAsking("Leave this site?")).toBe(isAsked), PATIENCE)
+
+  await browser.send({ _tag: "CloseTab", id })
+  await untilAsking(true)
+  await press("Escape")
+  await untilAsking(false)
+  expect(await inPage(id, "field.value")).toBe("half")
+
+  await vi.waitFor(async () => {
+    await browser.send({ _tag: "CloseTab", id })
+    expect(await isAsking("Leave this site?")).toBe(true)
+  }, PATIENCE)
+  // A box is deaf for a moment after it came up.
+  await vi.waitFor(async () => {
+    await press("Enter")
+    expect((await browser.state()).tabs).toEqual([])
+  }, PATIENCE)
+})
+
+test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {
+  const id = await open("pinned")
+  await browser.send({ _tag: "MoveTab", id, zone: "Pinned", index: 0 })
+  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
+  await inPage(id, "away.click()")
+  await browser.until("the preview", ({ peek }) => peek?.title === "away" && !peek.loading)
+  held = new Promise(() => {})
+  try {
+    await browser.send({ _tag: "OpenPeekInTab" })
+    expect(await inPage((await untilShown("away")).id, "document.title")).toBe("away")
+  } finally {
+    held = undefined
+  }
+})
+
+test("a video floats when it is asked to, and lands again with its page's stream unharmed", async () => {
+  const id = await open("video")
+  await inPage(
+    id,
+    `const canvas = document.createElement("canvas")
+    setInterval(() => canvas.getContext("2d").fillRect(0, 0, 9, 9), 50)
+    var video = document.body.appendChild(Object.assign(document.createElement("video"), { srcObject: canvas.captureStream() }))
+    video.play()`,
+  )
+  const floating = async () => {
+    const { result } = (await inWindow("Runtime.evaluate", {
+      expression: "document.pictureInPictureElement?.videoWidth ?? 0",
+    })) as { result: { value: number } }
+    return [await inPage(id, "document.pictureInPictureElement === video"), result.value]
+  }
+  await browser.send({ _tag: "RunAction", id: "PictureInPicture" })
+  await vi.waitFor(async () => expect(await floating()).toEqual([true, 300]), PATIENCE)
+  await browser.send({ _tag: "RunAction", id: "PictureInPicture" })
+  await vi.waitFor(async () => expect(await floating()).toEqual([false, 0]), PATIENCE)
+  expect(await inPage(id, "video.srcObject.active")).toBe(true)
+})
