@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
 
-/** What the main process keeps of 500 tabs that were opened, shown and closed. */
+/** What the main process and the window's document keep of 500 tabs that were opened, shown and closed. */
 
 const TABS = 500
 const AT_ONCE = 5
@@ -29,10 +29,18 @@ const openAndClose = async (count: number) => {
   }
 }
 
+const inWindow = (method: string) => browser.ask({ _tag: "Input", method, parameters: {} })
+
 const megabytes = async () => {
   await wait(SETTLING_MS)
   const { heapUsed, external, rss } = (await browser.ask({ _tag: "Memory" })) as NodeJS.MemoryUsage
-  return { held: (heapUsed + external) / 1e6, resident: rss / 1e6 }
+  await inWindow("HeapProfiler.collectGarbage")
+  const { usedSize } = (await inWindow("Runtime.getHeapUsage")) as { usedSize: number }
+  return {
+    "Main process, held": (heapUsed + external) / 1e6,
+    "Main process, resident": rss / 1e6,
+    "Window, held": usedSize / 1e6,
+  }
 }
 
 try {
@@ -40,10 +48,12 @@ try {
   const before = await megabytes()
   await openAndClose(TABS)
   const after = await megabytes()
-  for (const what of ["held", "resident"] as const) {
+  for (const what of Object.keys(before) as Array<keyof typeof before>) {
     console.log(`${what}: ${before[what].toFixed(1)} MB before ${TABS} tabs, ${after[what].toFixed(1)} MB after them`)
   }
-  if (after.held - before.held > MOST_MEGABYTES) throw new Error("The main process keeps too much of closed tabs")
+  const held = ["Main process, held", "Window, held"] as const
+  if (held.some((what) => after[what] - before[what] > MOST_MEGABYTES))
+    throw new Error("Closed tabs leave too much behind")
 } finally {
   await browser.quit()
   folder.remove()

@@ -11,6 +11,7 @@ export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
   if (!globalThis.RTCPeerConnection || !floatingElement?.get) return
   const MAX_WIDTH = 1280
   const MAX_BITRATE = 8_000_000
+  const GATHERING_PATIENCE_MS = 2_000
   const Connection = RTCPeerConnection
   let floating: { readonly video: Video; readonly end: () => void } | undefined
 
@@ -28,9 +29,11 @@ export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
     stream.addEventListener("addtrack", () => connection.connectionState === "closed" || takeNewest())
     await takeNewest()
     await sender.setParameters({ ...sender.getParameters(), degradationPreference: "maintain-resolution" })
-    const gathered = new Promise<void>((resolve) =>
-      connection.addEventListener("icecandidate", ({ candidate }) => candidate ?? resolve()),
-    )
+    const gathered = new Promise<void>((resolve) => {
+      connection.addEventListener("icecandidate", ({ candidate }) => candidate ?? resolve())
+      // On a machine without any network Chromium gives a page no address, and never says so.
+      setTimeout(resolve, GATHERING_PATIENCE_MS)
+    })
     await connection.setLocalDescription()
     await gathered
     const sdp = await answerTo(`float ${connection.localDescription?.sdp}`)
