@@ -10,20 +10,25 @@ interface Asked {
   isHanging: boolean
 }
 
+/** The debugger, the print preview and a dialog, also one of another page in the same process, all stop a page. */
+const waitsForUser = async (page: NativePage): Promise<boolean> => {
+  const { pages } = page
+  if (pages.developerTools.isOpen(page) || pages.all.some(({ dialogs }) => dialogs.isOpen)) return true
+  const targets = await unlessGone(pages.devtools.browser.send("Target.getTargets"))
+  return targets?.targetInfos.some(({ url }) => url.startsWith("chrome://print")) ?? false
+}
+
 /** Notices pages on screen that stopped answering. */
 export class HangWatch {
   readonly #asked = new Map<NativePage, Asked>()
-  readonly #isExcused: (page: NativePage) => boolean
 
-  /** Excused is a page that someone stopped on purpose. */
-  constructor(pages: () => ReadonlyArray<NativePage>, isExcused: (page: NativePage) => boolean) {
-    this.#isExcused = isExcused
+  constructor(pages: () => ReadonlyArray<NativePage>) {
     setInterval(() => {
       for (const page of pages()) if (page.isShown && !this.#asked.has(page)) void this.#ask(page)
     }, EVERY_MS).unref()
   }
 
-  /** The page's renderer is gone, and no answer will come. */
+  /** The page's renderer or its frame is gone, and no answer will come. */
   forget(page: NativePage): void {
     clearTimeout(this.#asked.get(page)?.timer)
     this.#asked.delete(page)
@@ -31,20 +36,22 @@ export class HangWatch {
 
   async #ask(page: NativePage): Promise<void> {
     const { frame } = page
-    // Chromium holds back every command to a page that is about to leave its document.
-    if (frame === undefined || page.url === "" || page.navigation.isLeaving || this.#isExcused(page)) return
-    const asked: Asked = { timer: setTimeout(() => this.#report(page, asked), PATIENCE_MS), isHanging: false }
+    if (frame === undefined || frame.session.isCrashed || page.url === "") return
+    const asked: Asked = { timer: setTimeout(() => void this.#report(page, asked), PATIENCE_MS), isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)
-    await unlessGone(frame.session.send("Runtime.evaluate", { expression: "0" }, { timeout: 0 }))
+    // Not by protocol: Chromium holds back every command to a page that is about to leave its document.
+    await unlessGone(frame.host.call("pages.ping", { frame: frame.name }, { timeout: 0 }))
     if (this.#asked.get(page) !== asked) return
     this.forget(page)
     if (asked.isHanging) page.tell({ _tag: "Responsive" })
   }
 
-  #report(page: NativePage, asked: Asked): void {
-    if (page.dialogs.isOpen || page.navigation.isLeaving || this.#isExcused(page)) return
-    asked.isHanging = true
-    page.tell({ _tag: "Unresponsive" })
+  async #report(page: NativePage, asked: Asked): Promise<void> {
+    const isWaiting = await waitsForUser(page)
+    if (this.#asked.get(page) !== asked) return
+    asked.isHanging = !isWaiting
+    if (isWaiting) asked.timer.refresh()
+    else page.tell({ _tag: "Unresponsive" })
   }
 }

@@ -1,6 +1,7 @@
 import type { DevToolsSession } from "../devtools.ts"
 import { keysOf } from "../window/shortcuts.ts"
 import { unlessGone } from "./answers.ts"
+import type { NativePage } from "./page.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
 /** Windows and tabs stay under the user's control, whatever page has the keyboard. */
@@ -50,6 +51,15 @@ export const decideKey = (
 ): void => {
   if (isTaken(keyName(key)) || (isReserved(key) && runShortcut(key))) return
   void release(session, key)
+}
+
+/** To the application these keys would mean the page beneath. */
+export const runInPopup = (popup: NativePage, held: HeldKey): boolean => {
+  const keys = (held.control || held.meta) && !held.alt ? keysOf(held) : []
+  if (keys.includes("w")) popup.close()
+  else if (keys.includes("r") || held.key === "F5") popup.reload(held.shift)
+  else return false
+  return true
 }
 
 export const nextZoom = (zoom: number, isCloser: boolean): number =>

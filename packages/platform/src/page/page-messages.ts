@@ -2,7 +2,7 @@ import type { Shortcuts } from "../window/shortcuts.ts"
 import { releaseTyping, runBeforeTyping } from "../window/type-ahead.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
-import { decideKey, nextZoom, typeIntoPage } from "./page-keys.ts"
+import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -13,6 +13,7 @@ interface Heard {
 }
 
 const runShortcut = (key: HeldKey, { page, frame, shortcuts }: Heard): boolean =>
+  (page.isPopup && runInPopup(page, key)) ||
   runBeforeTyping(shortcuts, key, page.view.host, () => page.frame?.tree.send(frame, "fieldOpened", true))
 
 /** What our own scripts in a page tell, and what follows from it. */

@@ -23,7 +23,8 @@ const ERR_DISALLOWED_URL_SCHEME = -301
 const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
 /** What a page without a title is called. */
-const displayUrl = (url: string): string => url.replace(/^https?:\/\//, "").replace(/^([^/]*)\/$/, "$1")
+const displayUrl = (url: string): string =>
+  url.replace(/^https?:\/\/|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
 
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
 export class PageNavigation {
@@ -96,12 +97,17 @@ export class PageNavigation {
     })
   }
 
+  /** Nothing more will come of the load that was under way. */
+  halt(): void {
+    this.isLeaving = false
+    this.#setLoading(false)
+  }
+
   /** The frame is gone; what was there is kept for the next one. */
   leave(): void {
     this.#frame = undefined
     this.#live = undefined
-    this.isLeaving = false
-    this.#setLoading(false)
+    this.halt()
     this.#ownLoads.clear()
     this.history.restore(this.history.all)
   }

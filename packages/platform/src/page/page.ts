@@ -140,6 +140,12 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!this.isDestroyed) void this.navigation.reload(ignoringCache)
   }
 
+  /** Gives up the frame as lost, and loads the page in a new one. */
+  replaceFrame(): void {
+    this.crashed()
+    if (this.view.host) this.#enter(this.view.host)
+  }
+
   forgetHistory(): void {
     this.navigation.forget()
   }
@@ -192,7 +198,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   crashed(): void {
-    this.navigation.isLoading = false
+    this.navigation.halt()
     this.dialogs.drop()
     this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })

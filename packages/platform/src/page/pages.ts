@@ -41,10 +41,7 @@ export class Pages extends Emitter<PagesEvents> {
     (opener, frame) => this.#adopt(opener, frame),
   )
   readonly developerTools = new DeveloperTools(() => this.devtools)
-  readonly #hangs = new HangWatch(
-    () => this.all,
-    (page) => this.developerTools.isOpen(page),
-  )
+  readonly #hangs = new HangWatch(() => this.all)
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
   readonly #hosts = new WeakSet<HostDocument>()
@@ -136,7 +133,10 @@ export class Pages extends Emitter<PagesEvents> {
   #register(frame: ControlledFrame, page: NativePage): ControlledFrame {
     this.#byFrame.set(frame.name, page)
     this.#byTarget.set(frame.targetId, page)
-    void frame.session.closed.then(() => this.#byFrame.delete(frame.name))
+    void frame.session.closed.then(() => {
+      this.#byFrame.delete(frame.name)
+      this.#hangs.forget(page)
+    })
     this.emit("framed", { page, frame })
     return frame
   }
@@ -163,7 +163,11 @@ export class Pages extends Emitter<PagesEvents> {
     const handler = page.isShown ? this.dialogHandler : undefined
     return (
       page.frame &&
-      page.dialogs.show(page.frame, opened, handler && ((dialog, signal) => handler(page, dialog, signal)))
+      page.dialogs.show(
+        page.frame,
+        { ...opened, url: this.localFiles.toShown(opened.url) },
+        handler && ((dialog, signal) => handler(page, dialog, signal)),
+      )
     )
   }
 }

@@ -4,11 +4,11 @@ import { Effect, Queue, Stream } from "effect"
 import { frameOf } from "./frames.ts"
 import { pageOf } from "./pages.ts"
 
-const eventOf = (event: NativePageEvent): PageEvent => {
+const eventOf = (page: NativePage, event: NativePageEvent): PageEvent => {
   switch (event._tag) {
     case "FrameNavigated": {
       const { url, mainFrame, frame, ready } = event
-      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(frame, ready) }
+      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(page, frame, ready) }
     }
     case "OpenedWindow":
       return { _tag: "OpenedWindow", popup: pageOf(event.popup) }
@@ -26,7 +26,7 @@ export const eventsOf = (page: NativePage): Stream.Stream<PageEvent> =>
     }
     if (page.isDestroyed) return Effect.sync(() => tell({ _tag: "Destroyed" }))
     return Effect.acquireRelease(
-      Effect.sync(() => page.on("event", (event) => tell(eventOf(event)))),
+      Effect.sync(() => page.on("event", (event) => tell(eventOf(page, event)))),
       (stop) => Effect.sync(stop),
     )
   })

@@ -51,7 +51,7 @@ const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated
     Effect.tryPromise({ try: run, catch: (cause) => new ScriptFailed({ cause }) })
   const main = async () => (await native.opened()).tree.main
   return {
-    frames: () => native.frames.map((frame) => frameOf(frame)),
+    frames: () => native.frames.map((frame) => frameOf(native, frame)),
     run: (code, userGesture) => script(async () => runInFrame(await main(), code, userGesture)),
     runIsolated: (world, code) => script(async () => runIsolated(await main(), `world-${world}`, code)),
   }

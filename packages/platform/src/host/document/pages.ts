@@ -14,8 +14,8 @@ interface ControlledFrame extends HTMLElement {
   src: string
   readonly back: () => Promise<boolean>
   readonly reload: () => void
-  readonly stop: () => void
   readonly print: () => void
+  readonly executeScript: (details: { code: string }) => Promise<unknown>
   readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
   readonly setAudioMuted: (muted: boolean) => void
   readonly setZoom: (factor: number) => Promise<void>
@@ -233,6 +233,14 @@ const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): 
   frameOf(frame).classList.toggle("pictured", isRevealed)
 }
 
+/** Settles when the page's process has had a turn. A refusal, as by an error page, is as good as an answer. */
+const ping = async ({ frame }: { frame: string }): Promise<void> => {
+  await frames
+    .get(frame)
+    ?.executeScript({ code: "0" })
+    .catch(() => {})
+}
+
 /** Answers a dialog with its text, or a permission with a boolean; `answer` left out means no. */
 const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void => {
   const question = questions.get(id)
@@ -257,7 +265,7 @@ register({
   "pages.pictureTop": ({ frame, width, height }: { frame: string; width: number; height: number }) =>
     frameOf(frame).captureVisibleRegion({ format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } }),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
-  "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
+  "pages.ping": ping,
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
   "pages.zoom": setZoom,

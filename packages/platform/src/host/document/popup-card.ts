@@ -43,6 +43,7 @@ export const showPopupCard = (
   const header = document.createElement("div")
   header.className = "popup-card"
   const origin = document.createElement("span")
+  origin.textContent = "about:blank"
   const close = document.createElement("button")
   close.textContent = "×"
   close.ariaLabel = "Close"
