@@ -373,13 +373,15 @@ test("a certificate that doesn't verify is refused unless someone trusts it", as
   const failures: Array<unknown> = []
   page.on("event", (event) => event._tag === "LoadFailed" && !event.aborted && failures.push(event))
   await page.load(`${secure.origin}/`)
-  expect(failures).toMatchObject([{ code: -202, description: "ERR_CERT_AUTHORITY_INVALID", mainFrame: true }])
+  await expect
+    .poll(() => failures, PATIENCE)
+    .toMatchObject([{ code: -202, description: "ERR_CERT_AUTHORITY_INVALID", mainFrame: true }])
   expect(secure.requests).toEqual([])
 
   const question = vi.fn(async () => true)
   sessions.certificates.question = question
-  await page.load(`${secure.origin}/`)
-  expect(await run(page, "document.title")).toBe("Site")
+  page.reload()
+  await expect.poll(() => [page.url, page.title], PATIENCE).toEqual([`${secure.origin}/`, "Site"])
   const fingerprint = expect.stringMatching(/^sha256\/.{44}$/)
   const error = "ERR_CERT_AUTHORITY_INVALID"
   expect(question).toHaveBeenCalledWith({ url: `${secure.origin}/`, error, fingerprint, mainFrame: true })

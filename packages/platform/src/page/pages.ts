@@ -34,6 +34,8 @@ export class Pages extends Emitter<PagesEvents> {
   readonly scripts: Array<PageScript> = [driverScript(), consoleScript()]
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
+  /** Whoever has had a load fail knows the reason better than Chromium. */
+  explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   readonly #windows: Windows
   readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
   readonly #popups = new Popups(
@@ -149,7 +151,7 @@ export class Pages extends Emitter<PagesEvents> {
         const page = this.#byFrame.get(payload.frame)
         if (page) run(page, payload)
       })
-    on<AbortedLoad>("aborted", (page, load) => page.aborted(load))
+    on<AbortedLoad>("aborted", (page, load) => page.aborted(this.explainFailure(page, load)))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
     on("flooded", (page) => stopFlood(page, page.frames))
     on("menu", (page) => page.menus.due())

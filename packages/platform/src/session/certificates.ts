@@ -32,6 +32,7 @@ const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_CERT_VALIDITY_TOO_LONG: -213,
   ERR_CERTIFICATE_TRANSPARENCY_REQUIRED: -214,
 }
+const ERR_BLOCKED_BY_CLIENT = -20
 const ERR_CERT_INVALID = -207
 const CONNECT_TIMEOUT_MS = 10_000
 const REMEMBERED_REQUESTS = 500
@@ -63,12 +64,23 @@ export class Certificates {
   readonly #pages: Pages
   /** The servers that were let through once: for no other is anything but a page's own document asked about. */
   readonly #visited = new Set<string>()
+  /** What was wrong with the certificate of each page's last request. */
+  readonly #refusals = new WeakMap<NativePage, string>()
   /** Which frame last asked for which document. */
   readonly #documents = new Map<string, string>()
 
   constructor(pages: Pages) {
     this.#pages = pages
     pages.interception.add(({ url, frameId }) => this.#remember(url, frameId))
+    // Left to itself, Chromium drops the load without a word and without an address to try again.
+    pages.interception.onFailure = (frameId) => {
+      const page = this.#pageAtTop(frameId)
+      return page !== undefined && this.#refusals.has(page)
+    }
+    pages.explainFailure = (page, load) => {
+      const reason = load.isMainFrame && load.code === ERR_BLOCKED_BY_CLIENT ? this.#refusals.get(page) : undefined
+      return reason === undefined ? load : { ...load, code: ERROR_CODES[reason] ?? ERR_CERT_INVALID, reason }
+    }
   }
 
   async watch({ browser }: DevTools): Promise<void> {
@@ -82,14 +94,13 @@ export class Certificates {
   }
 
   async #answer({ requestURL: url, errorType: error }: Protocol.Security.CertificateErrorEvent) {
-    const page = this.#pageLoading(url)
+    const page = this.#pageAtTop(this.#documents.get(url))
     try {
       if (await this.#isTrusted(url, error, page !== undefined)) return "continue"
     } catch (cause) {
       console.error("A certificate question failed", cause)
     }
-    // Chromium itself only says that the load was aborted.
-    page?.aborted({ url, code: ERROR_CODES[error] ?? ERR_CERT_INVALID, reason: error, isMainFrame: true })
+    if (page) this.#refusals.set(page, error)
     return "cancel"
   }
 
@@ -102,13 +113,14 @@ export class Certificates {
     return isTrusted
   }
 
-  #pageLoading(url: string): NativePage | undefined {
-    const frameId = this.#documents.get(url)
+  #pageAtTop(frameId: string | undefined): NativePage | undefined {
     const page = frameId === undefined ? undefined : this.#pages.ofFrame(frameId)
     return page?.frame?.targetId === frameId ? page : undefined
   }
 
   #remember(url: string, frameId: string): undefined {
+    const page = this.#pageAtTop(frameId)
+    if (page) this.#refusals.delete(page)
     const [address = url] = url.split("#")
     this.#documents.delete(address)
     this.#documents.set(address, frameId)
