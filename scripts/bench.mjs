@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process"
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import { buildInterface } from "./build.mjs"
+import { buildInterface, NODE_FLAGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
@@ -15,10 +15,14 @@ const scripts = readdirSync(join(root, "bench")).filter(
 let failed = scripts.length === 0
 for (const name of scripts) {
   console.log(`\n— ${name.replace(/\.ts$/, "")}`)
-  const { status } = spawnSync(node, ["--disable-warning=ExperimentalWarning", join(root, "bench", name)], {
-    stdio: "inherit",
-    env: { ...process.env, FERRUNE_CHROMIUM: chromium },
-  })
+  const { status } = spawnSync(
+    node,
+    [...NODE_FLAGS, "--disable-warning=ExperimentalWarning", join(root, "bench", name)],
+    {
+      stdio: "inherit",
+      env: { ...process.env, FERRUNE_CHROMIUM: chromium },
+    },
+  )
   failed ||= status !== 0
 }
 process.exit(failed ? 1 : 0)

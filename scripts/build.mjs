@@ -7,6 +7,9 @@ const SHARED = ["packages/protocol/src", "scripts/narrow-imports.ts", "package-l
 
 export const main = join(root, "apps", "shell", "dist", "main", "main.js")
 
+/** Left to itself, Node.js holds tens of megabytes ready for objects that live a moment. */
+export const NODE_FLAGS = ["--max-semi-space-size=2"]
+
 const changedAt = (path) => {
   const found = statSync(path, { throwIfNoEntry: false })
   if (!found?.isDirectory()) return found?.mtimeMs ?? 0

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
-import { buildInterface, buildMainProcess, main } from "./build.mjs"
+import { buildInterface, buildMainProcess, main, NODE_FLAGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
@@ -10,7 +10,7 @@ orExplain(buildMainProcess)
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")
 
-const browser = spawn(node, [main, ...process.argv.slice(2)], {
+const browser = spawn(node, [...NODE_FLAGS, main, ...process.argv.slice(2)], {
   stdio: "inherit",
   env: {
     ...process.env,

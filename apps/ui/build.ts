@@ -1,6 +1,6 @@
 // biome-ignore-all lint/style/noRestrictedImports: this builds the interface; it is no part of it
-import { cp, glob, mkdir, readFile, rm } from "node:fs/promises"
-import { dirname, join, relative } from "node:path"
+import { cp, glob, mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { basename, dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
 import { type BuildOptions, build, context, type Plugin } from "esbuild"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
@@ -42,13 +42,21 @@ const sources: Plugin = {
   },
 }
 
+/** It names the parts that all roots share, which would otherwise be asked for one after the other. */
+const writeDocument = async (outDir: string, built: ReadonlyArray<string>): Promise<void> => {
+  const shared = built.map((path) => basename(path)).filter((name) => name.startsWith("chunk-"))
+  const links = shared.map((name) => `<link rel="modulepreload" href="./parts/${name}">`).join("")
+  const document = await readFile(join(source, "index.html"), "utf8")
+  await writeFile(join(outDir, "index.html"), document.replace("</head>", `${links}</head>`))
+}
+
 const files = (outDir: string): Plugin => ({
   name: "files",
   setup({ onEnd }) {
-    onEnd(async () => {
+    onEnd(async ({ metafile }) => {
       await mkdir(outDir, { recursive: true })
       await Promise.all([
-        cp(join(source, "index.html"), join(outDir, "index.html")),
+        writeDocument(outDir, Object.keys(metafile?.outputs ?? {})),
         cp(join(source, "look/ferrune"), join(outDir, "ferrune"), { recursive: true }),
       ])
     })
@@ -60,6 +68,7 @@ const options = (outDir: string): BuildOptions => ({
   outdir: outDir,
   bundle: true,
   splitting: true,
+  metafile: true,
   format: "esm",
   target: "chrome152",
   minify: true,

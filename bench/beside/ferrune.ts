@@ -20,7 +20,7 @@ export const ferrune: Contender = {
   name: "Ferrune",
   start: (folder, url) => {
     keepOnlyTab(folder, url)
-    const child = spawn(process.execPath, [main], {
+    const child = spawn(process.execPath, [...process.execArgv, main], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
       env: { ...process.env, VESK_PROFILE_DIR: folder, NODE_COMPILE_CACHE: join(folder, "compiled") },
     })

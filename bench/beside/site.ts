@@ -7,7 +7,9 @@ export type Report = "loaded" | "drawn" | "shown" | "typed"
 
 const REPORTS_WITHIN_MS = 30_000
 
-const pageOf = (name: string): string => `<!doctype html><title>${name}</title><link rel="icon" href="data:,">
+const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1" fill="teal"/></svg>'
+
+const pageOf = (name: string): string => `<!doctype html><title>${name}</title><link rel="icon" href="/icon.svg">
 <h1>A small page</h1><p>${"Some words to read. ".repeat(40)}</p><textarea autofocus></textarea>
 <script>
   const tell = (what, value) => navigator.sendBeacon("/" + what + "?" + value)
@@ -34,8 +36,9 @@ export const startSite = async () => {
     const [name = ""] = (headers.host ?? "").split(":")
     const [what, value] = url.slice(1).split("?")
     if (value !== undefined) reports.emit(`${name} ${what}`, Number(value))
-    response.writeHead(200, { "content-type": "text/html", "cache-control": "no-store" })
-    response.end(value === undefined ? pageOf(name) : "")
+    if (what === "icon.svg") response.writeHead(200, { "content-type": "image/svg+xml" }).end(ICON)
+    else if (what === "") response.writeHead(200, { "content-type": "text/html" }).end(pageOf(name))
+    else response.writeHead(204).end()
   })
   await once(server.listen(0, "127.0.0.1"), "listening")
   const { port } = server.address() as AddressInfo

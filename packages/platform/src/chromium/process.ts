@@ -83,10 +83,9 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--disable-blink-features=AutomationControlled",
   // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
-  "--disable-features=PictureInPictureMuteControl",
+  // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
+  "--disable-features=PictureInPictureMuteControl,SpareRendererForSitePerProcess",
   "--enable-unsafe-extension-debugging",
-  // Otherwise a page drops all keys until it is first drawn, and Chromium acts on them itself.
-  "--allow-pre-commit-input",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,
   ...(headless ? ["--headless=new", `--screen-info={${screen.width}x${screen.height}}`] : []),

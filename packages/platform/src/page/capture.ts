@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
@@ -7,6 +8,9 @@ const openImage = async (bytes: Buffer) => (await import("sharp")).default(bytes
 
 const CAPTURE_TIMEOUT_MS = 5_000
 const JPEG_QUALITY = 80
+const FRAME_MARKERS = [0xffc0, 0xffc1, 0xffc2]
+/** Taking a picture holds up all of Chromium: the page that the user has just turned to comes first. */
+const SNAPSHOT_YIELDS_MS = 250
 
 const revealed = new WeakMap<ControlledFrame, number>()
 
@@ -43,12 +47,19 @@ const picture = async (
 
 export const capturePng = (page: NativePage): Promise<Buffer | undefined> => picture(page, { format: "png" })
 
+/** Read from the segment that begins the frame. */
+const widthOf = (jpeg: Buffer): number => {
+  let at = 2
+  while (!FRAME_MARKERS.includes(jpeg.readUInt16BE(at))) at += 2 + jpeg.readUInt16BE(at + 2)
+  return jpeg.readUInt16BE(at + 7)
+}
+
 /** A JPEG no wider than that. */
 export const captureSnapshot = async (page: NativePage, maxWidth: number): Promise<Buffer | undefined> => {
-  const full = await picture(page, { format: "jpeg", quality: 95 })
-  if (full === undefined) return undefined
-  const image = await openImage(full)
-  return image.resize({ width: maxWidth, withoutEnlargement: true }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
+  await wait(SNAPSHOT_YIELDS_MS)
+  const full = await picture(page, { format: "jpeg", quality: JPEG_QUALITY })
+  if (full === undefined || widthOf(full) <= maxWidth) return full
+  return (await openImage(full)).resize({ width: maxWidth }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
 }
 
 /** The top rows: four bytes per pixel in blue, green, red, alpha order. */

@@ -224,7 +224,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
     host.tell("window.open", { width: minimumWidth, height: minimumHeight })
     this.emit("opened", host)
-    for (const view of this.#views) view.setHost(host)
+    // What lies on top is seen first, and so it loads first.
+    for (const view of this.#views.toReversed()) view.setHost(host)
   }
 
   /** For views: a page took or lost the keyboard, which the window's own document can't see. */
