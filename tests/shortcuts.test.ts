@@ -165,8 +165,8 @@ test("a page that hangs can't keep its tab from being closed by the keyboard", a
   await browser.send({ _tag: "OpenTab", input: site.url("hanging").replace("127.0.0.1", "hanging.localhost") })
   const { activeTabId } = await browser.until("the page", (state) => active(state)?.title === "Page hanging")
   await intoPage()
-  await inShownPage("void setTimeout(() => { for (;;); })")
-  // The page never answers for the release of the key.
-  press("Ctrl+W").catch(() => {})
+  await inShownPage("void (onkeydown = () => { for (;;); })")
+  // The page answers for neither.
+  for (const keys of ["X", "Ctrl+W"]) press(keys).catch(() => {})
   await browser.until("the tab's end", ({ tabs }) => tabs.every(({ id }) => id !== activeTabId))
 })
