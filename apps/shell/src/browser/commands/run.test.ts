@@ -1,6 +1,9 @@
 import type { View } from "@ferrune/engine"
 import { DEFAULT_THEME_ID, PRESET_THEMES, type ShellCommand, ThemeId } from "@ferrune/protocol"
+import { Effect, Scope } from "effect"
 import { expect, it } from "vitest"
+import { Feedback } from "../../feedback.ts"
+import { withoutFeed } from "../../updater.ts"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
 import { commanding } from "../state-fixture.ts"
 
@@ -83,5 +86,36 @@ it(
     expect([browser.window.isFullScreen(), browser.called("minimize").length]).toEqual([false, 0])
     expect(browser.called("toggleMaximized")).toHaveLength(1)
     yield* browser.pass()
+  }),
+)
+
+it(
+  "says for a while why there are no updates, in a sidebar that it shows for that",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const updater = yield* Scope.provide(withoutFeed({ version: "1.0.0", isPackaged: false }), browser.scope)
+    Object.assign(browser, { updater })
+    browser.changeLayout({ sidebarVisible: false })
+    browser.run({ _tag: "RunAction", id: "CheckForUpdates" })
+    yield* browser.pass(11_999)
+    expect(browser.state()).toMatchObject({ sidebarVisible: true, update: { status: { _tag: "Failed" } } })
+    yield* browser.pass(1)
+    expect(browser.state().update).toMatchObject({ status: { _tag: "Idle" }, manual: false })
+  }),
+)
+
+it(
+  "never thanks for feedback that was not sent",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    Object.assign(browser, { feedback: yield* Effect.provide(Feedback, Feedback.disabled) })
+    const submit = (title: string) =>
+      browser.run({ _tag: "SubmitFeedback", kind: "Idea", title, details: "", screenshot: false, diagnostics: false })
+    browser.openOverlay({ _tag: "Feedback", sending: false, failed: false })
+    submit(" ")
+    expect(browser.overlay).toMatchObject({ sending: false, failed: false })
+    submit("Tabs on the right")
+    yield* browser.pass()
+    expect([browser.overlay, browser.toast]).toEqual([{ _tag: "Feedback", sending: false, failed: true }, null])
   }),
 )

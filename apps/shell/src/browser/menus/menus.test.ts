@@ -191,3 +191,18 @@ it(
     yield* browser.pass()
   }),
 )
+
+it(
+  "keeps settings and quitting under the application's name on macOS, and under File elsewhere",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const holding = (label: string, mac: boolean) =>
+      applicationMenu(browser, null, mac)
+        .map(textOf)
+        .flatMap((menu) => (menu.includes(label) ? menu.split(":", 1) : []))
+    const places = (mac: boolean) => ["Settings…", "Quit Ferrune", "About"].flatMap((label) => holding(label, mac))
+    expect(places(false)).toEqual(["File", "File", "Help"])
+    expect(places(true)).toEqual(["Ferrune Browser", "Ferrune Browser", "Ferrune Browser"])
+    yield* browser.pass()
+  }),
+)
