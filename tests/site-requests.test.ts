@@ -56,6 +56,7 @@ test("a site asks once for the place, and gets the same answer after a restart",
   const again = await open("/", isShown)
   expect(await browser.runInPage(again, locate)).toBe(TIMED_OUT)
   await browser.send({ _tag: "SetSitePermission", permission: "Location", setting: "Block" })
+  await browser.until("it is blocked", ({ site }) => site?.permissions.Location === "Block")
   expect(await browser.runInPage(again, locate)).toBe(DENIED)
   expect((await browser.state()).prompt).toBeNull()
 })

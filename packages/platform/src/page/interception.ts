@@ -24,8 +24,6 @@ export type RequestAnswer =
   | { readonly _tag: "Deny" }
   /** The frame shows that nothing could be loaded. */
   | { readonly _tag: "Fail" }
-  /** The same, but Chromium doesn't try again by itself. */
-  | { readonly _tag: "Block" }
   | {
       readonly _tag: "Fulfill"
       readonly status: number
@@ -75,7 +73,7 @@ export class Interception {
 
   #review(event: Protocol.Fetch.RequestPausedEvent): RequestAnswer {
     const { frameId, request, responseStatusCode: status = 0, responseHeaders } = event
-    if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Block" } : CONTINUE
+    if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
     const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
     const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
     return (to === undefined ? undefined : this.onRedirect?.({ frameId, from: request.url, to })) ?? CONTINUE
@@ -111,8 +109,6 @@ export class Interception {
         return this.#command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
       case "Fail":
         return this.#command("Fetch.failRequest", { requestId, errorReason: "Failed" })
-      case "Block":
-        return this.#command("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" })
       case "Fulfill":
         return this.#command("Fetch.fulfillRequest", {
           requestId,

@@ -32,7 +32,7 @@ const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_CERT_VALIDITY_TOO_LONG: -213,
   ERR_CERTIFICATE_TRANSPARENCY_REQUIRED: -214,
 }
-const ERR_BLOCKED_BY_CLIENT = -20
+const ERR_FAILED = -2
 const ERR_CERT_INVALID = -207
 const CONNECT_TIMEOUT_MS = 10_000
 const REMEMBERED_REQUESTS = 500
@@ -78,7 +78,7 @@ export class Certificates {
       return page !== undefined && this.#refusals.has(page)
     }
     pages.explainFailure = (page, load) => {
-      const reason = load.isMainFrame && load.code === ERR_BLOCKED_BY_CLIENT ? this.#refusals.get(page) : undefined
+      const reason = load.isMainFrame && load.code === ERR_FAILED ? this.#refusals.get(page) : undefined
       return reason === undefined ? load : { ...load, code: ERROR_CODES[reason] ?? ERR_CERT_INVALID, reason }
     }
   }
