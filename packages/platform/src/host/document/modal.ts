@@ -51,6 +51,8 @@ export const hasModal = (): boolean => openCount > 0
 export const focusView = (view: Element | undefined): void => {
   // Tells an interface document that was just clicked that it loses the keyboard on purpose.
   document.documentElement.dataset.focusGiven = String(++timesGiven)
+  // Nothing can be drawn above a page that fills the screen.
+  if (view instanceof HTMLIFrameElement && document.fullscreenElement) document.exitFullscreen().catch(reportError)
   if (openCount > 0) next = view
   else focus(view)
 }

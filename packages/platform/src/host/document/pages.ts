@@ -1,3 +1,4 @@
+import { isCovered, whenUncovered } from "./covering.ts"
 import { addView } from "./frames.ts"
 import { focusView } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
@@ -79,10 +80,12 @@ const openDialog = (frame: string, event: FrameEvent): void => {
   const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
   questions.set(id, { frame, answer })
   const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
-  emit("pages.dialog", { frame, id, kind, message, text, url })
+  whenUncovered(frameOf(frame), () => emit("pages.dialog", { frame, id, kind, message, text, url }))
 }
 
 const askPermission = (frame: string, event: FrameEvent): void => {
+  // Left alone, it is refused.
+  if (event.permission === "fullscreen" && isCovered(frameOf(frame))) return
   event.preventDefault()
   const id = ++lastId
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
@@ -207,7 +210,7 @@ interface CardRequest {
 const showCard = ({ frame, opener, width, height }: CardRequest): void => {
   const card = showPopupCard(frame, frameOf(frame), frameOf(opener), { width, height })
   cards.set(frame, card)
-  if (frameOf(opener).style.visibility === "visible") focusView(frameOf(frame))
+  if (frameOf(opener).style.visibility === "visible" && !isCovered(frameOf(opener))) focusView(frameOf(frame))
 }
 
 const removeFrame = ({ frame }: { frame: string }): void => {
