@@ -1,5 +1,5 @@
 import type { Shortcuts } from "../window/shortcuts.ts"
-import { releaseTyping, runBeforeTyping } from "../window/type-ahead.ts"
+import { runBeforeTyping } from "../window/type-ahead.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
@@ -44,7 +44,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
       )
   },
   keyUnused: (key: HeldKey, heard) => void runShortcut(key, heard),
-  typedForField: (keys: ReadonlyArray<HeldKey>, { page }) => releaseTyping(page.view.host, keys),
+  typedForField: (keys: ReadonlyArray<HeldKey>, { page }) => page.view.host?.tell("typing.release", keys),
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),

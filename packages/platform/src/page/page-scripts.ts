@@ -8,6 +8,7 @@ import { holdDepartures } from "./scripts/leaving.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
+import { keepTyping } from "./scripts/typing.ts"
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
@@ -33,7 +34,7 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdKeys})(${isCommandKey});`,
+  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdKeys})(${isCommandKey}, ${keepTyping});`,
 })
 
 /** The developer tools skip scripts in such a folder when they say where a line was written. */

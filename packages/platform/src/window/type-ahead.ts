@@ -6,10 +6,6 @@ import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 /** By then the application has told its documents what a shortcut changed. */
 const TOLD_MS = 30
 
-/** Lets go of what a page kept, which it may hand over as soon as the keyboard leaves it. */
-export const releaseTyping = (host: HostDocument | undefined, keys: ReadonlyArray<KeyPress>): void =>
-  void setTimeout(() => host?.tell("typing.release", keys), TOLD_MS)
-
 /**
  * Runs a shortcut. After one that opens a field, what is typed waits in the window until `opened` lets it go; that is
  * called when the field is drawn and has the keyboard.

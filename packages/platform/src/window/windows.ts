@@ -87,7 +87,9 @@ export class Windows extends Emitter<WindowsEvents> {
   }
 
   #runShortcut(key: KeyPress, host: HostDocument | undefined): void {
-    runBeforeTyping(this.shortcuts, key, host, (host) => host.tell("typing.release"))
+    // A page that has the keyboard lets the keys go itself, together with those that it kept.
+    const isInPage = this.#windows.some((window) => window.host === host && window.views.some((view) => view.isFocused))
+    runBeforeTyping(this.shortcuts, key, host, (host) => isInPage || host.tell("typing.release"))
   }
 
   /** Once for each Chromium, and not before it has a window: that would hold the window up. */

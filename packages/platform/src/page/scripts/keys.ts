@@ -1,5 +1,6 @@
 import type { KeyPress } from "../../window/shortcuts.ts"
 import type {} from "./driver.ts"
+import type { keepTyping as KeepTyping } from "./typing.ts"
 
 /** A key that waits outside the page, with what it takes to send it there again. */
 export interface HeldKey extends KeyPress {
@@ -15,12 +16,9 @@ export interface HeldKey extends KeyPress {
  * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are held only
  * after a shortcut that opens a field of the application, until it is known whom they are meant for.
  */
-export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void => {
+export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTyping: typeof KeepTyping): void => {
   const { listen, on, push, send } = ferrune
   const SAME_PRESS_MS = 1
-  const OPENS_FIELD = /^[tlf]$/i
-  const LONGEST_TYPING_MS = 2_000
-  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const held = new Map<string, number>()
 
   const isHeld = (event: KeyboardEvent): boolean =>
@@ -39,49 +37,23 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean): void 
     time: performance.timeOrigin + event.timeStamp,
   })
 
-  let typed: Array<HeldKey> | undefined
-  let typingDeadline: number | undefined
-  const endTyping = (channel: "typedForField" | "typedForPage"): void => {
-    clearTimeout(typingDeadline)
-    if (typed) push(channel, typed)
-    typed = undefined
-  }
-  const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
-    (ctrlKey || metaKey) && !shiftKey && !altKey && OPENS_FIELD.test(key)
-  const beginTyping = (): void => {
-    typed ??= []
-    clearTimeout(typingDeadline)
-    typingDeadline = window.setTimeout(endTyping, LONGEST_TYPING_MS, "typedForPage")
-  }
-  const hide = (event: KeyboardEvent): void => {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }
-  const holdTyping = (event: KeyboardEvent): void => {
-    if (typed === undefined || event.isComposing || MODIFIER.test(event.key)) return
-    hide(event)
-    const isSign = event.getModifierState("AltGraph")
-    typed.push({ ...describe(event), ...(isSign && { control: false, alt: false }) })
-  }
-  on("fieldOpened", () => endTyping("typedForField"))
-  listen(window, "blur", ({ target, isTrusted }) => isTrusted && target === window && endTyping("typedForField"))
-  listen(window, "keyup", (event: KeyboardEvent) => typed?.some(({ code }) => code === event.code) && hide(event))
+  const typing = keepTyping(describe)
 
   const afterPage = (event: KeyboardEvent): void => {
     if (!event.defaultPrevented) push("keyUnused", describe(event))
-    else if (opensField(event)) endTyping("typedForPage")
+    else typing.usedByPage(event)
   }
 
   listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted) return
-    if (!isHeld(event) || (typed && event.key === "Escape")) return holdTyping(event)
+    if (!event.isTrusted || typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
     if (Math.abs((held.get(event.code) ?? Number.NEGATIVE_INFINITY) - event.timeStamp) < SAME_PRESS_MS) {
       held.delete(event.code)
       setTimeout(afterPage, 0, event)
       return
     }
-    hide(event)
-    if (opensField(event)) beginTyping()
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    typing.held(event)
     held.set(event.code, event.timeStamp)
     push("key", describe(event))
   })
