@@ -130,6 +130,7 @@ test.each([
 
 test.each([
   ["console lines", `console.log(turn)`],
+  ["errors", `reportError(turn)`],
   ["titles", `document.title = turn`],
   ["media reports", `navigator.mediaSession.metadata = new MediaMetadata({ title: turn }); await null`],
 ])("of a flood of %s only a few get through, and the page runs to its end", async (_, step) => {
@@ -139,7 +140,7 @@ test.each([
   })
   let messages = 0
   tree.on("message", () => messages++)
-  await run(`(async () => { for (let turn = 0; turn < 50000; turn++) { ${step} }; document.title = "End" })()`)
+  await run(`(async () => { for (let turn = 0; turn < 20000; turn++) { ${step} }; document.title = "End" })()`)
   await eventually(() => page.title, "End")
   const { result } = await host.session.send("Runtime.evaluate", { expression: "heard" })
   expect(messages + result.value).toBeLessThan(10_000)

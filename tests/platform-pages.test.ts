@@ -343,11 +343,29 @@ test("one hanging page is ended and comes back, and no other notices", async () 
   other.view.destroy()
 })
 
+test("a page that hangs on through a reload is reported, and can be forced back", async () => {
+  await run("setTimeout(() => { for (;;); }, 0); 1")
+  await eventually(
+    () => page.frame?.session.send("Runtime.evaluate", { expression: "0" }, { timeout: 500 }).catch(() => "silent"),
+    "silent",
+  )
+  page.reload()
+  await whenSeen("Unresponsive")
+  forceReload(page)
+  await whenSeen("FinishedLoad")
+  expect([await whenSeen("RendererGone"), await run("document.title")]).toEqual([
+    { _tag: "RendererGone", crashed: true },
+    "/start",
+  ])
+}, 60_000)
+
 test("a killed renderer takes only its own pages along", async () => {
   const other = await open("/there", "persist:other")
   const { tree } = await page.opened()
   await vi.waitFor(() => expect(processIdOf(tree)).toBeDefined(), PATIENCE)
+  const pending = run("new Promise(() => {})").catch(() => "failed")
   process.kill(processIdOf(tree)!, "SIGKILL")
+  expect(await pending).toBe("failed")
   expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
   expect(await run("document.title", other)).toBe("/there")
   page.reload()

@@ -32,10 +32,15 @@ const SEALED_DOCUMENT: RequestAnswer = {
   status: 200,
   headers: {
     "content-type": "text/html",
-    "content-security-policy": "default-src 'none'; worker-src blob:; webrtc 'block'; sandbox allow-scripts",
+    "content-security-policy": "default-src 'none'; worker-src blob:; sandbox allow-scripts",
   },
   body: "<!doctype html>",
 }
+
+const START_WORKER = `new Promise((resolve) => {
+  globalThis.worker = new Worker(URL.createObjectURL(new Blob(["postMessage(0)"], { type: "text/javascript" })))
+  worker.onmessage = worker.onerror = () => resolve()
+})`
 
 declare global {
   var veskAnswer: (id: number, answer: string) => void
@@ -76,14 +81,17 @@ const settle = async (run: () => Promise<unknown>, write: typeof writeJson): Pro
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
   typeof value === "string" ? value : (description ?? (value === undefined ? type : JSON.stringify(value)))
 
-const openWorker = async (devtools: DevTools, page: DevToolsSession): Promise<DevToolsSession> => {
-  const attached = new Promise<DevToolsSession>((resolve) =>
-    page.on("Target.attachedToTarget", ({ sessionId }) => resolve(devtools.session(sessionId))),
-  )
+/** Over a connection of its own: the page's lets go of every worker. */
+const openWorker = async (devtools: DevTools, targetId: string): Promise<DevToolsSession> => {
+  const page = await devtools.attach(targetId)
+  let worker: DevToolsSession | undefined
+  page.on("Target.attachedToTarget", ({ sessionId }) => {
+    worker = devtools.session(sessionId)
+  })
+  await page.send("Runtime.evaluate", { expression: START_WORKER, awaitPromise: true })
   await page.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
-  const expression = "globalThis.worker = new Worker(URL.createObjectURL(new Blob([''])))"
-  await page.send("Runtime.evaluate", { expression })
-  return attached
+  if (worker === undefined) throw new Error("The worker of a script host did not start")
+  return worker
 }
 
 /**
@@ -108,7 +116,7 @@ export class ScriptHost {
     try {
       await page.load(ADDRESS)
       if (page.frame === undefined) throw new Error("The page of a script host did not open")
-      const host = new ScriptHost(page, await openWorker(devtools, page.frame.session))
+      const host = new ScriptHost(page, await openWorker(devtools, page.frame.targetId))
       await host.#install(options)
       return host
     } catch (cause) {

@@ -1,3 +1,4 @@
+import { DevToolsError } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 
@@ -25,21 +26,14 @@ export class SpareFrames {
     return frame && !frame.isGone ? frame : this.#create(host, partition)
   }
 
-  /** Drops what was prepared for a partition that is no longer used. */
-  async forget(host: HostDocument, partition: string): Promise<void> {
-    const spare = this.#spares.get(host)?.get(partition)
-    this.#spares.get(host)?.delete(partition)
-    const frame = await spare?.catch(() => undefined)
-    frame?.tell("remove")
-  }
-
   #refill(host: HostDocument, partition: string): void {
     const spares = this.#spares.get(host)
     if (spares === undefined || host.isClosed || spares.has(partition)) return
     const spare = this.#create(host, partition)
     spare.catch((cause: unknown) => {
       spares.delete(partition)
-      if (!host.isClosed) console.error("A page could not be prepared", cause)
+      if (!(cause instanceof DevToolsError && cause.failure === "Closed"))
+        console.error("A page could not be prepared", cause)
     })
     spares.set(partition, spare)
   }

@@ -10,6 +10,7 @@ export const limitConsole = (): void => {
   const { apply } = Reflect
   const { now } = Date
   const { warn } = console
+  const { preventDefault } = Event.prototype
   let allowance = BURST
   let countedAt = now()
   let hasWarned = false
@@ -24,6 +25,10 @@ export const limitConsole = (): void => {
     hasWarned = true
     return false
   }
+
+  // An error that nobody catches is a line too.
+  for (const type of ["error", "unhandledrejection"])
+    addEventListener(type, (event) => mayWrite() || apply(preventDefault, event, []))
 
   const writers = console as unknown as Record<string, () => void>
   for (const name of WRITERS.split(" ")) {
