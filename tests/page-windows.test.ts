@@ -98,6 +98,12 @@ test("a window that a service worker answers is shown", async () => {
   await eventually(() => popup.title, "Offline /app/window")
 })
 
+test("a window that gets nothing to show closes by itself", async () => {
+  await run(`open("/empty", "", "width=300"); 1`)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => popup.isDestroyed, true)
+})
+
 test("without the user's hand no window opens", async () => {
   const other = await open("/start")
   const asked = vi.fn((_url: string) => "Deny" as const)

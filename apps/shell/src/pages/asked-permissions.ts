@@ -55,10 +55,12 @@ const NEVER_OPENED = new Set([
   "view-source",
 ])
 
+const OWN_SCHEME = /^(vesk|ferrune)-|^isolated-app$/
+
 /** The scheme of an address that another application may open. */
 export const appSchemeOf = (url: string | undefined): string | null => {
   const scheme = url === undefined ? undefined : URL.parse(url)?.protocol.slice(0, -1)
-  return scheme === undefined || NEVER_OPENED.has(scheme) ? null : scheme
+  return scheme === undefined || NEVER_OPENED.has(scheme) || OWN_SCHEME.test(scheme) ? null : scheme
 }
 
 /** An application's name without what its file name adds. */

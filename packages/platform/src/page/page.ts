@@ -288,6 +288,11 @@ export class NativePage extends Emitter<NativePageEvents> {
       return this.opened()
     })
     this.#opening = opening
+    opening.catch(() => {
+      if (this.#opening !== opening) return
+      this.#opening = undefined
+      this.crashed()
+    })
     return opening
   }
 

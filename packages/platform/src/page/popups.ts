@@ -40,6 +40,14 @@ const OPENABLE = /^(https?:|blob:|about:blank(?!#blocked))/
 const REQUEST_PATIENCE_MS = 500
 const FORM_PATIENCE_MS = 1_000
 
+const DOWNLOAD_BEGINS_MS = 1_000
+
+/** A window whose first address turned out to be a download has nothing to show. */
+const closeIfEmpty = async (popup: NativePage): Promise<void> => {
+  await setTimeout(DOWNLOAD_BEGINS_MS)
+  if (/^(about:blank)?$/.test(popup.url) && !popup.isLoading) popup.close()
+}
+
 /**
  * Windows that pages open. Chromium makes their target first, then tells the host document, and may send the first request
  * before the window is taken: it waits here until the opener's owner has decided. A link that is clicked with a key held
@@ -160,6 +168,7 @@ export class Popups {
     frame.tell("card", { opener: opener.frame.name, width, height })
     popup.on("event", (event) => {
       if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: URL.parse(event.url)?.host || event.url })
+      if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)
     })
     void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())
     opener.tell({ _tag: "OpenedWindow", popup })

@@ -13,6 +13,7 @@ import {
   resume,
   runInFrame,
   runIsolated,
+  unlessGone,
 } from "@ferrune/platform"
 import { Channel } from "@ferrune/protocol"
 import { Effect } from "effect"
@@ -39,7 +40,10 @@ const recorderOf = (native: NativePage): ConsoleRecorder => {
 
 const pictures = (native: NativePage): Pick<Page, "capture" | "snapshot"> => {
   const picture = (take: () => Promise<Uint8Array | undefined>) =>
-    Effect.tryPromise({ try: take, catch: (cause) => new CaptureFailed({ cause }) })
+    Effect.tryPromise({
+      try: () => (native.isDestroyed ? Promise.reject(new Error("The page is closed")) : take()),
+      catch: (cause) => new CaptureFailed({ cause }),
+    })
   return {
     capture: picture(() => capturePng(native)),
     snapshot: (maxWidth) => picture(() => captureSnapshot(native, maxWidth)),
@@ -84,9 +88,9 @@ const tools = (native: NativePage) => {
     stopFinding: (selection) => search.stop(selection),
     print: () => native.frame?.tell("print"),
     isDevToolsOpen: () => developerTools.isOpen(native),
-    openDevTools: () => void developerTools.open(native),
-    inspectElement: (x, y) => void developerTools.inspect(native, x, y),
-    copyImageAt: () => void copyImage(native),
+    openDevTools: () => void unlessGone(developerTools.open(native)),
+    inspectElement: (x, y) => void unlessGone(developerTools.inspect(native, x, y)),
+    copyImageAt: () => void unlessGone(copyImage(native)),
     // Chromium keeps its spell checker's findings to its own menu.
     replaceMisspelling: () => {},
     learnSpelling: () => {},
@@ -125,8 +129,8 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     processId: () => native.frame && processIdOf(native.frame.tree),
-    isAudible: () => native.isAudible,
-    isMuted: () => native.isMuted,
+    isAudible: () => !native.isDestroyed && native.isAudible,
+    isMuted: () => !native.isDestroyed && native.isMuted,
     setMuted: (muted) => native.setMuted(muted),
     zoom: () => (native.isDestroyed ? 1 : native.zoom),
     setZoom: (factor) => native.setZoom(factor),
