@@ -98,7 +98,7 @@ test("a server that stops halfway leaves an interrupted download, which can be t
 
 test("a cancelled download leaves nothing behind", async () => {
   await click("'/slow-file'")
-  await vi.waitFor(() => expect(newest()?.receivedBytes).toBeGreaterThan(0), 10_000)
+  await expectState("Progressing")
   downloads.cancel(newest()!.id)
   await expectState("Cancelled")
   expect(downloads.files().filter((name) => /slow|Unconfirmed/.test(name))).toEqual([])

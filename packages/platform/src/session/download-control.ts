@@ -23,7 +23,10 @@ export class DownloadControl {
     const { exceptionDetails } = await page.send("Runtime.evaluate", {
       expression: `chrome.downloads.search({ state: "in_progress" }).then((downloads) => {
         const found = downloads.find(({ filename }) => filename.includes(${JSON.stringify(guid)}))
-        return found && chrome.downloads.${action}(found.id)
+        return found && chrome.downloads.${action}(found.id).catch(async (cause) => {
+          // It may have ended meanwhile.
+          if ((await chrome.downloads.search({ id: found.id, state: "in_progress" })).length > 0) throw cause
+        })
       })`,
       awaitPromise: true,
     })
