@@ -1,41 +1,15 @@
 import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { userOf } from "./user.ts"
 
-const MODIFIERS: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 }
-const CODES: Record<string, string> = { ",": "Comma", "/": "Slash", "=": "Equal", "-": "Minus" }
-const NUMBERS: Record<string, number> = { Comma: 188, Slash: 191, Equal: 187, Minus: 189, Tab: 9, Escape: 27 }
-const MEDIA: Record<string, number> = { BrowserRefresh: 168, BrowserHome: 172 }
 const PATIENCE = { timeout: 20_000 }
 
 const folder = freshFolder()
 let browser: DrivenBrowser
 let site: Awaited<ReturnType<typeof startSite>>
 
-/** Presses keys as a person does: "Ctrl+Shift+T". */
-const press = async (keys: string) => {
-  const names = keys.split("+")
-  const name = names.at(-1) ?? ""
-  const modifiers = names.slice(0, -1).reduce((sum, modifier) => sum + (MODIFIERS[modifier] ?? 0), 0)
-  const code = /^[A-Z]$/.test(name) ? `Key${name}` : /^\d$/.test(name) ? `Digit${name}` : (CODES[name] ?? name)
-  const key = /^[A-Z]$/.test(name) && !keys.includes("Shift") ? name.toLowerCase() : name
-  const functionKey = /^F(\d+)$/.exec(name)
-  const windowsVirtualKeyCode = functionKey
-    ? 111 + Number(functionKey[1])
-    : (NUMBERS[code] ?? MEDIA[code] ?? name.charCodeAt(0))
-  for (const type of ["rawKeyDown", "keyUp"]) {
-    // Without a native code, Chromium itself would never look at the key.
-    const parameters = { type, key, code, modifiers, windowsVirtualKeyCode, nativeVirtualKeyCode: 1 }
-    await browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters })
-  }
-}
-
-const click = async (x: number, y: number) => {
-  for (const type of ["mousePressed", "mouseReleased"]) {
-    const parameters = { type, x, y, button: "left", clickCount: 1 }
-    await browser.ask({ _tag: "Input", method: "Input.dispatchMouseEvent", parameters })
-  }
-}
+const { press, click } = userOf(() => browser)
 
 /** Those of Chromium's own: ours are of the type "app". */
 const strayWindows = async () => {

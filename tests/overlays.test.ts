@@ -1,0 +1,166 @@
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { activeTabOf } from "@ferrune/protocol"
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const PATIENCE = { timeout: 20_000, interval: 20 }
+const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!ctrlKey) heard += key }</script>`
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+let isWaitedFor = false
+const { press, type, click } = userOf(() => browser)
+
+const server = createServer(({ url = "/" }, response) => {
+  if (url === "/never") isWaitedFor = true
+  else {
+    const frame = url === "/orchard" ? `<iframe src="${at("inner", "localhost")}"></iframe>` : ""
+    response.setHeader("content-type", "text/html")
+    response.end(`<title>${url.slice(1)}</title>${LISTENER}<input id="field"> apple ${frame || "quince"}`)
+  }
+})
+const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}/${path}`
+
+const eventually = (read: () => Promise<unknown>, expected: unknown) =>
+  vi.waitFor(async () => expect(await read()).toEqual(expected), PATIENCE)
+const inOverlay = (code: string) => browser.run(code, "Overlay")
+const inPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
+const fieldHolds = (text: string) =>
+  eventually(() => inOverlay("document.hasFocus() && document.activeElement.value"), text)
+const highlights = (text: string) =>
+  eventually(() => inOverlay(`document.querySelector(".highlighted")?.innerText.replaceAll("\\n", " | ")`), text)
+const pageHasKeyboard = () => eventually(() => inPage("document.hasFocus()"), true)
+const shows = async (title: string) => {
+  await browser.until(title, (state) => activeTabOf(state)?.title === title && !activeTabOf(state)?.loading)
+  await pageHasKeyboard()
+}
+const open = async (path: string) => {
+  await browser.send({ _tag: "OpenTab", input: at(path) })
+  await shows(path)
+}
+const askFor = async (text: string) => {
+  await press("Ctrl+T")
+  await fieldHolds("")
+  await type(text)
+  await fieldHolds(text)
+}
+
+beforeAll(async () => {
+  await once(server.listen(0), "listening")
+  browser = await DrivenBrowser.start(folder.path)
+})
+afterEach(async () => {
+  await browser.send({ _tag: "CloseOverlay" })
+  await eventually(() => inOverlay(`document.querySelector(".layer")`), null)
+})
+afterAll(async () => {
+  await browser.quit()
+  server.close().closeAllConnections()
+  folder.remove()
+})
+
+test("the command bar opens addresses and searches, completes hosts, switches tabs and runs actions", async () => {
+  const host = new URL(at("")).host
+  await browser.send({ _tag: "SetSearchEngine", engine: { _tag: "Custom", template: at("search?%s") } })
+  await open("garden")
+  await askFor("127")
+  await highlights(`${host} | Open in New Tab`)
+  await press("Tab")
+  await type("/meadow")
+  await press("Enter")
+  await shows("meadow")
+
+  await askFor("two words")
+  await press("Enter")
+  await shows("search?two%20words")
+
+  await askFor("garden")
+  await press("ArrowDown")
+  await highlights(`garden | ${host} | Switch to Tab`)
+  await press("Enter")
+  await shows("garden")
+  expect((await browser.state()).tabs).toHaveLength(3)
+
+  // The archive takes the command bar's place, and its keyboard.
+  await browser.send({ _tag: "RunAction", id: "ClearToday" })
+  await askFor("archive")
+  await press("Enter")
+  await browser.untilShown("Archive inactive Today tabs after", "Overlay")
+  await fieldHolds("")
+  await type("mead")
+  await press("Enter")
+  await shows("meadow")
+})
+
+test("find counts and steps through a page with frames, and leaves its match selected", async () => {
+  await open("orchard")
+  await press("Ctrl+F")
+  await fieldHolds("")
+  await type("quince")
+  await browser.untilShown("1 of 1", "Overlay")
+  await press("Ctrl+F")
+  await eventually(() => inOverlay("document.activeElement.selectionStart"), 0)
+  await type("apple")
+  await browser.untilShown("1 of 2", "Overlay")
+  await press("Enter")
+  await browser.untilShown("2 of 2", "Overlay")
+  await press("Shift+Enter")
+  await browser.untilShown("1 of 2", "Overlay")
+  await press("Escape")
+  await pageHasKeyboard()
+  await eventually(() => inPage("getSelection().toString()"), "apple")
+})
+
+// Keys wait only so long for their field, which a starved machine can outlast.
+test("what is typed right after a shortcut goes to its field, or to a page that uses it", { retry: 2 }, async () => {
+  await browser.send({ _tag: "OpenTab", input: at("hasty") })
+  await eventually(() => inPage(`globalThis.heard`), "")
+  await pageHasKeyboard()
+  await Promise.all([press("Ctrl+L"), type("secret")])
+  await fieldHolds("secret")
+  expect(await inPage("heard")).toBe("")
+  await press("Escape")
+  await pageHasKeyboard()
+
+  await inPage(`onkeydown = (event) => { if (event.ctrlKey) { event.preventDefault(); field.focus() } }; 0`)
+  await Promise.all([press("Ctrl+F"), type("own")])
+  await eventually(() => inPage("field.value"), "own")
+})
+
+test("the command bar opens over a page that waits for its server", async () => {
+  await open("waiting")
+  await inPage(`location = "/never"; 0`)
+  await eventually(async () => isWaitedFor, true)
+  for (const _ of ["first", "again"]) {
+    await click(900, 500)
+    await press("Ctrl+L")
+    await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+    await browser.send({ _tag: "CloseOverlay" })
+    await eventually(() => inOverlay(`document.querySelector(".layer")`), null)
+  }
+})
+
+test("a page gets neither the keys nor the clicks of an overlay, and its dialog waits", async () => {
+  await open("greedy")
+  await askFor("a")
+  await inPage(`tries = 0; clicks = 0; onpointerdown = () => clicks++
+    setInterval(() => { focus(); field.blur(); field.focus(); tries++ }, 5)`)
+  await eventually(() => inPage("tries > 10"), true)
+  await click(900, 190)
+  await type("b")
+  await fieldHolds("ab")
+  expect(await inPage("[heard, clicks]")).toEqual(["", 0])
+
+  await browser.run(`asked = false; parent.document.addEventListener("dialog", () => { asked = true }, true)`)
+  await inPage(`setTimeout(() => { answer = prompt("Go on typing") })`)
+  await eventually(() => browser.run("asked"), true)
+  await type("c")
+  await fieldHolds("abc")
+  await press("Escape")
+  await eventually(() => browser.run("parent.document.activeElement.className"), "modals")
+  await press("Escape")
+  await eventually(() => inPage("answer"), null)
+})

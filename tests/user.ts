@@ -1,0 +1,59 @@
+import type { DrivenBrowser } from "./driver.ts"
+
+const MODIFIERS: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 }
+const CODES: Record<string, string> = { ",": "Comma", "/": "Slash", "=": "Equal", "-": "Minus" }
+const NUMBERS: Record<string, number> = {
+  Comma: 188,
+  Slash: 191,
+  Equal: 187,
+  Minus: 189,
+  Tab: 9,
+  Escape: 27,
+  Enter: 13,
+  Backspace: 8,
+  ArrowDown: 40,
+}
+const MEDIA: Record<string, number> = { BrowserRefresh: 168, BrowserHome: 172 }
+
+const keyOf = (keys: string) => {
+  const names = keys.split("+")
+  const name = names.at(-1) ?? ""
+  const modifiers = names.slice(0, -1).reduce((sum, modifier) => sum + (MODIFIERS[modifier] ?? 0), 0)
+  const code = /^[A-Z]$/.test(name) ? `Key${name}` : /^\d$/.test(name) ? `Digit${name}` : (CODES[name] ?? name)
+  const key = /^[A-Z]$/.test(name) && !keys.includes("Shift") ? name.toLowerCase() : name
+  const functionKey = /^F(\d+)$/.exec(name)
+  const windowsVirtualKeyCode = functionKey
+    ? 111 + Number(functionKey[1])
+    : (NUMBERS[code] ?? MEDIA[code] ?? name.charCodeAt(0))
+  // Without a native code, Chromium itself would never look at the key.
+  return { key, code, modifiers, windowsVirtualKeyCode, nativeVirtualKeyCode: 1 }
+}
+
+/** Keys and clicks as the window gets them from a person. */
+export const userOf = (browser: () => DrivenBrowser) => {
+  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters })
+  const dispatch = async (method: string, events: ReadonlyArray<object>): Promise<void> => {
+    for (const event of events) await send(method, event)
+  }
+  const stroke = (down: string, key: object) => [
+    { ...key, type: down },
+    { ...key, type: "keyUp" },
+  ]
+
+  return {
+    /** For example "Ctrl+Shift+T". */
+    press: (keys: string) => dispatch("Input.dispatchKeyEvent", stroke("rawKeyDown", keyOf(keys))),
+    /** All at once, without waiting for any key to be dealt with. */
+    type: (text: string) =>
+      Promise.all(
+        [...text]
+          .flatMap((key) => stroke("keyDown", { key, text: key }))
+          .map((event) => send("Input.dispatchKeyEvent", event)),
+      ),
+    click: (x: number, y: number) =>
+      dispatch(
+        "Input.dispatchMouseEvent",
+        ["mousePressed", "mouseReleased"].map((type) => ({ type, x, y, button: "left", clickCount: 1 })),
+      ),
+  }
+}
