@@ -2,7 +2,7 @@ import type { ArchiveAfter, ArchivedTab, ArchivedTabId, BrowserState } from "@fe
 import { sendCommand } from "../../bridge/index.ts"
 import { focusElement, revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
-import { stepThroughList } from "../search/index.ts"
+import { backToTop, stepThroughList } from "../search/index.ts"
 import { searchArchive } from "./matches.ts"
 
 export type ArchiveModel = {
@@ -39,7 +39,7 @@ export const update = (model: Model, message: ArchiveMessage): Step => {
   if (browser === null) return [model]
   switch (message._tag) {
     case "UpdatedQuery":
-      return [{ ...model, query: message.value, highlighted: 0 }, [revealElement(HIGHLIGHTED, "end")]]
+      return [{ ...model, query: message.value, highlighted: 0 }, backToTop(HIGHLIGHTED, model.highlighted)]
     case "PressedArrow": {
       const next = stepThroughList(message.key, highlighted, matchesOf(browser, model).length)
       return next === null ? [model] : [{ ...model, highlighted: next }, [revealElement(HIGHLIGHTED)]]

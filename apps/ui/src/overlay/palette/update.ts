@@ -1,7 +1,7 @@
 import { sendCommand } from "../../bridge/index.ts"
 import { revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
-import { stepThroughList } from "../search/index.ts"
+import { backToTop, stepThroughList } from "../search/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { type PaletteModel, resultAt, resultsOf } from "./model.ts"
 import { resultCommand } from "./result-command.ts"
@@ -23,7 +23,7 @@ export const update = (model: Model, message: PaletteMessage): Step => {
       return [{ ...model, history: message.history }]
     case "UpdatedQuery": {
       const completing = !message.inputType.startsWith("delete")
-      return [{ ...model, query: message.value, completing, highlighted: 0 }, [revealElement(HIGHLIGHTED, "end")]]
+      return [{ ...model, query: message.value, completing, highlighted: 0 }, backToTop(HIGHLIGHTED, model.highlighted)]
     }
     case "AcceptedCompletion": {
       const { completion } = resultsOf(model)

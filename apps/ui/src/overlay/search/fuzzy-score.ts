@@ -7,43 +7,41 @@ const LEAST_PER_CHARACTER = 3
 const LENGTH_PENALTY = 0.001
 
 type Text = {
-  readonly characters: ReadonlyArray<number>
-  /** What a match of each character is worth. */
-  readonly weights: ReadonlyArray<number>
+  readonly written: string
+  /** In lower case, with every character in its place. */
+  readonly lower: string
   readonly compact: string
+  /** In characters, of which some take two places. */
+  readonly length: number
 }
-type Needle = { readonly query: string; readonly characters: ReadonlyArray<number>; readonly compact: string }
+type Needle = { readonly query: string; readonly characters: ReadonlyArray<string>; readonly compact: string }
 
-const WORD_CHARACTER = /[\p{L}\p{N}]/u
-const UPPER_CASE = /\p{Lu}/u
-const LOWER_CASE = /\p{Ll}/u
+// After what is no letter or digit, or where lower case turns to upper.
+const WORD_START_AT = /(?<![\p{L}\p{N}])|(?<=\p{Ll})(?=\p{Lu})/uy
 
-const codePoint = (character: string): number => character.toLowerCase().codePointAt(0) ?? 0
-const compacted = (text: string): string => text.toLowerCase().replace(/\s+/g, "")
+const lowered = (text: string): string => text.replaceAll("İ", "i").toLowerCase().replaceAll("ς", "σ")
+const compacted = (lower: string): string => lower.replace(/\s+/g, "")
 
-const startsWord = (character: string, before: string | undefined): boolean =>
-  before === undefined || !WORD_CHARACTER.test(before) || (UPPER_CASE.test(character) && LOWER_CASE.test(before))
+const isSmallLatin = (code: number): boolean => code >= 0x61 && code <= 0x7a
 
-const readText = (text: string): Text => {
-  const characters = [...text]
-  return {
-    characters: characters.map(codePoint),
-    weights: characters.map((character, at) =>
-      startsWord(character, characters[at - 1]) ? CHARACTER + WORD_START : CHARACTER,
-    ),
-    compact: compacted(text),
-  }
+const weightAt = ({ written }: Text, at: number): number => {
+  // By far the commonest case, and much quicker to tell.
+  if (isSmallLatin(written.charCodeAt(at - 1)) && isSmallLatin(written.charCodeAt(at))) return CHARACTER
+  WORD_START_AT.lastIndex = at
+  return WORD_START_AT.test(written) ? CHARACTER + WORD_START : CHARACTER
 }
 
 const TEXT_CACHE_LIMIT = 8192
 const texts = new Map<string, Text>()
 
-const textOf = (text: string): Text => {
-  const known = texts.get(text)
+const textOf = (written: string): Text => {
+  const known = texts.get(written)
   if (known !== undefined) return known
   if (texts.size >= TEXT_CACHE_LIMIT) texts.clear()
-  const read = readText(text)
-  texts.set(text, read)
+  const lower = lowered(written)
+  const length = written.length - (written.match(/[\u{10000}-\u{10ffff}]/gu)?.length ?? 0)
+  const read = { written, lower, compact: compacted(lower), length }
+  texts.set(written, read)
   return read
 }
 
@@ -52,48 +50,54 @@ let needle: Needle = { query: "", characters: [], compact: "" }
 
 const needleOf = (query: string): Needle => {
   if (needle.query !== query) {
-    const compact = compacted(query)
-    needle = { query, compact, characters: [...compact].map(codePoint) }
+    const compact = compacted(lowered(query))
+    needle = { query, compact, characters: [...compact] }
   }
   return needle
 }
 
-const isSubsequence = (wanted: ReadonlyArray<number>, characters: ReadonlyArray<number>): boolean => {
-  let found = 0
-  for (let at = 0; at < characters.length && found < wanted.length; at += 1) {
-    if (characters[at] === wanted[found]) found += 1
+const isSubsequence = (wanted: ReadonlyArray<string>, lower: string): boolean => {
+  let from = 0
+  for (const character of wanted) {
+    from = lower.indexOf(character, from) + 1
+    if (from === 0) return false
   }
-  return found === wanted.length
+  return true
 }
 
-let row = new Float64Array(256)
-let above = new Float64Array(256)
+/** The places where the needle so far can end, in order, and what it is worth there. */
+type Row = { readonly ends: Array<number>; readonly scores: Array<number>; length: number }
+const rows: readonly [Row, Row] = [
+  { ends: [], scores: [], length: 0 },
+  { ends: [], scores: [], length: 0 },
+]
 
-const makeRoom = (length: number): void => {
-  if (row.length >= length) return
-  row = new Float64Array(length * 2)
-  above = new Float64Array(length * 2)
-}
-
-/** The best way to find the characters in order. A row holds what the needle so far is worth when it ends there. */
-const bestMatch = (wanted: ReadonlyArray<number>, { characters, weights }: Text): number => {
-  makeRoom(characters.length)
+/** Fills a row for one more character of the needle, and gives its best score. */
+const extend = (above: Row | undefined, row: Row, character: string, text: Text): number => {
   let best = Number.NEGATIVE_INFINITY
-  for (let nth = 0; nth < wanted.length; nth += 1) {
-    const last = above
-    above = row
-    row = last
-    let apart = Number.NEGATIVE_INFINITY
-    best = Number.NEGATIVE_INFINITY
-    for (let at = 0; at < characters.length; at += 1) {
-      if (at > 1) apart = Math.max(apart, above[at - 2]!)
-      const adjacent = at > 0 ? above[at - 1]! + ADJACENT : Number.NEGATIVE_INFINITY
-      const earlier = nth === 0 ? 0 : Math.max(apart, adjacent)
-      const score = characters[at] === wanted[nth] ? weights[at]! + earlier : Number.NEGATIVE_INFINITY
-      row[at] = score
-      if (score > best) best = score
+  let apart = above === undefined ? 0 : Number.NEGATIVE_INFINITY
+  let passed = 0
+  row.length = 0
+  for (let at = text.lower.indexOf(character, above?.ends[0]); at !== -1; at = text.lower.indexOf(character, at + 1)) {
+    let earlier = apart
+    if (above !== undefined) {
+      while (passed < above.length && above.ends[passed]! < at) apart = Math.max(apart, above.scores[passed++]!)
+      const isAdjacent = passed < above.length && above.ends[passed] === at
+      earlier = isAdjacent ? Math.max(apart, above.scores[passed]! + ADJACENT) : apart
     }
+    const score = earlier + weightAt(text, at)
+    row.ends[row.length] = at + character.length
+    row.scores[row.length++] = score
+    best = Math.max(best, score)
   }
+  return best
+}
+
+/** The best way to find the characters in order. */
+const bestMatch = (wanted: ReadonlyArray<string>, text: Text): number => {
+  let best = 0
+  for (let nth = 0; nth < wanted.length; nth += 1)
+    best = extend(nth === 0 ? undefined : rows[(nth + 1) % 2], rows[nth % 2]!, wanted[nth]!, text)
   return best
 }
 
@@ -102,8 +106,8 @@ export const fuzzyScore = (query: string, text: string): number | null => {
   const { characters: wanted, compact } = needleOf(query)
   if (wanted.length === 0) return 0
   const read = textOf(text)
-  if (!isSubsequence(wanted, read.characters)) return null
+  if (!isSubsequence(wanted, read.lower)) return null
   const best = bestMatch(wanted, read)
   if (best < LEAST_PER_CHARACTER * wanted.length) return null
-  return best + (read.compact.startsWith(compact) ? PREFIX : 0) - read.characters.length * LENGTH_PENALTY
+  return best + (read.compact.startsWith(compact) ? PREFIX : 0) - read.length * LENGTH_PENALTY
 }

@@ -1,3 +1,9 @@
+import { revealElement } from "../../runtime/index.ts"
+
+/** Scrolls to a list's first row, which bears this name now. Looking whether that is needed would lay out the window. */
+export const backToTop = (name: string, highlightedBefore: number) =>
+  highlightedBefore === 0 ? [] : [revealElement(name, "end")]
+
 /** The row that an arrow key leads to, round the ends; null for other keys. */
 export const stepThroughList = (key: string, current: number, count: number): number | null => {
   const step = key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0

@@ -23,5 +23,10 @@ export const bestScore = (...scores: ReadonlyArray<number | null>): number | nul
 /** An address as people remember it. */
 export const bareUrl = (url: string): string => url.replace(/^https?:\/\/(?:www\.)?/, "")
 
-export const scoreEntry = (query: string, entry: Pick<Entry, "name" | "title" | "url">): number | null =>
-  bestScore(fuzzyScore(query, tabLabel(entry)), fuzzyScore(query, bareUrl(entry.url)))
+const searched = new WeakMap<object, readonly [label: string, address: string]>()
+
+export const scoreEntry = (query: string, entry: Pick<Entry, "name" | "title" | "url">): number | null => {
+  if (!searched.has(entry)) searched.set(entry, [tabLabel(entry), bareUrl(entry.url)])
+  const [label, address] = searched.get(entry)!
+  return bestScore(fuzzyScore(query, label), fuzzyScore(query, address))
+}
