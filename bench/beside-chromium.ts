@@ -30,7 +30,7 @@ type Figures = Record<keyof typeof ROWS, number>
 
 const METHOD = `Both browsers are the same Chromium, ${hasDisplay ? "on this display" : "headless"}, in windows of one size, on profiles that were used before.
 They take turns; each figure is the median of ${REPETITIONS} starts. Pages come from this machine, each from a site of its own.
-  Start to first window  from starting the process (Ferrune: its main process) to the first contentful paint: in Ferrune
+  Start to first window  from starting the process (Ferrune: its main process, without npm) to the first contentful paint: in Ferrune
                          that of its interface, in Chromium that of its one tab. An empty window doesn't count.
   Start to first page    the same, to the first contentful paint of the one tab in both
   Opening a small page   from the order to the page's load event, a second after the last one

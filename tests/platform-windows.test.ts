@@ -308,6 +308,21 @@ test("a window that was made together with Chromium serves as the first one, how
   expect(await ui.run(served)).toBe("opaque")
 })
 
+test("a window that the user closes while it is still empty ends like any other", async () => {
+  await chromium.stop()
+  await start(SIZE)
+  const { browser } = chromium.devtools
+  const targets = async () => (await browser.send("Target.getTargets", { filter: [{ type: "app" }] })).targetInfos
+  await soon(async () => expect(await targets()).toHaveLength(1))
+  await browser.send("Target.closeTarget", { targetId: (await targets())[0]!.targetId })
+  await soon(async () => expect(await targets()).toEqual([]))
+  const window = windows.createWindow(SIZE)
+  const log: Array<string> = []
+  window.beforeClose(() => log.push("closing"))
+  window.on("closed", () => log.push("closed"))
+  await soon(() => expect(log).toEqual(["closing", "closed"]))
+})
+
 test("Chromium ends with its main process, and one that hangs on gives way to the next start", async () => {
   const profile = join(folder, "other")
   const startOther = async () => {

@@ -57,6 +57,7 @@ const files = (outDir: string): Plugin => ({
       await mkdir(outDir, { recursive: true })
       await Promise.all([
         writeDocument(outDir, Object.keys(metafile?.outputs ?? {})),
+        cp(join(source, "look/ferrune/raded.svg"), join(outDir, "icon.svg")),
         cp(join(source, "look/ferrune"), join(outDir, "ferrune"), { recursive: true }),
       ])
     })

@@ -9,7 +9,7 @@ import type { AddressInfo } from "node:net"
 import { extname, join, normalize } from "node:path"
 import type { Certificate } from "./certificate.ts"
 import { readHostFiles } from "./host-files.ts"
-import { ICON, MANIFEST } from "./manifest.ts"
+import { MANIFEST, PLAIN_ICON } from "./manifest.ts"
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -38,7 +38,7 @@ interface Answer {
 
 const BUILT_IN: Record<string, Answer> = {
   "/.well-known/manifest.webmanifest": { type: "application/manifest+json", body: JSON.stringify(MANIFEST) },
-  "/icon.svg": { type: "image/svg+xml", body: ICON },
+  "/icon.svg": { type: "image/svg+xml", body: PLAIN_ICON },
 }
 
 /**
@@ -91,8 +91,10 @@ export class InterfaceServer {
 
   async #find(path: string): Promise<Answer | undefined> {
     const name = normalize(decodeURIComponent(new URL(path, "https://interface").pathname))
-    const known = BUILT_IN[name]
-    if (known) return known
+    return (await this.#read(name).catch(() => undefined)) ?? BUILT_IN[name]
+  }
+
+  async #read(name: string): Promise<Answer | undefined> {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
     const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined

@@ -50,8 +50,6 @@ export const GRANTS = [
   "windowManagement",
 ] as const
 
-export const ICON = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512" width="512" height="512">
-<defs><linearGradient id="g" x1="0" y1="0" x2="1" y2="1"><stop stop-color="#f08a4b"/><stop offset="1" stop-color="#7a3cf0"/></linearGradient></defs>
-<rect x="32" y="32" width="448" height="448" rx="112" fill="url(#g)"/>
-<path d="M176 136h168v48H228v56h96v48h-96v96h-52z" fill="#fff"/>
-</svg>`
+/** Chromium installs no app without an icon. The windows wear the interface's own `icon.svg`, where it has one. */
+export const PLAIN_ICON =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512"><circle cx="256" cy="256" r="224"/></svg>'
