@@ -50,6 +50,12 @@ const writeDocument = async (outDir: string, built: ReadonlyArray<string>): Prom
   await writeFile(join(outDir, "index.html"), document.replace("</head>", `${links}</head>`))
 }
 
+/** What the windows wear. Chromium refuses a picture that names no size. */
+const writeIcon = async (outDir: string): Promise<void> => {
+  const mark = await readFile(join(source, "look/ferrune/raded.svg"), "utf8")
+  await writeFile(join(outDir, "icon.svg"), mark.replace("<svg ", '<svg width="512" height="512" '))
+}
+
 const files = (outDir: string): Plugin => ({
   name: "files",
   setup({ onEnd }) {
@@ -57,7 +63,7 @@ const files = (outDir: string): Plugin => ({
       await mkdir(outDir, { recursive: true })
       await Promise.all([
         writeDocument(outDir, Object.keys(metafile?.outputs ?? {})),
-        cp(join(source, "look/ferrune/raded.svg"), join(outDir, "icon.svg")),
+        writeIcon(outDir),
         cp(join(source, "look/ferrune"), join(outDir, "ferrune"), { recursive: true }),
       ])
     })

@@ -103,7 +103,7 @@ export class HostDocument {
   }
 
   get isClosed(): boolean {
-    return this.session.isClosed
+    return this.session.isClosed || this.session.isCrashed
   }
 
   on<Payload = unknown>(name: string, listener: (payload: Payload) => void): () => void {
