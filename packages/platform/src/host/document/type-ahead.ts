@@ -1,3 +1,4 @@
+import { hasModal } from "./modal.ts"
 import { register } from "./registry.ts"
 import { type HeardKey, opensField } from "./take-keys.ts"
 
@@ -57,7 +58,7 @@ export const watchTyping = (target: Window): void =>
   target.addEventListener(
     "keydown",
     (event) => {
-      if (!event.isTrusted || event.isComposing) return
+      if (!event.isTrusted || event.isComposing || hasModal()) return
       const key = keyOf(event)
       if (opensField(key)) return hold()
       if (held === undefined || !(isText(key) || isPaste(key) || (isBare(key) && NAMED.test(key.key)))) return
