@@ -87,6 +87,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#prepared?.browser.isClosed === false
   }
 
+  /** It was asked to end, and closes what it holds in no order. */
+  get isStopping(): boolean {
+    return this.#isStopping
+  }
+
   get processId(): number | undefined {
     return this.#current.process.pid
   }

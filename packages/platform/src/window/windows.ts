@@ -100,7 +100,7 @@ export class Windows extends Emitter<WindowsEvents> {
     hearReservedKeys(devtools, (press, windowId) => {
       this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host?.tell("window.reservedKey", press)
     }).catch((cause: unknown) => {
-      if (!devtools.browser.isClosed && !this.isQuitting) console.error("No keys could be reserved", cause)
+      if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
     })
   }
 
