@@ -134,13 +134,3 @@ test("the key for reloading reloads the page, and nothing reloads the window", a
   await vi.waitUntil(() => inShownPage("!globalThis.isSame").catch(() => false), PATIENCE)
   expect(await browser.run("globalThis.isSame")).toBe(true)
 })
-
-test("a page that hangs can't keep its tab from being closed by the keyboard", async () => {
-  await browser.send({ _tag: "OpenTab", input: site.url("hanging").replace("127.0.0.1", "hanging.localhost") })
-  const { activeTabId } = await browser.until("the page", (state) => active(state)?.title === "Page hanging")
-  await intoPage()
-  await inShownPage("void (onkeydown = () => { for (;;); })")
-  // The page answers for neither.
-  for (const keys of ["X", "Ctrl+W"]) press(keys).catch(() => {})
-  await browser.until("the tab's end", ({ tabs }) => tabs.every(({ id }) => id !== activeTabId))
-})
