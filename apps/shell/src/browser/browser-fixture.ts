@@ -116,7 +116,6 @@ const variables = (): Omit<Variables, "profile"> => ({
   agent: { enabled: true, clients: 0, driving: [] },
   groups: [],
   peek: null,
-  sidePanels: new Map(),
   razaziVavs: new Map(),
   agentPopups: new Set(),
   admitDownload: null,

@@ -30,7 +30,7 @@ import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
 import type { Updates } from "../updater.ts"
 import type { Operations } from "./operations.ts"
-import type { PeekRecord, ProfileRecord, RazaziVavRecord, SidePanelRecord, TabRecord } from "./records.ts"
+import type { PeekRecord, ProfileRecord, RazaziVavRecord, TabRecord } from "./records.ts"
 
 /** What the Browser knows at any moment. Every module reads it; each field has one owner that changes it. */
 export interface Variables {
@@ -63,7 +63,6 @@ export interface Variables {
   agent: AgentState
   groups: ReadonlyArray<TabGroup>
   peek: PeekRecord | null
-  readonly sidePanels: Map<ProfileId, SidePanelRecord>
   readonly razaziVavs: Map<RazaziVavId, RazaziVavRecord>
   /** Popup windows that an agent's page opened, or that one of them opened. */
   readonly agentPopups: Set<PageId>

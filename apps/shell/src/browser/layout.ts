@@ -19,7 +19,6 @@ const sceneOf = (browser: BrowserContext): Scene => {
     split: splitOf(profile.splits, active),
     fullScreen: browser.fullScreenTab,
     driving: browser.agent.driving.flatMap((id) => tabs.get(id) ?? []),
-    sidePanel: browser.sidePanels.get(profile.id)?.view,
     peek: browser.peek?.view,
     overlayShown: overlay !== null || browser.overlayExiting || browser.overlayFits === "Toast",
     overlayFits: browser.overlayFits,
@@ -48,6 +47,5 @@ export const makeLayout = (browser: BrowserContext): LayoutOperations => {
     ...reconciler,
     ...makeSidebarMotion(browser),
     peekFrame: () => peekBounds(geometry().page).card,
-    sidePanelFrame: () => geometry().panel.card,
   }
 }

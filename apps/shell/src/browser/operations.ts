@@ -9,7 +9,6 @@ import type {
   Page,
   PermissionCheck,
   PermissionRequest,
-  SidePanelRequest,
   UntrustedCertificate,
   Verdict,
   View,
@@ -276,9 +275,6 @@ export interface SecondaryWindowOperations {
   readonly openPeek: (profile: ProfileRecord, url: string, opener: TabId) => void
   readonly dropPeek: () => void
   readonly peekToTab: () => TabRecord | undefined
-  readonly openSidePanel: (profile: ProfileRecord, extension: string, url: string) => void
-  readonly closeSidePanel: (profile: ProfileRecord) => void
-  readonly answerSidePanel: (profile: ProfileRecord, request: SidePanelRequest) => void
   readonly openRazaziVav: (url: string) => void
   readonly openRazaziVavInWindow: (id: RazaziVavId) => void
   readonly moveRazaziVavIntoWindow: (little: RazaziVavRecord) => void
@@ -297,7 +293,6 @@ export interface LayoutOperations {
   readonly capture: (view: View) => () => void
   readonly detach: (view: View) => void
   readonly peekFrame: () => Rect
-  readonly sidePanelFrame: () => Rect
   readonly toggleSidebar: () => void
   readonly beginResize: () => void
   readonly resize: (width: number) => void

@@ -73,19 +73,18 @@ it(
 )
 
 it(
-  "takes Escape for the shown tab's permission prompt, and the commands' key where nothing is in the way",
+  "takes Escape for the shown tab's permission prompt, and leaves Control+K to the page",
   inBrowser(function* (browser) {
     const [tab, other] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
     const press = (key: string) => [other, tab].map((one) => pageOf(one).handlers.keyDown?.(key))
     yield* browser.pass()
-    expect(press("FerruneCommand")).toEqual([true, false])
+    expect(press("FerruneCommand")).toEqual([false, false])
     for (const { id } of [tab!, other!]) {
       browser.prompts.add({ tab: id, origin: HERE, embedder: null, permissions: ["Camera"], link: null }, () => {})
     }
     expect(press("Escape")).toEqual([false, false])
     browser.overlay = { _tag: "PermissionPrompt" }
     expect(press("Escape")).toEqual([true, false])
-    expect(press("FerruneCommand")).toEqual([false, false])
     expect(browser.called("answerPrompt")).toHaveLength(1)
   }),
 )

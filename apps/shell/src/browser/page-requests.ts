@@ -1,5 +1,4 @@
 import type { Page, PageHandlers } from "@ferrune/engine"
-import { Channel } from "@ferrune/protocol"
 import { opensFromPage, sameSite } from "../pages/link-sites.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabRecord } from "./records.ts"
@@ -16,20 +15,6 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
     !browser.drivenOrOpenedByDriven(page) &&
     !sameSite(page.url(), url)
 
-  const openCommands = () => {
-    const taken =
-      isShownTab() &&
-      !browser.profile.private &&
-      browser.overlay === null &&
-      browser.editingCapture === null &&
-      browser.fullScreenTab === null
-    if (!taken) return false
-    if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
-    browser.ui.page.focus()
-    browser.ui.page.send(Channel.agencyReply, { id: "command", ok: true, message: "open" })
-    return true
-  }
-
   const dismissPrompt = () => {
     const prompt = isShownTab() ? browser.prompts.first(tab.id) : undefined
     if (prompt === undefined || browser.overlay?._tag !== "PermissionPrompt") return false
@@ -45,7 +30,7 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
       }
       return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page))
     },
-    keyDown: (key) => (key === "FerruneCommand" ? openCommands() : key === "Escape" && dismissPrompt()),
+    keyDown: (key) => key === "Escape" && dismissPrompt(),
     beforeUnload: () => browser.mayUnload(tab.id),
   }
 }

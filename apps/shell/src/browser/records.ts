@@ -104,11 +104,3 @@ export interface PeekRecord {
   favicon: string | null
   readonly watcher: Fiber.Fiber<unknown, unknown>
 }
-
-export interface SidePanelRecord {
-  readonly extension: string
-  readonly name: string
-  readonly icon: string
-  readonly view: View
-  readonly watcher: Fiber.Fiber<unknown, unknown>
-}

@@ -24,7 +24,7 @@ export interface Scene {
   readonly split: Split | undefined
   readonly fullScreen: TabId | null
   readonly driving: ReadonlyArray<TabRecord>
-  readonly sidePanel: View | undefined
+  readonly sidePanel?: View | undefined
   readonly peek: View | undefined
   readonly overlayShown: boolean
   readonly overlayFits: OverlayFit

@@ -139,33 +139,3 @@ it(
     expect(browser.shownTab()?.view).toBe(little.view)
   }),
 )
-
-it(
-  "shows one extension's panel at a time, which stays on its own pages",
-  inBrowser(function* (browser) {
-    const { extensions } = browser.profile.session
-    Object.assign(extensions, { has: () => true, list: () => [], icon: () => undefined })
-    const panel = () => browser.sidePanels.get(browser.profile.id)
-    const toggle = (extension: string) =>
-      browser.answerSidePanel(browser.profile, {
-        _tag: "Toggle",
-        extension,
-        url: `chrome-extension://${extension}/panel.html`,
-      })
-    toggle("one")
-    const first = pageIn(panel()!.view)
-    toggle("two")
-    const second = pageIn(panel()!.view)
-    expect([first.isDestroyed(), panel()?.extension, browser.window.views().map(pageIn).at(-1)]).toEqual([
-      true,
-      "two",
-      second,
-    ])
-    const verdicts = ["chrome-extension://two/more", "chrome-extension://one/panel.html", A].map((url) =>
-      second.handlers.navigate?.(url),
-    )
-    expect([verdicts, browser.shownTab()?.url]).toEqual([["Allow", "Deny", "Deny"], A])
-    toggle("two")
-    expect([panel(), second.isDestroyed()]).toEqual([undefined, true])
-  }),
-)

@@ -4,12 +4,10 @@ import { makeLittleWindowToolbar } from "./little-window-toolbar.ts"
 import { makeLittleWindows } from "./little-windows.ts"
 import type { SecondaryWindowOperations } from "./operations.ts"
 import { makePeek } from "./peek.ts"
-import { makeSidePanels } from "./side-panels.ts"
 
 /** Pages that are shown elsewhere than in a tab. */
 export const makeSecondaryWindows = (browser: BrowserContext): SecondaryWindowOperations => ({
   ...makePeek(browser),
-  ...makeSidePanels(browser),
   ...makeLittleWindows(browser),
   ...makeLittleWindowGrowth(browser),
   ...makeLittleWindowToolbar(browser),

@@ -5,7 +5,6 @@ import {
   type Peek,
   type PinnedFolder,
   type Profile,
-  type SidePanel,
 } from "@ferrune/protocol"
 import { activeTheme, allThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
@@ -63,13 +62,6 @@ const peekOf = ({ overlay, peek, peekFrame }: BrowserContext): Peek | null => {
   return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
 }
 
-const sidePanelOf = ({ sidePanels, profile, sidePanelFrame }: BrowserContext): SidePanel | null => {
-  const panel = sidePanels.get(profile.id)
-  return panel === undefined
-    ? null
-    : { extension: panel.extension, name: panel.name, icon: panel.icon, frame: sidePanelFrame() }
-}
-
 const windowStateOf = (browser: BrowserContext) => {
   const { window, prefs, desktop, drawnButtons } = browser
   return {
@@ -77,7 +69,7 @@ const windowStateOf = (browser: BrowserContext) => {
     menu: browser.menu,
     toast: browser.overlayFits === "Toast" ? browser.toast : null,
     peek: peekOf(browser),
-    sidePanel: sidePanelOf(browser),
+    sidePanel: null,
     razaziVavs: [...browser.razaziVavs.values()].map(browser.razaziVavOf),
     archive: archiveOf(browser),
     appearance: desktop.appearance(),

@@ -26,7 +26,6 @@ export const variablesOf = ({ prefs, themes, profiles, agentEnabled }: Settings)
   agent: { enabled: agentEnabled, clients: 0, driving: [] },
   groups: [],
   peek: null,
-  sidePanels: new Map(),
   razaziVavs: new Map(),
   agentPopups: new Set(),
   admitDownload: null,

@@ -1,4 +1,4 @@
-import { type ActionPopup, forEachEvent, type SidePanelRequest } from "@ferrune/engine"
+import { type ActionPopup, forEachEvent } from "@ferrune/engine"
 import { Effect, type Stream } from "effect"
 import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord } from "../browser/records.ts"
@@ -14,14 +14,7 @@ export const followExtensions = Effect.fnUntraced(function* (browser: BrowserCon
       { startImmediately: true },
     )
 
-  yield* follow(extensions.changes, "An extension change", () => {
-    const panel = browser.sidePanels.get(owner.id)
-    if (panel !== undefined && !extensions.has(panel.extension)) browser.closeSidePanel(owner)
-    browser.publish()
-  })
-  yield* follow(extensions.sidePanels, "A side panel request", (request: SidePanelRequest) =>
-    browser.answerSidePanel(owner, request),
-  )
+  yield* follow(extensions.changes, "An extension change", browser.publish)
   if (owner.private || !browser.engine.capabilities.extensions) return
   yield* follow(extensions.popups, "An extension popup", (popup: ActionPopup) => {
     for (const listener of browser.popupListeners) listener(owner.session, popup, owner.scope)

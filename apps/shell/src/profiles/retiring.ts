@@ -12,7 +12,6 @@ export const makeRetiring = (
   const leaveWindow = (target: ProfileRecord, reopenable: boolean) => {
     for (const { id } of target.order) browser.close(id, reopenable)
     if (browser.peek?.owner === target) browser.closeIfShowing("Peek")
-    browser.closeSidePanel(target)
     for (const little of browser.razaziVavs.values()) if (little.owner === target) little.window.close()
     browser.profiles = browser.profiles.filter((profile) => profile !== target)
     browser.saveProfiles()

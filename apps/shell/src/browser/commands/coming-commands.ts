@@ -3,7 +3,7 @@ import type { Handlers } from "./handlers.ts"
 const nothing = () => {}
 
 /**
- * These name what cannot exist yet: imports, boosts, mods, live folders, usage reports and a trackpad's haptics. Like any
+ * These name what cannot exist yet: imports, boosts, side panels, mods, live folders, usage reports and a trackpad's haptics. Like any
  * command that names something unknown they have no effect.
  */
 export const comingCommands = {
@@ -16,6 +16,7 @@ export const comingCommands = {
   ImportFromArc: nothing,
   OpenChromiumImport: nothing,
   ImportFromChromium: nothing,
+  CloseSidePanel: nothing,
   SaveMod: nothing,
   OpenModCommand: nothing,
   BackModCommand: nothing,

@@ -20,7 +20,6 @@ export const windowCommands = (browser: BrowserContext) => {
     },
     ShowPrivacyPolicy: () => browser.openRazaziVav(PRIVACY_URL),
     OpenPeekInTab: () => void browser.peekToTab(),
-    CloseSidePanel: () => browser.closeSidePanel(browser.profile),
     NavigateRazaziVav: ({ id, navigation }) => browser.navigateRazaziVav(id, navigation),
     CopyRazaziVavUrl: ({ id }) => {
       const little = browser.razaziVavs.get(id)
