@@ -336,7 +336,7 @@ test("one hanging page is ended and comes back, and no other notices", async () 
   const others: Array<NativePageEvent> = []
   other.on("event", (event) => others.push(event))
   run("for (;;);").catch(() => {})
-  forceReload(page)
+  await forceReload(page)
   expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
   await whenSeen("StoppedLoading")
   expect([page.url, await run("1 + 1"), await run("2 + 2", other), others]).toEqual([at("/start"), 2, 4, []])
@@ -344,6 +344,8 @@ test("one hanging page is ended and comes back, and no other notices", async () 
 })
 
 test("a page that hangs on through a reload is reported, and can be forced back", async () => {
+  // The worker would keep the process, and with it the site, hanging after the page was gone.
+  await installWorker()
   await run("setTimeout(() => { for (;;); }, 0); 1")
   await eventually(
     () => page.frame?.session.send("Runtime.evaluate", { expression: "0" }, { timeout: 500 }).catch(() => "silent"),
@@ -351,7 +353,7 @@ test("a page that hangs on through a reload is reported, and can be forced back"
   )
   page.reload()
   await whenSeen("Unresponsive")
-  forceReload(page)
+  await forceReload(page)
   await whenSeen("FinishedLoad")
   expect([await whenSeen("RendererGone"), await run("document.title")]).toEqual([
     { _tag: "RendererGone", crashed: true },

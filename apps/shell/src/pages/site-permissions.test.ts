@@ -17,6 +17,7 @@ it.each<[string, Parameters<typeof askedFor>, unknown]>([
   ["the place", ["geolocation"], ["Location"]],
   ["a mail application", ["openExternal", { externalUrl: "mailto:a@b.test" }], ["Apps"]],
   ["no application for a web address", ["openExternal", { externalUrl: "HTTPS://a.test/" }], "Refused"],
+  ["no application for an address of our own", ["openExternal", { externalUrl: "vesk-icon://a/" }], "Refused"],
   ["no application that installs others", ["openExternal", { externalUrl: "ms-appinstaller:?source=x" }], "Refused"],
   ["no application for what is no address", ["openExternal", { externalUrl: "nowhere" }], "Refused"],
   ["the clipboard for an extension", ["clipboard-read", { extensionPermissions: ["clipboardRead"] }], "Granted"],

@@ -1,28 +1,31 @@
 import type { NativePage } from "./page.ts"
+import { findSilentProcess } from "./renderer-process.ts"
 
-const CRASH_TIMEOUT_MS = 3_000
+const CRASH_TIMEOUT_MS = 2_000
+
+const kill = (processId: number): void => {
+  try {
+    process.kill(processId, "SIGKILL")
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== "ESRCH") console.error("A page's process could not be ended", cause)
+  }
+}
 
 /** Ends the page's process, which may hang, and loads the page again in a new one. */
-export const forceReload = (page: NativePage): void => {
+export const forceReload = async (page: NativePage): Promise<void> => {
   const { frame } = page
-  if (frame === undefined || frame.session.isCrashed) {
-    page.reload()
-    return
-  }
-  // A process that was handed a new document while it hung takes no more orders. It ends with its last frame.
-  const timer = setTimeout(
-    () => {
-      stop()
-      if (page.frame === frame) page.replaceFrame()
-    },
-    page.navigation.isLeaving ? 0 : CRASH_TIMEOUT_MS,
-  )
+  if (frame === undefined || frame.session.isCrashed) return page.reload()
+  let isGone = false
   const stop = page.on("event", ({ _tag }) => {
     if (_tag !== "RendererGone") return
-    clearTimeout(timer)
+    isGone = true
     stop()
     page.reload()
   })
   // A page that crashes can't say that it did.
-  frame.session.send("Page.crash", {}, { timeout: CRASH_TIMEOUT_MS }).catch(() => {})
+  await frame.session.send("Page.crash", {}, { timeout: CRASH_TIMEOUT_MS }).catch(() => {})
+  if (isGone) return
+  // A process that was handed a new document while it hung takes no more orders.
+  const processId = await findSilentProcess(page.pages.devtools, frame.tree)
+  if (processId && !isGone) kill(processId)
 }

@@ -1,5 +1,6 @@
 import { unlessGone } from "./answers.ts"
 import type { NativePage } from "./page.ts"
+import { findSilentProcess } from "./renderer-process.ts"
 
 const EVERY_MS = 4_000
 /** How long a page on screen may stay silent before its user hears of it. */
@@ -51,7 +52,9 @@ export class HangWatch {
     const isWaiting = await waitsForUser(page)
     if (this.#asked.get(page) !== asked) return
     asked.isHanging = !isWaiting
-    if (isWaiting) asked.timer.refresh()
-    else page.tell({ _tag: "Unresponsive" })
+    if (isWaiting) return void asked.timer.refresh()
+    page.tell({ _tag: "Unresponsive" })
+    // It takes a while, and is needed as soon as the user has the page ended.
+    if (page.frame && page.navigation.isLeaving) await findSilentProcess(page.pages.devtools, page.frame.tree)
   }
 }

@@ -140,12 +140,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!this.isDestroyed) void this.navigation.reload(ignoringCache)
   }
 
-  /** Gives up the frame as lost, and loads the page in a new one. */
-  replaceFrame(): void {
-    this.crashed()
-    if (this.view.host) this.#enter(this.view.host)
-  }
-
   forgetHistory(): void {
     this.navigation.forget()
   }

@@ -77,7 +77,7 @@ const navigation = (native: NativePage) =>
     goForward: () => native.step(1),
     reload: () => native.reload(),
     reloadIgnoringCache: () => native.reload(true),
-    forceReload: () => forceReload(native),
+    forceReload: () => void forceReload(native),
   }) satisfies Partial<Page>
 
 const tools = (native: NativePage) => {
