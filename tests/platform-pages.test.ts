@@ -385,7 +385,8 @@ test("fifty pages leave nothing behind", async () => {
     const elements = await host.session.send("Runtime.evaluate", {
       expression: `document.querySelectorAll("controlledframe").length`,
     })
-    return [targetInfos.length - spares, elements.result.value - spares, pages.all.length]
+    const ofPages = targetInfos.filter(({ url }) => !url.startsWith("chrome-extension:")).length
+    return [ofPages - spares, elements.result.value - spares, pages.all.length]
   }
   const openAndClose = async () => {
     const opened = await Promise.all(Array.from({ length: 10 }, (_, index) => open(index ? "/there" : "/frames")))
