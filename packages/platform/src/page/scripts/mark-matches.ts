@@ -23,6 +23,7 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>): Marks =
   )
   let matches: ReadonlyArray<Match> = []
   let shown: Match | undefined
+  const range = new Range()
 
   // Ranges that follow the document would slow down each of its changes.
   const markOf = ({ from, to, start, end }: Match): AbstractRange | undefined =>
@@ -35,7 +36,6 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>): Marks =
 
   const boxOf = ({ from: { node }, to, start, end }: Match): DOMRect => {
     if (!(node instanceof Text)) return node.getBoundingClientRect()
-    const range = new Range()
     range.setStart(node, Math.min(start, node.length))
     range.setEnd(node, node === to.node ? Math.min(end, node.length) : node.length)
     return range.getBoundingClientRect()
