@@ -30,8 +30,8 @@ const inOverlay = (code: string) => browser.run(code, "Overlay")
 const inPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 const fieldHolds = (text: string) =>
   eventually(() => inOverlay("document.hasFocus() && document.activeElement.value"), text)
-const highlights = (text: string) =>
-  eventually(() => inOverlay(`document.querySelector(".highlighted")?.innerText.replaceAll("\\n", " | ")`), text)
+const HIGHLIGHTED = `[...document.querySelectorAll(".highlighted > :is(.title, .soft, .hint)")].map((part) => part.textContent)`
+const highlights = (text: string) => eventually(() => inOverlay(`${HIGHLIGHTED}.join(" | ")`), text)
 const pageHasKeyboard = () => eventually(() => inPage("document.hasFocus()"), true)
 const shows = async (title: string) => {
   await browser.until(title, (state) => activeTabOf(state)?.title === title && !activeTabOf(state)?.loading)

@@ -97,6 +97,7 @@ const COMING = [
   "OpenInOtherEngine",
   "ToggleSiteEngine",
   "ImportArcThemes",
+  "ChangeAppIcon",
   "PlayIntro",
   "ShowOnboarding",
   "SendFeedback",
