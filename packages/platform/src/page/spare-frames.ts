@@ -21,9 +21,10 @@ export class SpareFrames {
     this.#spares.set(host, spares)
     const spare = spares.get(partition)
     spares.delete(partition)
+    const prepared = await spare?.catch(() => undefined)
+    const frame = prepared && !prepared.isGone ? prepared : await this.#create(host, partition)
     setTimeout(() => this.#refill(host, partition), REFILL_AFTER_MS).unref()
-    const frame = await spare?.catch(() => undefined)
-    return frame && !frame.isGone ? frame : this.#create(host, partition)
+    return frame
   }
 
   #refill(host: HostDocument, partition: string): void {
