@@ -124,11 +124,16 @@ export const freshFolder = (): { readonly path: string; readonly remove: () => v
   return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }
 }
 
+const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1"/></svg>'
+
 /** A site whose pages carry their address as their title. */
 export const startSite = async () => {
   const server = createServer(({ url = "/" }, response) => {
+    if (url === "/icon.svg") return response.setHeader("content-type", "image/svg+xml").end(ICON)
     response.setHeader("content-type", "text/html")
-    response.end(`<title>Page ${url.slice(1)}</title><h1>${url}</h1><a href="/linked">A link</a>`)
+    response.end(
+      `<title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>`,
+    )
   })
   server.listen(0, "127.0.0.1")
   await once(server, "listening")

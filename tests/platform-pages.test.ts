@@ -110,6 +110,8 @@ test("a restored history is there at once, and each entry loads when someone goe
   }
   await goTo(-1, "/a")
   await goTo(1, "/b")
+  // Chromium drops the entry that was left only a moment after it got there.
+  await eventually(() => run("history.length"), 1)
   await run("location.hash = 'part'")
   await vi.waitFor(() => expect(page.history.index).toBe(2), PATIENCE)
   expect(page.history.entries.map(({ url }) => url)).toEqual([at("/a"), at("/b"), at("/b#part")])

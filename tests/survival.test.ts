@@ -29,8 +29,8 @@ const showing = async (name: string): Promise<TabId> => {
   }
   return (await browser.until(name, shows)).activeTabId!
 }
-const open = async (name: string) => {
-  await browser.send({ _tag: "OpenTab", input: site.url(name) })
+const open = async (name: string, host = "127.0.0.1") => {
+  await browser.send({ _tag: "OpenTab", input: site.url(name).replace("127.0.0.1", host) })
   return showing(name)
 }
 const addProfile = async (action: "NewProfile" | "NewPrivateProfile") => {
@@ -87,7 +87,9 @@ const filesHolding = (text: string) =>
 test("quitting at once loses nothing, and each profile keeps its own logins; the private one keeps none", async () => {
   await signIn(await open("home"), "ada")
   await addProfile("NewPrivateProfile")
-  await signIn(await open("confidential-visit"), "confidential-name")
+  const secret = await open("confidential-visit", "confidential-site.localhost")
+  await signIn(secret, "confidential-name")
+  await act("ZoomIn")
   await addProfile("NewProfile")
   const day = await arrangeDay()
   await signIn(await showing("d"), "grace")

@@ -157,8 +157,8 @@ const listen = (frame: string, element: ControlledFrame): void => {
     if (!isTopLevel) return
     silenced.delete(frame)
     // Every navigation sets the zoom back.
-    const zoom = zooms.get(frame)
-    if (zoom !== undefined) void element.setZoom(zoom)
+    const factor = zooms.get(frame)
+    if (factor !== undefined) void setZoom({ frame, factor })
   })
   // Chromium's own menu stays away; the page's own menu is not announced here.
   onPart(element.contextMenus, "show", (event) => {
@@ -187,7 +187,6 @@ const createFrame = async ({ frame, partition }: { frame: string; partition: str
   // Before there is a document this call ends the window's renderer. It loads the document again.
   const second = loaded()
   element.setClientHintsUABrandEnabled(false)
-  void element.setZoomMode("per-view")
   await second
 }
 
@@ -228,6 +227,8 @@ const removeFrame = ({ frame }: { frame: string }): void => {
 
 const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<void> => {
   zooms.set(frame, factor)
+  // After each navigation Chromium would zoom every page of the host, and write the host's name to the disk.
+  void frameOf(frame).setZoomMode("per-view")
   return frameOf(frame).setZoom(factor)
 }
 
