@@ -3,7 +3,16 @@ import { defineConfig } from "vitest/config"
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: "unit", include: ["{packages,apps}/**/*.test.{ts,tsx}"] } },
+      {
+        test: {
+          name: "unit",
+          isolate: false,
+          unstubGlobals: true,
+          unstubEnvs: true,
+          restoreMocks: true,
+          include: ["{packages,apps}/**/*.test.{ts,tsx}"],
+        },
+      },
       {
         test: {
           name: "browser",
