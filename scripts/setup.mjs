@@ -16,7 +16,7 @@ const installPackages = () => {
   if (existsSync(node) && existsSync(installed) && readFileSync(installed, "utf8") === lock) return
   console.log("Installing the packages of package-lock.json …")
   const npm = process.platform === "win32" ? "npm.cmd" : "npm"
-  const { status } = spawnSync(npm, ["ci", "--no-fund", "--no-audit"], {
+  const { status } = spawnSync(npm, ["ci", "--include=dev", "--no-fund", "--no-audit"], {
     cwd: root,
     stdio: ["ignore", "ignore", "inherit"],
     shell: process.platform === "win32",

@@ -14,6 +14,7 @@ import {
 import { Effect, Layer, Queue, Stream } from "effect"
 import { ChromiumPlatform } from "../engine/chromium/chromium-platform.ts"
 import { windows as natives } from "../engine/chromium/natives.ts"
+import { startQuitDeadline } from "../quit-deadline.ts"
 import { makeMenus } from "./native-menus.ts"
 import { pixelsOf, thumbnailOf } from "./pictures.ts"
 import { questions, showPageDialog } from "./questions.ts"
@@ -63,7 +64,7 @@ const makeDesktop = Effect.gen(function* () {
     ...questions,
     ...menus,
     ...clipboard,
-    ...makeQuitProtocol(application),
+    ...makeQuitProtocol(application, startQuitDeadline),
     memory: systemMemory,
     processMemory: applicationMemory,
     setShortcuts: (shortcuts) => windows.shortcuts.set(shortcuts),

@@ -3,8 +3,6 @@ import { Effect } from "effect"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { makeQuitProtocol } from "./quit-protocol.ts"
 
-vi.mock("../quit-deadline.ts", () => ({ startQuitDeadline: () => true }))
-
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout"] }))
 afterEach(() => void vi.useRealTimers())
 
@@ -24,7 +22,7 @@ class FakeApplication extends Emitter<{ beforeQuit: Attempt; willQuit: Attempt }
 
 const start = () => {
   const application = new FakeApplication()
-  return { application, desktop: makeQuitProtocol(application as unknown as Application) }
+  return { application, desktop: makeQuitProtocol(application as unknown as Application, () => {}) }
 }
 
 test("the first guard that refuses keeps the application, and listeners hear of every attempt", () => {

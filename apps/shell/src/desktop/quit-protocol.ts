@@ -1,7 +1,6 @@
 import type { Desktop } from "@ferrune/engine"
 import type { Application } from "@ferrune/platform"
 import { Effect } from "effect"
-import { startQuitDeadline } from "../quit-deadline.ts"
 import { quitIsAsked } from "./quit-state.ts"
 
 const HOLD_MS = 2_000
@@ -9,7 +8,7 @@ const HOLD_MS = 2_000
 type QuitProtocol = Pick<Desktop["Service"], "guardQuit" | "beforeQuit" | "willQuit" | "holdQuit" | "quit">
 
 /** Who is asked before the application ends, who hears of it, and what it still waits for. */
-export const makeQuitProtocol = (application: Application): QuitProtocol => {
+export const makeQuitProtocol = (application: Application, startDeadline: () => void): QuitProtocol => {
   const guards: Array<() => boolean> = []
   const holds: Array<Effect.Effect<unknown>> = []
   let released = false
@@ -18,7 +17,7 @@ export const makeQuitProtocol = (application: Application): QuitProtocol => {
   // First of all: whoever else hears of the quit knows whether it goes on.
   application.on("beforeQuit", (attempt) => {
     if (quitIsAsked() && !guards.every((guard) => guard())) attempt.cancel()
-    else startQuitDeadline()
+    else startDeadline()
   })
   application.on("willQuit", (attempt) => {
     if (released || holds.length === 0) return
