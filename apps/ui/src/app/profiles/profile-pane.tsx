@@ -9,25 +9,26 @@ import {
   type TabId,
 } from "@ferrune/protocol"
 import { glyphIcon, tabLabel } from "../../kit/index.ts"
-import { memo, type Send } from "../../runtime/index.ts"
+import { memo, type Send, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { type DragModel, noDrag } from "../drag/model.ts"
 import type { Message } from "../message.ts"
 import type { Model } from "../model.ts"
 import { favoriteTiles } from "../tabs/favorites.tsx"
-import { tabs as noTabGesture, type TabsModel } from "../tabs/model.ts"
+import { tabs as noTabGesture, type Sight, type TabsModel } from "../tabs/model.ts"
 import { pinnedList } from "../tabs/pinned-list.tsx"
 import { type PinnedItem, pinnedTree } from "../tabs/pinned-tree.ts"
 import type { RowContext } from "../tabs/row-context.ts"
 import { TabNameField } from "../tabs/tab-parts.tsx"
 import { todayList } from "../tabs/today-list.tsx"
+import { TrackOffScreenTabs } from "../tabs/track-off-screen-tabs.ts"
 import { transitionName } from "../tabs/transition-name.ts"
 import { ProfileHeader } from "./profile-header.tsx"
 
 /** What the window's gestures change on the rows. */
 type Gestures = DragModel &
-  Pick<TabsModel, "offScreen" | "renaming" | "folderName" | "renamingTab" | "tabName"> & {
+  Pick<TabsModel, "renaming" | "folderName" | "renamingTab" | "tabName"> & {
     readonly openingTab: boolean
   }
 
@@ -36,9 +37,9 @@ const noGesture: Gestures = { ...noDrag, ...noTabGesture, openingTab: false }
 /** Only the active pane knows of gestures, so that the others stay as they are drawn. */
 export const gesturesIn = (model: Model, active: boolean): Gestures => {
   if (!active) return noGesture
-  const { browser, dragging, dropSlot, offScreen, renaming, folderName, renamingTab, tabName } = model
+  const { browser, dragging, dropSlot, renaming, folderName, renamingTab, tabName } = model
   const openingTab = paletteModeOf(browser ?? undefined) === "NewTab"
-  return { dragging, dropSlot, offScreen, renaming, folderName, renamingTab, tabName, openingTab }
+  return { dragging, dropSlot, renaming, folderName, renamingTab, tabName, openingTab }
 }
 
 type PaneProps = Gestures & {
@@ -50,12 +51,8 @@ type PaneProps = Gestures & {
   readonly groups: ReadonlyArray<TabGroup>
   readonly splits: ReadonlyArray<Split>
   readonly driving: ReadonlyArray<TabId>
+  readonly sight: Sight
   readonly send: Send<Message>
-}
-
-const rowContext = (props: PaneProps): RowContext => {
-  const offScreen = new Set(props.offScreen)
-  return { ...props, named: (id) => props.active && !offScreen.has(id) }
 }
 
 type RegionOf<Item> = { readonly items: ReadonlyArray<Item>; readonly context: RowContext }
@@ -81,7 +78,8 @@ const FavoriteRenaming = ({ items, context }: RegionOf<Tab>) => {
   )
 }
 
-const PinnedZone = ({ items, context }: RegionOf<PinnedItem>) => {
+// No component: its rows must take their room before those of Today do.
+const pinnedZone = (items: ReadonlyArray<PinnedItem>, context: RowContext) => {
   if (items.length === 0 && context.dragging === null) return null
   const target = dropTarget(
     "tabs and folders",
@@ -127,7 +125,7 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
 /** All of one profile's sidebar. */
 export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
   const { profile, active, tabs, activeTabId, folders, groups, splits, openingTab, send } = props
-  const context = rowContext(props)
+  const context: RowContext = { ...props, named: active, ruler: { top: 0 } }
   const zones = Map.groupBy(tabs, ({ zone }) => zone)
   const [favorites = [], pinned = [], today = []] = [zones.get("Favorite"), zones.get("Pinned"), zones.get("Today")]
   const ownFolders = folders.filter((folder) => folder.profile === profile.id)
@@ -143,16 +141,20 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
       <FavoritesZone items={favorites} context={context} />
       <FavoriteRenaming items={favorites} context={context} />
       <ProfileHeader profile={profile} send={send} />
-      <div class="tab-list" {...transitionName("tab-list", active)}>
-        <PinnedZone items={tree} context={context} />
-        {tree.length > 0 || context.dragging !== null || clears ? (
-          <Divider clears={clears} named={active} send={send} />
-        ) : null}
-        <NewTabButton opening={openingTab} named={active} send={send} />
-        <ul class="today" aria-label="Today" {...todayTarget}>
-          {todayList(today, groups, context)}
-        </ul>
-      </div>
+      <WithMounts
+        mounts={[TrackOffScreenTabs({}, (sight) => send({ _tag: "ScrolledTabs", profile: profile.id, sight }))]}
+      >
+        <div class="tab-list" {...transitionName("tab-list", active)}>
+          {pinnedZone(tree, context)}
+          {tree.length > 0 || context.dragging !== null || clears ? (
+            <Divider clears={clears} named={active} send={send} />
+          ) : null}
+          <NewTabButton opening={openingTab} named={active} send={send} />
+          <ul class="today" aria-label="Today" {...todayTarget}>
+            {todayList(today, groups, context)}
+          </ul>
+        </div>
+      </WithMounts>
     </section>
   )
 })

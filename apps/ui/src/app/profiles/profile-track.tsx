@@ -1,8 +1,7 @@
 import type { BrowserState, Profile } from "@ferrune/protocol"
 import { WithMounts } from "../../runtime/index.ts"
 import type { RegionProps } from "../rules.ts"
-import { tabArrangement } from "../tabs/arrangement.ts"
-import { TrackOffScreenTabs } from "../tabs/track-off-screen-tabs.ts"
+import { firstSight } from "../tabs/model.ts"
 import { gesturesIn, ProfilePane } from "./profile-pane.tsx"
 import { SwipeProfiles } from "./swipe-profiles.ts"
 
@@ -21,6 +20,7 @@ const Pane = ({ browser, profile, model, send }: PaneProps) => {
       folders={folders}
       groups={groups}
       splits={splits}
+      sight={model.sights[profile.id] ?? firstSight}
       driving={agent.driving}
       {...gesturesIn(model, active)}
       send={send}
@@ -36,10 +36,6 @@ export const ProfileTrack = ({ model, send }: RegionProps) => {
     0,
     profiles.findIndex(({ id }) => id === browser?.activeProfileId),
   )
-  const scrolling = {
-    arrangement: browser === null ? "" : tabArrangement(browser),
-    profile: browser?.activeProfileId ?? "default",
-  }
   return (
     <WithMounts
       mounts={[
@@ -49,15 +45,13 @@ export const ProfileTrack = ({ model, send }: RegionProps) => {
       ]}
     >
       <div class="profile-viewport">
-        <WithMounts mounts={[TrackOffScreenTabs(scrolling, (offScreen) => send({ _tag: "ScrolledTabs", offScreen }))]}>
-          <div class="profile-track">
-            {browser === null
-              ? null
-              : profiles.map((profile) => (
-                  <Pane key={profile.id} browser={browser} profile={profile} model={model} send={send} />
-                ))}
-          </div>
-        </WithMounts>
+        <div class="profile-track">
+          {browser === null
+            ? null
+            : profiles.map((profile) => (
+                <Pane key={profile.id} browser={browser} profile={profile} model={model} send={send} />
+              ))}
+        </div>
       </div>
     </WithMounts>
   )

@@ -63,7 +63,7 @@ export const favoriteTiles = (tabs: ReadonlyArray<Tab>, context: RowContext) =>
       tab={tab}
       active={tab.id === context.activeTabId}
       driven={context.driving.includes(tab.id)}
-      named={context.named(tab.id)}
+      named={context.named}
       dragged={context.dragging?.id === tab.id}
       mark={zoneMark(context.dropSlot, "Favorite", { index, size: 1 }, tabs.length)}
       index={index}

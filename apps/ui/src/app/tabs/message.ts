@@ -1,5 +1,6 @@
-import type { FolderId, GroupId, TabId } from "@ferrune/protocol"
+import type { FolderId, GroupId, ProfileId, TabId } from "@ferrune/protocol"
 import type { Point } from "../point.ts"
+import type { Sight } from "./model.ts"
 
 type OfTab = { readonly id: TabId }
 type OfFolder = { readonly id: FolderId }
@@ -20,7 +21,7 @@ export type TabsMessage =
   | { readonly _tag: "BlurredTabName" }
   | { readonly _tag: "ClickedNewTab" }
   | { readonly _tag: "ClickedClearToday" }
-  | { readonly _tag: "ScrolledTabs"; readonly offScreen: ReadonlyArray<string> }
+  | { readonly _tag: "ScrolledTabs"; readonly profile: ProfileId; readonly sight: Sight }
   | ({ readonly _tag: "ClickedGroupHeader" } & OfGroup)
   | ({ readonly _tag: "ClickedCloseGroup" } & OfGroup)
   | ({ readonly _tag: "ClickedFolderHeader" } & OfFolder)

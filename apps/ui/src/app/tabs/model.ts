@@ -1,8 +1,14 @@
-import type { FolderId, TabId } from "@ferrune/protocol"
+import type { FolderId, ProfileId, TabId } from "@ferrune/protocol"
+
+/** The visible part of a tab list with a margin, in pixels from the list's top, and the row that has the keyboard. */
+export type Sight = { readonly top: number; readonly bottom: number; readonly focused: string | null }
+
+/** Fills a window until the list is measured. */
+export const firstSight: Sight = { top: 0, bottom: 1000, focused: null }
 
 export type TabsModel = {
-  /** Tabs of the shown profile that are scrolled out of view: their rows don't move in a transition. */
-  readonly offScreen: ReadonlyArray<string>
+  /** Rows outside it don't move in a transition, and those far outside aren't drawn. */
+  readonly sights: Readonly<Partial<Record<ProfileId, Sight>>>
   /** The tab shown as active before the main process says so, and the one that was active before. */
   readonly selecting: { readonly id: TabId; readonly from: TabId | null } | null
   readonly renaming: FolderId | null
@@ -16,7 +22,7 @@ export type TabsModel = {
 }
 
 export const tabs: TabsModel = {
-  offScreen: [],
+  sights: {},
   selecting: null,
   renaming: null,
   folderName: null,

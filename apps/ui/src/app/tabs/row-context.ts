@@ -3,6 +3,8 @@ import { tabLabel } from "../../kit/index.ts"
 import type { Send } from "../../runtime/index.ts"
 import type { DragItem, DropSlot } from "../drag/model.ts"
 import type { Message } from "../message.ts"
+import type { Sight } from "./model.ts"
+import type { Ruler } from "./near-rows.tsx"
 
 /** What the rows of one profile show besides their own records. A pane that isn't active knows of no gesture. */
 export type RowContext = {
@@ -15,8 +17,10 @@ export type RowContext = {
   readonly folderName: string | null
   readonly renamingTab: TabId | null
   readonly tabName: string | null
-  /** Whether the row of a tab or folder moves on its own when the list is rearranged. */
-  readonly named: (id: string) => boolean
+  /** Whether rows in sight move on their own when the list is rearranged. */
+  readonly named: boolean
+  readonly sight: Sight
+  readonly ruler: Ruler
   readonly send: Send<Message>
 }
 

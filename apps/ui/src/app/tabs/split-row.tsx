@@ -6,6 +6,7 @@ import { pinnedSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
 import { namedActive } from "./active-tab.ts"
 import { type ListRow, rowSize } from "./list-rows.ts"
+import { positionInList } from "./near-rows.tsx"
 import { namingOf, type RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
 import { CloseButton, SelectButton, TabNameField } from "./tab-parts.tsx"
@@ -38,9 +39,9 @@ const SplitPart = memo("SplitPart", ({ tab, active, driven, dragged, naming, sen
   </div>
 ))
 
-const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowContext) => {
+const splitRow = (row: ListRow, { index, folder, mark, ...standing }: RowPlace, context: RowContext) => {
   const { first, partners } = row
-  const { activeTabId, driving, dragging, named, send } = context
+  const { activeTabId, driving, dragging, send } = context
   const tabs = [first, ...partners]
   const place = { index, folder, size: rowSize(row) }
   const active = tabs.some(({ id }) => id === activeTabId)
@@ -49,7 +50,8 @@ const splitRow = (row: ListRow, { index, folder, mark }: RowPlace, context: RowC
     <li
       key={first.id}
       class={classList({ active }, "split-row", mark)}
-      {...transitionName(`tab-${first.id}`, named(first.id))}
+      {...transitionName(`tab-${first.id}`, standing.named)}
+      {...positionInList(standing)}
       aria-label="Split View"
       data-tab={first.id}
       {...namedActive(active)}

@@ -7,13 +7,14 @@ import type { DragItem, DropSlot } from "../drag/model.ts"
 import { pinnedTabSlot, zoneSlot } from "../drag/slots.ts"
 import type { Message } from "../message.ts"
 import { namedActive } from "./active-tab.ts"
+import { positionInList, type Standing } from "./near-rows.tsx"
 import { namingOf, type RowContext } from "./row-context.ts"
 import { tabGestures } from "./tab-gestures.ts"
 import { CloseButton, SelectButton, SoundButton, TabNameField } from "./tab-parts.tsx"
 import { transitionName } from "./transition-name.ts"
 
 /** Where a row stands: its position in its list and, in the pinned tree, the folder of that list. */
-export type RowPlace = {
+export type RowPlace = Standing & {
   readonly index: number
   readonly folder: FolderId | null
   readonly mark: DropMark
@@ -23,7 +24,6 @@ type TabRowProps = RowPlace & {
   readonly tab: Tab
   readonly active: boolean
   readonly driven: boolean
-  readonly named: boolean
   readonly dragged: boolean
   /** What the name field holds while the tab is renamed. */
   readonly naming: string | null
@@ -47,6 +47,7 @@ const TabRow = memo("TabRow", (props: TabRowProps) => {
     <li
       class={classList(states, "row ink tab", mark)}
       {...transitionName(`tab-${tab.id}`, named)}
+      {...positionInList(props)}
       data-tab={tab.id}
       {...namedActive(active)}
       {...dropTarget(tab.zone === "Today" ? "tabs" : "tabs and folders", slotAt(props), send)}
@@ -72,7 +73,6 @@ export const tabRow = (tab: Tab, place: RowPlace, context: RowContext) => (
     {...place}
     active={tab.id === context.activeTabId}
     driven={context.driving.includes(tab.id)}
-    named={context.named(tab.id)}
     dragged={context.dragging?.id === tab.id}
     naming={namingOf(tab, context)}
     dragging={tab.zone === "Pinned" ? context.dragging : null}

@@ -4,6 +4,7 @@ import { classList } from "../class-list.ts"
 import { zoneMark } from "../drag/marks.ts"
 import type { Message } from "../message.ts"
 import { type ListedTab, type ListRow, rowLister, rowSize } from "./list-rows.ts"
+import { type Branch, nearRows, type Standing, takeRow } from "./near-rows.tsx"
 import type { RowContext } from "./row-context.ts"
 import { listRow } from "./split-row.tsx"
 
@@ -38,27 +39,30 @@ export const todayList = (tabs: ReadonlyArray<Tab>, groups: ReadonlyArray<TabGro
   const listed = tabs.map((tab, index): ListedTab => ({ tab, index }))
   const membersOf = Map.groupBy(listed, ({ tab }) => groupOf.get(tab.id))
 
-  const row = (row: ListRow) => {
+  const row = (row: ListRow, standing: Standing) => {
     const place = { index: row.index, size: rowSize(row) }
     const mark = zoneMark(context.dropSlot, "Today", place, tabs.length)
-    return listRow(row, { index: row.index, folder: null, mark }, context)
+    return listRow(row, { index: row.index, folder: null, mark, ...standing }, context)
   }
-  const groupRow = (group: TabGroup) => {
-    const members = membersOf.get(group) ?? []
-    const rows = rowsOf(members)
+  const groupRow = (group: TabGroup, members: ReadonlyArray<ListedTab>, rows: ReadonlyArray<ListRow>) => {
+    takeRow(context)
     return (
       <li
         key={`group-${group.id}`}
         class={classList({ collapsed: group.collapsed }, `group group-${group.color.toLowerCase()}`)}
       >
         <GroupHeader group={group} count={members.length} send={context.send} />
-        {group.collapsed ? null : <ul>{rows.map(row)}</ul>}
+        {group.collapsed ? null : <ul>{nearRows(rows, context, row)}</ul>}
       </li>
     )
   }
-  return listed.flatMap((entry) => {
+  const rows = listed.flatMap<ListRow | Branch>((entry) => {
     const group = groupOf.get(entry.tab.id)
-    if (group === undefined) return rowsOf([entry]).map(row)
-    return membersOf.get(group)?.[0] === entry ? groupRow(group) : []
+    if (group === undefined) return rowsOf([entry])
+    const members = membersOf.get(group)
+    if (members?.[0] !== entry) return []
+    const inside = rowsOf(members)
+    return () => groupRow(group, members, inside)
   })
+  return nearRows(rows, context, row)
 }

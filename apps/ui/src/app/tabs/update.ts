@@ -37,7 +37,7 @@ export const tabsRules: Rules<TabsMessage> = {
   BlurredTabName: commitTabName,
   ClickedNewTab: (model) => [model, [sendCommand({ _tag: "OpenPalette", mode: "NewTab" })]],
   ClickedClearToday: (model) => [model, [sendAction("ClearToday")]],
-  ScrolledTabs: (model, { offScreen }) => [{ ...model, offScreen }],
+  ScrolledTabs: (model, { profile, sight }) => [{ ...model, sights: { ...model.sights, [profile]: sight } }],
   ClickedGroupHeader: (model, { id }) => [model, [sendCommand({ _tag: "ToggleGroupCollapsed", id })]],
   ClickedCloseGroup: (model, { id }) => [model, [sendCommand({ _tag: "CloseGroup", id })]],
   ClickedFolderHeader: (model, { id }) => [model, [sendCommand({ _tag: "ToggleFolderCollapsed", id })]],
