@@ -224,8 +224,7 @@ journey(
 )
 
 journey("with a thousand tabs, a new title touches one row", "state=many", async () => {
-  // Until the rows out of sight are known, all of them carry a name for transitions.
-  await expect.poll(() => each("[data-tab=tab-900]", "e.dataset.movesAs ?? null"), PATIENT).toEqual([null])
+  await expect.poll(() => each("[data-tab=tab-45]", "e.dataset.movesAs"), PATIENT).toEqual(["tab-tab-45"])
   const touched = await page.evaluate(`(async () => {
     const { document, MutationObserver } = frames.main
     const rows = new Set()
@@ -233,11 +232,70 @@ journey("with a thousand tabs, a new title touches one row", "state=many", async
       for (const { target } of changes) rows.add((target.closest ? target : target.parentElement).closest("li")?.dataset.tab)
     })
     observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
-    const tabs = preview.state.tabs.with(500, { ...preview.state.tabs[500], title: "New title" })
+    const tabs = preview.state.tabs.with(45, { ...preview.state.tabs[45], title: "New title" })
     preview.change({ tabs })
     do await new Promise((resolve) => setTimeout(resolve, 20))
-    while (!rows.has("tab-500"))
+    while (!rows.has("tab-45"))
     return [...rows]
   })()`)
-  expect(touched).toEqual(["tab-500"])
+  expect(touched).toEqual(["tab-45"])
+})
+
+const LIST = `frames.main.document.querySelector(".profile-pane.active .tab-list")`
+
+/** The numbers of the tabs whose rows are in sight; null for the room of rows that aren't drawn. */
+const inSight = () =>
+  page.evaluate<ReadonlyArray<number | null>>(`(() => {
+    const { top, bottom } = ${LIST}.getBoundingClientRect()
+    return [...${LIST}.querySelectorAll(":is(.tab, .gap):not([inert] *)")]
+      .filter((row) => row.getBoundingClientRect().bottom > top && row.getBoundingClientRect().top < bottom)
+      .map(({ dataset }) => (dataset.tab ? Number(dataset.tab.slice(4)) : null))
+  })()`)
+
+const untilFilledAround = async (tab: number) => {
+  await expect
+    .poll(inSight, PATIENT)
+    .toSatisfy((rows: Array<number | null>) => rows.includes(tab) && !rows.includes(null))
+  expect((await each(".profile-pane.active .tab:not([inert] *)", "1")).length).toBeLessThan(120)
+}
+
+journey(
+  "a long list draws the rows in sight, past folders and groups, and keeps its length",
+  "state=many",
+  async () => {
+    await page.evaluate(`{
+    const { tabs, activeProfileId: profile } = preview.state
+    const folder = (id, at, collapsed) => ({ id, name: id, profile, parent: null, at, collapsed })
+    preview.change({
+      tabs: tabs.map((tab, at) => (at < 400 ? { ...tab, zone: "Pinned", folder: at < 200 ? "shut" : "open" } : tab)),
+      folders: [folder("shut", 0, true), folder("open", 1, false)],
+      groups: [{ id: "1", name: "Work", color: "Gray", collapsed: false, tabs: tabs.slice(500, 700).map(({ id }) => id) }],
+      activeTabId: "tab-300",
+    })
+  }`)
+    await untilFilledAround(300)
+    await atRest()
+    const length = await page.evaluate(`${LIST}.scrollHeight`)
+    for (const tab of [600, 900, 450, 200]) {
+      await page.evaluate(`preview.change({ activeTabId: "tab-${tab}" })`)
+      await untilFilledAround(tab)
+      expect(await page.evaluate(`${LIST}.scrollHeight`)).toBe(length)
+    }
+    await page.click(".folder.collapsed > .row > .select")
+    await untilFilledAround(0)
+  },
+)
+
+journey("the keyboard walks a long list row by row, also from a row that was scrolled away", "state=many", async () => {
+  const focused = () => each("li:focus-within", "[e.dataset.tab, e.ariaPosInSet, e.ariaSetSize].join()")
+  await untilFilledAround(50)
+  await page.evaluate(`${LIST}.querySelector("[data-tab=tab-45] .close").focus()`)
+  await page.evaluate(`${LIST}.scrollTop = ${LIST}.scrollHeight`)
+  await untilFilledAround(999)
+  for (let tab = 46; tab < 90; tab++) {
+    await page.key("Tab")
+    expect(await focused()).toEqual([`tab-${tab},${tab - 39},960`])
+    await page.key("Tab")
+  }
+  await untilFilledAround(89)
 })
