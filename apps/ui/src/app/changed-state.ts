@@ -4,15 +4,12 @@ import { noDrag } from "./drag/model.ts"
 import type { ChangedBrowserState, Message } from "./message.ts"
 import type { Model } from "./model.ts"
 import { ACTIVE_TAB } from "./tabs/active-tab.ts"
-import { tabArrangement } from "./tabs/arrangement.ts"
+import { sameArrangement } from "./tabs/arrangement.ts"
 import { followFolderRename, followTabRename } from "./tabs/renaming.ts"
 import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
 
 const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
-  before !== null &&
-  before.activeProfileId === after.activeProfileId &&
-  (before.tabs !== after.tabs || before.folders !== after.folders) &&
-  tabArrangement(before) !== tabArrangement(after)
+  before !== null && before.activeProfileId === after.activeProfileId && !sameArrangement(before, after)
 
 /** Shows a new state, together with the gestures that it hasn't caught up with yet. */
 export const changedBrowserState = (model: Model, { state }: ChangedBrowserState): Next<Model, Message> => {

@@ -38,6 +38,8 @@ const characters = new Intl.Segmenter()
 
 /** The first whole character, however many code units that takes. */
 export const firstCharacter = (text: string): string => {
+  // Nothing joins two plain characters, and asking costs more than the rest of a row.
+  if (/^[!-~][ -~]/.test(text)) return text.charAt(0)
   const [first] = characters.segment(text.trim())
   return first?.segment ?? ""
 }

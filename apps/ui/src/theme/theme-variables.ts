@@ -11,8 +11,7 @@ export const currentTheme = (state: BrowserState | null): { readonly theme: Them
   return { theme, backdrop: backdropOf(theme, state?.appearance ?? "Light") }
 }
 
-/** What an element of class `theme` needs in its style; the style sheet derives every other colour from it. */
-export const themeVariables = (backdrop: Backdrop): StyleRecord => {
+const variablesOf = (backdrop: Backdrop): StyleRecord => {
   const colors = backdropColors(backdrop)
   const average = averageColor(colors)
   const light = backdrop.scheme === "Light"
@@ -31,4 +30,13 @@ export const themeVariables = (backdrop: Backdrop): StyleRecord => {
     "--focus": "var(--accent)",
     "--palette": hslText(paletteSurface(colors, backdrop.scheme)),
   }
+}
+
+const known = new WeakMap<Backdrop, StyleRecord>()
+
+/** What an element of class `theme` needs in its style; the style sheet derives every other colour from it. */
+export const themeVariables = (backdrop: Backdrop): StyleRecord => {
+  const variables = known.get(backdrop) ?? variablesOf(backdrop)
+  known.set(backdrop, variables)
+  return variables
 }

@@ -1,8 +1,11 @@
 import type { BrowserState } from "@ferrune/protocol"
 
-/** Tells whether two states list the same tabs and folders in the same places. */
-export const tabArrangement = ({ tabs, folders }: Pick<BrowserState, "tabs" | "folders">): string =>
-  [
-    ...tabs.map(({ zone, folder, id }) => `${zone}:${folder ?? ""}:${id}`),
-    ...folders.map(({ id, parent, at }) => `${id}:${parent ?? ""}:${at}`),
-  ].join(" ")
+type Arrangement = Pick<BrowserState, "tabs" | "folders">
+
+const sameIn = <Item>(fields: ReadonlyArray<keyof Item>, one: ReadonlyArray<Item>, other: ReadonlyArray<Item>) =>
+  one.length === other.length &&
+  one.every((item, at) => item === other[at] || fields.every((field) => item[field] === other[at]?.[field]))
+
+/** Whether two states list the same tabs and folders in the same places. */
+export const sameArrangement = (one: Arrangement, other: Arrangement): boolean =>
+  sameIn(["id", "zone", "folder"], one.tabs, other.tabs) && sameIn(["id", "parent", "at"], one.folders, other.folders)

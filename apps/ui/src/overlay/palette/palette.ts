@@ -4,6 +4,7 @@ import { focusElement, selectElementText } from "../../runtime/index.ts"
 import { defineLayer } from "../layer/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { openedWith, type PaletteModel, untouched } from "./model.ts"
+import { PrepareSearch } from "./prepare-search.ts"
 import { update } from "./update.ts"
 import { FIELD, PaletteView } from "./view.tsx"
 
@@ -16,7 +17,7 @@ export const Palette = defineLayer<PaletteModel, PaletteMessage>({
   initial: untouched,
   opened: (state, { history }) => [
     { ...untouched, history, query: openedWith(state) },
-    [focusElement(FIELD), selectElementText(FIELD)],
+    [focusElement(FIELD), selectElementText(FIELD), PrepareSearch({ state, history })],
   ],
   // The main process tells the history of a profile only once, and before it opens the command bar.
   remembers: (model) =>
