@@ -11,6 +11,7 @@ import { GRANTS } from "./manifest.ts"
 import { keepNotesInMemory } from "./notes.ts"
 import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
+import { tendReserve } from "./reserve.ts"
 import { endStaleChromium } from "./stale.ts"
 import { createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
 
@@ -72,6 +73,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const { profileFolder, interfaceFiles } = options
     mkdirSync(profileFolder, { recursive: true, mode: 0o700 })
     chmodSync(profileFolder, 0o700)
+    tendReserve(profileFolder)
     await endStaleChromium(profileFolder)
     const identity = readIdentity(profileFolder)
     const certificate = createCertificate()

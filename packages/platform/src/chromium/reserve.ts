@@ -1,0 +1,27 @@
+import { randomBytes } from "node:crypto"
+import { existsSync, rmSync, statfsSync } from "node:fs"
+import { writeFile } from "node:fs/promises"
+import { join } from "node:path"
+
+/** Chromium opens no window unless it can write to its databases, so some room is set aside for a start on a full disk. */
+
+const FILE = "reserve"
+const RESERVE_BYTES = 8 * 1024 * 1024
+const AFTER_START_MS = 5_000
+
+const roomIn = (folder: string): number => {
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize
+}
+
+/** Gives the room back when it is needed, and takes it when there is plenty. */
+export const tendReserve = (profileFolder: string): void => {
+  const path = join(profileFolder, FILE)
+  const room = roomIn(profileFolder)
+  if (room < RESERVE_BYTES) rmSync(path, { force: true })
+  if (room < 8 * RESERVE_BYTES || existsSync(path)) return
+  // Zeros would take no room where files are compressed.
+  const take = () =>
+    writeFile(path, randomBytes(RESERVE_BYTES)).catch((cause: unknown) => console.error("No room was set aside", cause))
+  setTimeout(take, AFTER_START_MS).unref()
+}
