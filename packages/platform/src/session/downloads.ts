@@ -5,7 +5,7 @@ import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import { NativeDownload } from "./download.ts"
-import { DownloadControl } from "./download-control.ts"
+import { controlDownload } from "./download-control.ts"
 
 export interface DownloadOrigin {
   readonly page?: NativePage
@@ -29,8 +29,7 @@ export class Downloads {
   async watch(devtools: DevTools): Promise<void> {
     rmSync(this.#folder, { recursive: true, force: true })
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 })
-    const control = new DownloadControl(devtools)
-    devtools.browser.on("Browser.downloadWillBegin", (event) => this.#begin(devtools, control, event))
+    devtools.browser.on("Browser.downloadWillBegin", (event) => this.#begin(devtools, event))
     devtools.browser.on("Browser.downloadProgress", (event) => this.#progress(event))
     void devtools.browser.closed.then(() => this.#interruptAll())
     await devtools.browser.send("Browser.setDownloadBehavior", {
@@ -40,14 +39,14 @@ export class Downloads {
     })
   }
 
-  #begin(devtools: DevTools, control: DownloadControl, event: Protocol.Browser.DownloadWillBeginEvent): void {
+  #begin(devtools: DevTools, event: Protocol.Browser.DownloadWillBeginEvent): void {
     const { guid, frameId, url, suggestedFilename } = event
     const origin = this.#originOf(frameId)
     const download = new NativeDownload(
       { url, suggestedName: suggestedFilename, page: origin?.page },
       {
-        pause: () => control.run("pause", guid),
-        resume: () => control.run("resume", guid),
+        pause: () => controlDownload(devtools, "pause", guid),
+        resume: () => controlDownload(devtools, "resume", guid),
         cancel: async () => {
           await devtools.browser.send("Browser.cancelDownload", { guid })
         },

@@ -1,7 +1,5 @@
-import { createHash } from "node:crypto"
-import { fileURLToPath } from "node:url"
+import { HELPER_COMMANDS, HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools } from "../devtools.ts"
-import manifest from "./reserved-keys/manifest.json" with { type: "json" }
 import type { KeyPress } from "./shortcuts.ts"
 
 /**
@@ -10,19 +8,15 @@ import type { KeyPress } from "./shortcuts.ts"
  * the keys that close and open windows, which no page may have anyway.
  */
 
-const FOLDER = fileURLToPath(new URL("./reserved-keys", import.meta.url))
 const BINDING = "ferruneKey"
 const isMac = process.platform === "darwin"
-
-const digest = createHash("sha256").update(Buffer.from(manifest.key, "base64")).digest("hex")
-const extension = [...digest.slice(0, 32)].map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)]).join("")
 
 const settingOf = (keys: string): string =>
   isMac ? `mac:${keys.replace("Ctrl", "Command")}` : `${process.platform === "win32" ? "windows" : "linux"}:${keys}`
 
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
 export const RESERVED_KEY_SETTINGS = Object.fromEntries(
-  Object.keys(manifest.commands).map((keys) => [settingOf(keys), { command_name: keys, extension, global: false }]),
+  HELPER_COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
 )
 
 const pressOf = (keys: string): KeyPress => {
@@ -35,10 +29,7 @@ export const hearReservedKeys = async (
   devtools: DevTools,
   hear: (press: KeyPress, windowId: number | null) => void,
 ): Promise<void> => {
-  await devtools.browser.send("Extensions.loadUnpacked", { path: FOLDER })
-  const url = `chrome-extension://${extension}/keys.html`
-  const { targetId } = await devtools.browser.send("Target.createTarget", { url, hidden: true })
-  const page = await devtools.attach(targetId)
+  const page = await helperPage(devtools)
   page.on("Runtime.bindingCalled", ({ payload }) => {
     const [keys, windowId] = JSON.parse(payload) as [string, number | null]
     hear(pressOf(keys), windowId)

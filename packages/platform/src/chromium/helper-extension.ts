@@ -1,0 +1,46 @@
+import { createHash } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
+import { fileURLToPath } from "node:url"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+import manifest from "./helper/manifest.json" with { type: "json" }
+
+/** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
+
+const FOLDER = fileURLToPath(new URL("./helper", import.meta.url))
+const OPEN_TRIES = 500
+const OPEN_PAUSE_MS = 20
+
+const digest = createHash("sha256").update(Buffer.from(manifest.key, "base64")).digest("hex")
+
+export const HELPER_ID = [...digest.slice(0, 32)]
+  .map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)])
+  .join("")
+export const HELPER_COMMANDS = Object.keys(manifest.commands)
+
+const loaded = new WeakSet<DevTools>()
+const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
+
+const open = async (devtools: DevTools): Promise<DevToolsSession> => {
+  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: FOLDER })
+  loaded.add(devtools)
+  const url = `chrome-extension://${HELPER_ID}/helper.html`
+  const { targetId } = await devtools.browser.send("Target.createTarget", { url, hidden: true })
+  const page = await devtools.attach(targetId)
+  for (let tries = 0; tries < OPEN_TRIES; tries++) {
+    const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" })
+    if (result.value === "object") return page
+    await wait(OPEN_PAUSE_MS)
+  }
+  throw new Error("The helper extension did not open")
+}
+
+/** The extension's hidden page in this Chromium. One that failed to open, or was ended, is opened anew. */
+export const helperPage = (devtools: DevTools): Promise<DevToolsSession> => {
+  const known = pages.get(devtools)
+  if (known) return known
+  const page = open(devtools)
+  const forget = () => pages.delete(devtools)
+  page.then(({ closed }) => closed).then(forget, forget)
+  pages.set(devtools, page)
+  return page
+}

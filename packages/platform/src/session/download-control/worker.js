@@ -1,2 +1,0 @@
-// Downloads are shown by our own interface.
-chrome.downloads.setUiOptions({ enabled: false })
