@@ -52,6 +52,8 @@ export class FrameRequest {
       this.#session.on("Fetch.authRequired", ({ requestId }) => void this.#declineSignIn(requestId)),
     ]
     void this.#session.closed.then(() => this.#response.reject(new Error("The window closed during the request")))
+    // It may fail before anybody waits for it.
+    this.#response.promise.catch(() => {})
     try {
       await this.#prepare()
       void this.#depart()
