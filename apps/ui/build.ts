@@ -42,9 +42,9 @@ const sources: Plugin = {
   },
 }
 
-/** It names the parts that all roots share, which would otherwise be asked for one after the other. */
+/** It names the parts that all roots share and the main root, which would otherwise be asked for one after the other. */
 const writeDocument = async (outDir: string, built: ReadonlyArray<string>): Promise<void> => {
-  const shared = built.map((path) => basename(path)).filter((name) => name.startsWith("chunk-"))
+  const shared = built.map((path) => basename(path)).filter((name) => /^(chunk|app)-/.test(name))
   const links = shared.map((name) => `<link rel="modulepreload" href="./parts/${name}">`).join("")
   const document = await readFile(join(source, "index.html"), "utf8")
   await writeFile(join(outDir, "index.html"), document.replace("</head>", `${links}</head>`))

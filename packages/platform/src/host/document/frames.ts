@@ -18,6 +18,9 @@ export interface Placement {
   readonly offscreen?: boolean
 }
 
+/** Counted from its load. */
+const DRAWS_WITHIN_MS = 300
+
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
 
@@ -82,8 +85,21 @@ const isComplete = ({ contentWindow }: HTMLIFrameElement): boolean => {
   }
 }
 
+/** Settles when the document in the frame shows something, or seems to have nothing to show. */
+const whenDrawn = (frame: HTMLIFrameElement): Promise<unknown> =>
+  new Promise((resolve) => {
+    frame.addEventListener("load", () => {
+      setTimeout(resolve, DRAWS_WITHIN_MS)
+      const { PerformanceObserver } = frame.contentWindow as typeof window
+      new PerformanceObserver((list) => list.getEntriesByName("first-contentful-paint").forEach(resolve)).observe({
+        type: "paint",
+        buffered: true,
+      })
+    })
+  })
+
 /** Shows a file of the interface. It may open no windows and never takes the place of the document around it. */
-const createFrame = ({ id, url }: { id: number; url: string }): void => {
+const showFile = (id: number, url: string): HTMLIFrameElement => {
   const frame = document.createElement("iframe")
   frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
   frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms", "allow-modals", "allow-downloads")
@@ -97,6 +113,19 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
   addView(id, frame)
+  return frame
+}
+
+let firstDrawn: Promise<unknown> | undefined
+
+/** All documents of a window share one thread: the first is drawn before the others load. */
+const createFrame = async ({ id, url }: { id: number; url: string }): Promise<void> => {
+  if (firstDrawn === undefined) {
+    firstDrawn = whenDrawn(showFile(id, url))
+    return
+  }
+  await firstDrawn
+  if (placements.has(id)) showFile(id, url)
 }
 
 register({
