@@ -4,10 +4,10 @@ import type { FolderId, ProfileId, TabId } from "@ferrune/protocol"
 export type Sight = { readonly top: number; readonly bottom: number; readonly focused: string | null }
 
 /** Fills a window until the list is measured. */
-export const firstSight: Sight = { top: 0, bottom: 1000, focused: null }
+export const firstSight: Sight = { top: 0, bottom: 1500, focused: null }
 
 export type TabsModel = {
-  /** Rows outside it don't move in a transition, and those far outside aren't drawn. */
+  /** Rows outside a profile's sight aren't drawn; the few that must be don't move in a transition. */
   readonly sights: Readonly<Partial<Record<ProfileId, Sight>>>
   /** The tab shown as active before the main process says so, and the one that was active before. */
   readonly selecting: { readonly id: TabId; readonly from: TabId | null } | null

@@ -6,8 +6,6 @@ import type { RowContext } from "./row-context.ts"
 /** As the style sheet has them; every row of the list has this size. */
 const ROW_GAP = 2
 const ROW_PITCH = 32 + ROW_GAP
-/** Scrolling doesn't wait for the document, so rows are there well before they come into sight. */
-const DRAWN_AHEAD = 16 * ROW_PITCH
 
 /**
  * How far down the list its rows have come while they are drawn in order. The divider and the New Tab button aren't
@@ -15,11 +13,11 @@ const DRAWN_AHEAD = 16 * ROW_PITCH
  */
 export type Ruler = { top: number }
 
-/** Takes the room of one row, and tells how far that lies outside the part of the list around the visible one. */
-export const takeRow = ({ ruler, sight }: RowContext): number => {
+/** Takes the room of one row, and tells whether that is in sight or near it. */
+export const takeRow = ({ ruler, sight }: RowContext): boolean => {
   const { top } = ruler
   ruler.top += ROW_PITCH
-  return Math.max(0, sight.top - ruler.top, top - sight.bottom)
+  return ruler.top >= sight.top && top <= sight.bottom
 }
 
 /** What a row can't tell by itself, since not all of its list is in the document. */
@@ -56,11 +54,11 @@ export const nearRows = (
   let leftOut = 0
   rows.forEach((row, at) => {
     if (typeof row === "function") return void drawn.push(row())
-    const distance = takeRow(context)
-    if (distance > DRAWN_AHEAD && !isNeeded(rows, at, context)) return void leftOut++
+    const near = takeRow(context)
+    if (!near && !isNeeded(rows, at, context)) return void leftOut++
     if (leftOut > 0) drawn.push(gap(leftOut, row.first.id))
     leftOut = 0
-    drawn.push(draw(row, { position: at + 1, count: rows.length, named: context.named && distance === 0 }))
+    drawn.push(draw(row, { position: at + 1, count: rows.length, named: context.named && near }))
   })
   return drawn
 }

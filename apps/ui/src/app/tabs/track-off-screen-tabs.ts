@@ -2,35 +2,39 @@ import { mount } from "../../runtime/index.ts"
 import type { Sight } from "./model.ts"
 
 const OFF_SCREEN_MARGIN = 0.5
+/** Scrolling doesn't wait for the document, so even a low list has its rows well before they come into sight. */
+const LEAST_MARGIN_PX = 480
+/** A few new rows fit into one frame; half a list of them doesn't. */
+const STEP_PX = 100
 
 const focusedIn = (list: HTMLElement): string | null =>
   list.contains(document.activeElement)
     ? (document.activeElement?.closest<HTMLElement>("[data-tab]")?.dataset.tab ?? null)
     : null
 
-/** Tells which part of a tab list is in sight or near it; scrolling within that part tells nothing. */
+/** Tells which part of a tab list is in sight or near it. */
 export const TrackOffScreenTabs = mount<{}, Sight>("tabs/TrackOffScreen", (list, _, tell) => {
-  let known: Sight | undefined
+  let measuredAt: number | undefined
   let frame = 0
 
   const measure = () => {
     const { scrollTop, clientHeight } = list
-    if (known !== undefined && scrollTop >= known.top && scrollTop + clientHeight <= known.bottom) return
-    const margin = clientHeight * OFF_SCREEN_MARGIN
-    known = { top: scrollTop - margin, bottom: scrollTop + clientHeight + margin, focused: focusedIn(list) }
-    tell(known)
+    if (measuredAt !== undefined && Math.abs(scrollTop - measuredAt) < STEP_PX) return
+    measuredAt = scrollTop
+    const margin = Math.max(clientHeight * OFF_SCREEN_MARGIN, LEAST_MARGIN_PX)
+    tell({ top: scrollTop - margin, bottom: scrollTop + clientHeight + margin, focused: focusedIn(list) })
   }
   const request = () => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(measure)
   }
   const resized = new ResizeObserver(() => {
-    known = undefined
+    measuredAt = undefined
     request()
   })
   // The next key may come before the next frame.
   const focused = () => {
-    known = undefined
+    measuredAt = undefined
     measure()
   }
 
