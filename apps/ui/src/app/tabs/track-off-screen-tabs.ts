@@ -6,6 +6,11 @@ const OFF_SCREEN_MARGIN = 0.5
 const LEAST_MARGIN_PX = 480
 /** A few new rows fit into one frame; half a list of them doesn't. */
 const STEP_PX = 100
+/** A list that is flung has rows drawn as far ahead as this many of its last steps, within reason. */
+const STEPS_AHEAD = 3
+const MOST_AHEAD_PX = 1000
+
+const ahead = (step: number): number => Math.min(Math.max(0, step - STEP_PX) * STEPS_AHEAD, MOST_AHEAD_PX)
 
 const focusedIn = (list: HTMLElement): string | null =>
   list.contains(document.activeElement)
@@ -19,10 +24,15 @@ export const TrackOffScreenTabs = mount<{}, Sight>("tabs/TrackOffScreen", (list,
 
   const measure = () => {
     const { scrollTop, clientHeight } = list
-    if (measuredAt !== undefined && Math.abs(scrollTop - measuredAt) < STEP_PX) return
+    const step = scrollTop - (measuredAt ?? scrollTop)
+    if (measuredAt !== undefined && Math.abs(step) < STEP_PX) return
     measuredAt = scrollTop
     const margin = Math.max(clientHeight * OFF_SCREEN_MARGIN, LEAST_MARGIN_PX)
-    tell({ top: scrollTop - margin, bottom: scrollTop + clientHeight + margin, focused: focusedIn(list) })
+    tell({
+      top: scrollTop - margin - ahead(-step),
+      bottom: scrollTop + clientHeight + margin + ahead(step),
+      focused: focusedIn(list),
+    })
   }
   const request = () => {
     cancelAnimationFrame(frame)
