@@ -2,7 +2,7 @@ import { colorEdge } from "./edge.ts"
 import { focusView } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
-import { watchTyping } from "./type-ahead.ts"
+import { awaitDocument, watchTyping } from "./type-ahead.ts"
 import { watchFocus } from "./window.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */
@@ -20,6 +20,8 @@ export interface Placement {
 
 /** Counted from its load. */
 const DRAWS_WITHIN_MS = 300
+/** A frame that is removed meanwhile never loads. */
+const LOADS_WITHIN_MS = 3_000
 
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
@@ -88,6 +90,7 @@ const isComplete = ({ contentWindow }: HTMLIFrameElement): boolean => {
 /** Settles when the document in the frame shows something, or seems to have nothing to show. */
 const whenDrawn = (frame: HTMLIFrameElement): Promise<unknown> =>
   new Promise((resolve) => {
+    setTimeout(resolve, LOADS_WITHIN_MS)
     frame.addEventListener("load", () => {
       setTimeout(resolve, DRAWS_WITHIN_MS)
       const { PerformanceObserver } = frame.contentWindow as typeof window
@@ -119,13 +122,11 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
 let firstDrawn: Promise<unknown> | undefined
 
 /** All documents of a window share one thread: the first is drawn before the others load. */
-const createFrame = async ({ id, url }: { id: number; url: string }): Promise<void> => {
-  if (firstDrawn === undefined) {
-    firstDrawn = whenDrawn(showFile(id, url))
-    return
-  }
-  await firstDrawn
-  if (placements.has(id)) showFile(id, url)
+const createFrame = ({ id, url }: { id: number; url: string }): void => {
+  const show = () => whenDrawn(showFile(id, url))
+  const drawn = firstDrawn?.then(() => placements.has(id) && show()) ?? show()
+  firstDrawn ??= drawn
+  awaitDocument(drawn)
 }
 
 register({

@@ -8,6 +8,12 @@ const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
 let held: Array<HeardKey> | undefined
 let deadline: number | undefined
+let drawn: Promise<unknown> | undefined
+
+/** The field may lie in this document, which is still on its way. */
+export const awaitDocument = (isDrawn: Promise<unknown>): void => {
+  drawn = isDrawn
+}
 
 const keyOf = (event: KeyboardEvent): HeardKey => {
   const { key, code, shiftKey: shift, metaKey: meta } = event
@@ -43,6 +49,7 @@ const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<void> => 
   clearTimeout(deadline)
   deadline = undefined
   keys.unshift(...earlier)
+  await drawn
   for (let key = keys.shift(); key; key = keys.shift()) await type(key)
   if (deadline === undefined) held = undefined
 }
