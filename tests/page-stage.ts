@@ -72,6 +72,8 @@ export const open = async (path: string, partition = "persist:test"): Promise<Na
   await opened.load(at(path))
   await vi.waitFor(() => expect(told).toContain("FaviconsChanged"), PATIENCE)
   stop()
+  // The frame's blank document leaves its history a moment later, and takes along whatever came meanwhile.
+  await eventually(() => opened.navigation.history.isGuessed, false)
   return opened
 }
 

@@ -13,6 +13,8 @@ export class FrameHistory {
   readonly #frame: ControlledFrame
   readonly #tell: (live: LiveHistory) => void
   #isStale = false
+  /** Those under way: until they are done, Chromium tells of entries that nobody can go to. */
+  #resets = 0
   #reading: Promise<void> | undefined
 
   constructor(frame: ControlledFrame, tell: (live: LiveHistory) => void) {
@@ -35,8 +37,10 @@ export class FrameHistory {
 
   /** Drops what Chromium holds beside the current page. */
   async reset(): Promise<void> {
-    if (await this.#insist(() => this.#frame.session.send("Page.resetNavigationHistory").then(() => true)))
-      await this.read()
+    this.#resets++
+    await this.#insist(() => this.#frame.session.send("Page.resetNavigationHistory").then(() => true))
+    this.#resets--
+    await this.read()
   }
 
   /** Around a commit Chromium refuses to touch the history. */
@@ -63,7 +67,7 @@ export class FrameHistory {
   async #readOnce(): Promise<void> {
     const { session, name } = this.#frame
     const answer = await this.#insist(() => session.send("Page.getNavigationHistory"))
-    if (answer === undefined || this.#isStale) return
+    if (answer === undefined || this.#isStale || this.#resets > 0) return
     const entries = answer.entries.map(({ id, url, title, userTypedURL }) => ({
       id,
       url: userTypedURL === VIEW_SOURCE + url ? userTypedURL : url,

@@ -54,3 +54,11 @@ test("leaving a restored page before it loaded keeps it as the entry behind", ()
   history.replaceLive("x")
   expect(read(history)).toEqual(["abx", 2])
 })
+
+test("where a page was scrolled to before Chromium confirmed its entry is kept", () => {
+  const history = new SessionHistory()
+  history.replaceLive("https://example.com/")
+  history.describe({ state: "[0,1234]" })
+  history.update({ entries: [{ id: 7, url: "https://example.com/", title: "" }], index: 0 })
+  expect(history.current).toMatchObject({ id: 7, state: "[0,1234]" })
+})

@@ -76,7 +76,11 @@ export class SessionHistory {
     const isNew = left?.id !== GUESSED && !this.#live.entries.some(({ id }) => id === live.entries[live.index]?.id)
     if (isNew && live.entries.slice(0, live.index).some(({ id }) => id === left?.id)) this.#after = []
     const states = new Map(this.#live.entries.map(({ id, state }) => [id, state]))
-    const entries = live.entries.map((entry) => ({ ...entry, state: states.get(entry.id) }))
+    const guessed = (url: string) => this.#live.entries.find((entry) => entry.id === GUESSED && entry.url === url)
+    const entries = live.entries.map((entry) => ({
+      ...entry,
+      state: states.has(entry.id) ? states.get(entry.id) : guessed(entry.url)?.state,
+    }))
     this.#live = { entries, index: live.index }
   }
 
