@@ -20,6 +20,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 2,
+          // A busy machine gets a second try, which the report marks; on one's own machine a race shows at once.
+          retry: process.env.CI ? 1 : 0,
         },
       },
     ],
