@@ -13,6 +13,7 @@ import { TestClock } from "effect/testing"
 import { makePrompts } from "../pages/prompts.ts"
 import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
+import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
 import type { BrowserContext, Variables } from "./context.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
 import { makeLayout } from "./layout.ts"
@@ -139,39 +140,9 @@ const makeProfile = (id: ProfileId, scope: Scope.Closeable, note: Note, over: Pa
     { profile: id, extensions: noting({}, note), clearCache: Effect.sync(() => note(["clearCache", id])) },
     note,
   )
-  const profile: ProfileRecord = {
-    dispatch: store.dispatch,
-    get order() {
-      return store.state.order
-    },
-    get pinnedTree() {
-      return store.state.pinnedTree
-    },
-    get activeTabId() {
-      return store.state.activeTabId
-    },
-    get splits() {
-      return store.state.splits
-    },
-    get closed() {
-      return store.state.closed
-    },
-    id,
-    private: false,
-    name: `Profile ${id}`,
-    themeId: DEFAULT_THEME_ID,
-    icon: { _tag: "Glyph", name: "home" },
-    dir: `/user/${id}`,
-    session,
-    extensionInstall: null,
-    scope,
-    liveFolders: [],
-    history: [],
-    pinned: new Set(),
-    decisions: [],
-    boosts: [],
-    adding: null,
-  }
+  const meta = { id, name: `Profile ${id}`, themeId: DEFAULT_THEME_ID, icon: { _tag: "Glyph", name: "home" } } as const
+  const saved = { ...NOTHING_SAVED, pinned: new Set<string>() }
+  const profile = profileRecord(store, meta, saved, { private: false, dir: `/user/${id}`, session, scope })
   return Object.assign(profile, over)
 }
 

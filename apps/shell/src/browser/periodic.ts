@@ -1,10 +1,10 @@
 import { type Duration, Effect, Schedule } from "effect"
+import { ARCHIVE_CHECK_MS } from "../storage/archive.ts"
 import type { BrowserContext } from "./context.ts"
 import { shownTabs } from "./shown-tabs.ts"
 
 const EDGE_CHECK: Duration.Input = "1 second"
 const LIFECYCLE_CHECK: Duration.Input = "1 minute"
-const ARCHIVE_CHECK: Duration.Input = "1 minute"
 
 /** What the browser does again and again, each run spaced from the end of the one before. */
 export const startPeriodicJobs = (browser: BrowserContext): void => {
@@ -21,5 +21,5 @@ export const startPeriodicJobs = (browser: BrowserContext): void => {
 
   every(EDGE_CHECK, "Sampling the colours of the pages", sampleEdges)
   every(LIFECYCLE_CHECK, "The memory saver", Effect.sync(browser.manageTabs))
-  every(ARCHIVE_CHECK, "Archiving idle tabs", Effect.sync(browser.archiveIdleTabs))
+  every(ARCHIVE_CHECK_MS, "Archiving idle tabs", Effect.sync(browser.archiveIdleTabs))
 }

@@ -9,9 +9,10 @@ import {
   themeModeOf,
   withoutPrivateTheme,
 } from "@ferrune/protocol"
-import { type Choice, glyphIcon, SegmentedChoice, Slider } from "../../kit/index.ts"
+import { type Choice, SegmentedChoice, Slider } from "../../kit/index.ts"
 import { memo } from "../../runtime/index.ts"
 import { currentTheme, themeVariables } from "../../theme/index.ts"
+import { deleteThemeButton } from "../delete-theme-button.tsx"
 import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 
 const THEME_MODES: ReadonlyArray<Choice<ThemeMode>> = [
@@ -64,24 +65,14 @@ type TileProps = {
 }
 
 const ThemeTile = memo("ThemeTile", ({ theme, appearance, chosen, send }: TileProps) => {
-  const { id, name, origin } = theme
+  const { id, name } = theme
   return (
     <li>
       <button type="button" title={name} aria-pressed={chosen} onClick={() => send({ _tag: "ClickedTheme", id })}>
         <span class="swatch theme" style={themeVariables(backdropOf(theme, appearance))} />
         {name}
       </button>
-      {origin === "Preset" ? null : (
-        <button
-          type="button"
-          class="delete"
-          aria-label={`Delete ${name}`}
-          title={`Delete ${name}`}
-          onClick={() => send({ _tag: "ClickedDeleteTheme", id })}
-        >
-          {glyphIcon("close")}
-        </button>
-      )}
+      {deleteThemeButton(theme, () => send({ _tag: "ClickedDeleteTheme", id }))}
     </li>
   )
 })

@@ -2,6 +2,7 @@ import { type BrowserState, backdropOf, type Theme } from "@ferrune/protocol"
 import { glyphIcon, IconButton } from "../../kit/index.ts"
 import type { Send } from "../../runtime/index.ts"
 import { backdropGradient, grainOpacity } from "../../theme/index.ts"
+import { deleteThemeButton } from "../delete-theme-button.tsx"
 import type { ThemeEditorMessage } from "./message.ts"
 import { clampThemePage, themePageCount, tilesOnPage } from "./theme-pages.ts"
 
@@ -12,7 +13,7 @@ type RowProps = {
 }
 
 const themeTile = (theme: Theme, { shown, send }: RowProps) => {
-  const { id, name, origin } = theme
+  const { id, name } = theme
   const backdrop = backdropOf(theme, shown.appearance)
   const style = { "--backdrop": backdropGradient(backdrop), "--grain": grainOpacity(backdrop.grain).toFixed(3) }
   return (
@@ -26,17 +27,7 @@ const themeTile = (theme: Theme, { shown, send }: RowProps) => {
         aria-pressed={id === shown.themeId}
         onClick={() => send({ _tag: "ClickedTheme", id })}
       />
-      {origin === "Preset" ? null : (
-        <button
-          type="button"
-          class="delete"
-          aria-label={`Delete ${name}`}
-          title={`Delete ${name}`}
-          onClick={() => send({ _tag: "ClickedDeleteTheme", id })}
-        >
-          {glyphIcon("close")}
-        </button>
-      )}
+      {deleteThemeButton(theme, () => send({ _tag: "ClickedDeleteTheme", id }))}
     </li>
   )
 }

@@ -69,8 +69,6 @@ export const addView = (id: number, element: HTMLElement): void => {
   if (awaited?.id === id && awaited.given === lastGiven()) focus({ id })
 }
 
-export const viewElement = (id: number): HTMLElement | undefined => elements.get(id)
-
 export const removeView = (id: number): void => {
   elements.get(id)?.remove()
   elements.delete(id)
