@@ -5,6 +5,7 @@ import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
 import { Browser } from "./browser/browser-interface.ts"
 import { desktopLayer } from "./desktop/native-desktop.ts"
+import { syncHostLayer } from "./desktop/native-sync-host.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
 import { chromiumEngine } from "./engine/chromium/chromium-engine.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
@@ -72,7 +73,7 @@ const compose = (started: Started, addition: Addition, running: () => Fiber.Fibe
     Layer.provideMerge(browserLayer),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
     Layer.provideMerge(Storage.layer),
-    Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, linksLayer(started))),
+    Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, syncHostLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),
   )
 

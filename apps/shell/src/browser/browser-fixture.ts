@@ -1,19 +1,14 @@
 import { makeBrowserStore } from "@ferrune/browser-state"
 import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
-import {
-  DEFAULT_PROFILE_ID,
-  DEFAULT_SEARCH_ENGINE,
-  DEFAULT_THEME_ID,
-  ProfileId,
-  type TabId,
-  type TabZone,
-} from "@ferrune/protocol"
+import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZone } from "@ferrune/protocol"
 import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { makePrompts } from "../pages/prompts.ts"
 import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
 import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
+import { savedLayout } from "../storage/saved-layout.ts"
+import { NO_SAVED_THEMES } from "../themes.ts"
 import type { BrowserContext, Variables } from "./context.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
 import { makeLayout } from "./layout.ts"
@@ -21,6 +16,7 @@ import { makeOverlays } from "./overlays.ts"
 import type { ProfileRecord, TabRecord } from "./records.ts"
 import { makeSecondaryWindows } from "./secondary-windows.ts"
 import { makeTabOperations } from "./tab-operations.ts"
+import { variablesOf } from "./variables.ts"
 
 /** The name of what was called, and its arguments. */
 export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
@@ -84,53 +80,14 @@ const fakeWindow = (note: Note): HostWindow => {
 }
 
 const variables = (): Omit<Variables, "profile"> => ({
-  tabs: new Map(),
-  tabOfContents: new Map(),
-  profiles: [],
-  lastPublic: DEFAULT_PROFILE_ID,
-  prefs: {
-    sidebarWidth: 260,
-    sidebarVisible: true,
-    addressBar: "Sidebar",
-    windowOpacity: 1,
-    confirmQuit: true,
-    memorySaver: "Balanced",
-    betaUpdates: false,
-    searchEngine: DEFAULT_SEARCH_ENGINE,
-    windowButtonsShown: true,
-    appIcon: "Default",
-  },
-  themes: { themeId: DEFAULT_THEME_ID, themes: [] },
-  overlay: null,
-  overlayExiting: false,
-  overlayFits: "Window",
-  toast: null,
-  toastInCorner: false,
-  finding: null,
-  tabLeft: 260,
-  previewWidths: new WeakMap(),
-  editingCapture: null,
-  fullScreenTab: null,
-  fullScreenForPage: false,
-  autoPictured: new Set(),
-  appLeft: false,
-  agent: { enabled: true, clients: 0, driving: [] },
-  groups: [],
-  peek: null,
-  razaziVavs: new Map(),
-  agentPopups: new Set(),
-  admitDownload: null,
-  popupListeners: new Set(),
-  stopListeners: new Set(),
-  changeListeners: new Set(),
-  leftPlaces: new Map(),
-  menu: null,
-  defaultBrowser: false,
-  renamingFolder: null,
-  renamingTab: null,
-  siteCapture: null,
-  untrustedHosts: new Set(),
-  windowClosing: false,
+  ...variablesOf({
+    prefs: { ...savedLayout.read(undefined), sidebarWidth: 260, addressBar: "Sidebar" },
+    themes: NO_SAVED_THEMES,
+    profiles: { profiles: [], active: DEFAULT_PROFILE_ID },
+    raded: [],
+    readWhole: { layout: true, themes: true, profiles: true },
+    agentEnabled: true,
+  }),
   windowShown: true,
 })
 

@@ -1,15 +1,17 @@
 import { forEachEvent } from "@ferrune/engine"
 import { Effect, Fiber, Layer } from "effect"
 import { IncomingLinks } from "../incoming-links.ts"
+import { SyncHost } from "../sync/sync-host.ts"
 import { openArrivingLink } from "./arriving-links.ts"
 import { Browser, browserInterface } from "./browser-interface.ts"
-import { listenToDocuments } from "./channels.ts"
+import { listenForSync, listenToDocuments } from "./channels.ts"
 import type { BrowserContext } from "./context.ts"
 import { shortcutsOf } from "./keyboard.ts"
 import { makeContext } from "./make-context.ts"
 import { startPeriodicJobs } from "./periodic.ts"
 import { servePictures } from "./served-pictures.ts"
 import { restoreProfiles, startProfiles } from "./start-profiles.ts"
+import { wireSync } from "./sync-wiring.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./window-events.ts"
 
 const OVERLAY_QUERY = { view: "overlay" }
@@ -41,7 +43,7 @@ const followUpdates = ({ updater, prefs, publish }: BrowserContext) =>
 
 /** Opens the window and fills it, then starts what goes on in the background. */
 const makeBrowser = Effect.gen(function* () {
-  const { browser, profiles } = yield* makeContext
+  const { browser, settings } = yield* makeContext
   const links = yield* IncomingLinks
 
   servePictures(browser)
@@ -53,12 +55,14 @@ const makeBrowser = Effect.gen(function* () {
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))
-  yield* startProfiles(browser, profiles)
+  yield* startProfiles(browser, settings.profiles)
   browser.layout()
   yield* Fiber.join(loading)
-  yield* restoreProfiles(browser)
+  const sidebarsMissing = yield* restoreProfiles(browser)
 
-  startPeriodicJobs(browser)
+  const sync = yield* wireSync(browser, { ...settings.readWhole, sidebarsMissing })
+  listenForSync(browser, sync)
+  startPeriodicJobs(browser, sync)
   reportLostProcesses(browser)
   browser.desktop.setShortcuts(shortcutsOf(browser))
   browser.desktop.guardQuit(browser.guardDownloads)
@@ -67,6 +71,7 @@ const makeBrowser = Effect.gen(function* () {
   browser.runFork(browser.finishClearing)
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
+  if ((yield* SyncHost)?.openSettings) browser.openOverlay({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser))
   return browserInterface(browser)
 })

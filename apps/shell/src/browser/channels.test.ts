@@ -2,7 +2,7 @@ import type { UiMessage } from "@ferrune/engine"
 import { Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
-import { listenToDocuments } from "./channels.ts"
+import { listenForSync, listenToDocuments } from "./channels.ts"
 import { FakePage } from "./fake-page.ts"
 
 const listen = (browser: TestBrowser) => {
@@ -95,5 +95,31 @@ it(
     yield* send("vesk:command", { payload: { _tag: "PressWindowButton", button: "Close" }, page: toolbar.page })
     expect(window.close).toHaveBeenCalledOnce()
     expect(browser.called("run")).toEqual([])
+  }),
+)
+
+it(
+  "takes sync requests from the open settings of a public profile alone",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const requests: Array<unknown> = []
+    listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
+    const asked = { page: browser.overlayView.page, payload: { _tag: "Now" } }
+    yield* send("vesk:sync", asked)
+    browser.openOverlay({ _tag: "Settings", section: "Profiles" })
+    const wrongs = [
+      { page: browser.ui.page },
+      { fromMainFrame: false },
+      { fromUiDocument: false },
+      { payload: { _tag: "Join", passphrase: "short" } },
+    ]
+    for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
+    const { profile } = browser
+    browser.profile = browser.addProfile("private-1", { private: true })
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([])
+    browser.profile = profile
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([asked.payload])
   }),
 )

@@ -1,12 +1,14 @@
 import { forEachEvent, type Page, type UiMessage } from "@ferrune/engine"
-import { Channel, MediaReport, ShellCommand } from "@ferrune/protocol"
+import { Channel, MediaReport, ShellCommand, SyncRequest } from "@ferrune/protocol"
 import { Effect, Option, Schema } from "effect"
+import type { Sync } from "../sync/controller.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabRecord } from "./records.ts"
 import { isShown } from "./shown-tabs.ts"
 import { pressWindowButton } from "./window-buttons.ts"
 
 const decodeCommand = Schema.decodeUnknownOption(ShellCommand)
+const decodeSyncRequest = Schema.decodeUnknownOption(SyncRequest)
 const decodeMediaReport = Schema.decodeUnknownOption(MediaReport)
 
 /** The commands that leave the command bar, or the menu of new things, open. */
@@ -21,6 +23,20 @@ const KEEPS_PALETTE: ReadonlySet<ShellCommand["_tag"]> = new Set([
 const ofProfile = (command: ShellCommand) =>
   command._tag === "SetModState" || command._tag === "OpenModCommand" ? command.profile : undefined
 
+const listenerOf = (browser: BrowserContext) => (channel: Channel, handle: (message: UiMessage) => void) =>
+  browser.runFork(
+    forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
+  )
+
+/** Only the open settings may ask: a request says where all pins go, and under which passphrase. */
+export const listenForSync = (browser: BrowserContext, sync: Sync): void =>
+  void listenerOf(browser)(Channel.sync, ({ page, fromUiDocument, fromMainFrame, payload }) => {
+    const isFromOverlay = page === browser.overlayView.page && fromUiDocument && fromMainFrame
+    if (!isFromOverlay || browser.overlay?._tag !== "Settings" || browser.profile.private) return
+    const request = Option.getOrUndefined(decodeSyncRequest(payload))
+    if (request !== undefined) browser.runFork(sync(request))
+  })
+
 /** Hears the interface documents and the pages. Whoever may not speak on a channel is not answered. */
 export const listenToDocuments = (browser: BrowserContext): void => {
   const littleWindowOf = (page: Page) => [...browser.razaziVavs.values()].find(({ toolbar }) => toolbar.page === page)
@@ -32,10 +48,7 @@ export const listenToDocuments = (browser: BrowserContext): void => {
     return id === undefined ? undefined : browser.tabs.get(id)
   }
 
-  const on = (channel: Channel, handle: (message: UiMessage) => void) =>
-    browser.runFork(
-      forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
-    )
+  const on = listenerOf(browser)
 
   const maySend = (page: Page, command: ShellCommand) => {
     const meant = ofProfile(command)

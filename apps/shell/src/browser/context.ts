@@ -8,8 +8,10 @@ import type {
   OpenMenu,
   Overlay,
   ProfileId,
+  RadedPreferences,
   RazaziVavId,
   SiteCapture,
+  SyncStatus,
   TabGroup,
   TabId,
   TabZone,
@@ -43,6 +45,10 @@ export interface Variables {
   lastPublic: ProfileId
   prefs: LayoutPrefs
   themes: SavedThemes
+  /** What each profile shows on its home page. */
+  readonly radedPreferences: Map<ProfileId, RadedPreferences>
+  /** Null where the system offers no sync. */
+  syncStatus: SyncStatus | null
   overlay: Overlay | null
   overlayExiting: boolean
   /** The shape that the overlay view takes. */

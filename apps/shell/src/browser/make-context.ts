@@ -144,5 +144,5 @@ export const makeContext = Effect.gen(function* () {
     sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
   })
   Object.assign(browser, { persistence, downloads })
-  return { browser: Object.assign(browser, makeOperations(browser)), profiles: settings.profiles }
+  return { browser: Object.assign(browser, makeOperations(browser)), settings }
 })

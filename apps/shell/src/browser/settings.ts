@@ -2,9 +2,9 @@ import { normalizeAddressBar } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { agentControlOf } from "../environment.ts"
 import { PROFILES_FILE, readableProfiles, readProfiles } from "../profiles/saved-profiles.ts"
-import { loadSaved } from "../storage/saved-file.ts"
+import { loadJudged, loadSaved } from "../storage/saved-file.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
-import { savedAgent } from "../storage/saved-settings.ts"
+import { savedAgent, savedRaded } from "../storage/saved-settings.ts"
 import { Storage } from "../storage/storage.ts"
 import { savedThemes } from "../themes.ts"
 
@@ -13,23 +13,27 @@ export const loadSettings = Effect.fnUntraced(function* (userData: string, drawn
   const storage = yield* Storage
   const saved = yield* Effect.all(
     {
-      prefs: loadSaved(storage, userData, savedLayout),
-      themes: loadSaved(storage, userData, savedThemes),
-      profiles: loadSaved(storage, userData, {
+      layout: loadJudged(storage, userData, savedLayout),
+      themes: loadJudged(storage, userData, savedThemes),
+      profiles: loadJudged(storage, userData, {
         name: PROFILES_FILE,
         readable: readableProfiles,
         read: (text) => text,
       }),
+      raded: loadSaved(storage, userData, savedRaded),
       agent: Effect.flatMap(agentControlOf(process.env), (enabled) =>
         enabled === undefined ? loadSaved(storage, userData, savedAgent) : Effect.succeed({ enabled }),
       ),
     },
     { concurrency: "unbounded" },
   )
+  const { layout, themes, profiles } = saved
   return {
-    prefs: { ...saved.prefs, addressBar: normalizeAddressBar(saved.prefs.addressBar, drawnButtons) },
-    themes: saved.themes,
-    profiles: readProfiles(saved.profiles, saved.themes.themeId),
+    prefs: { ...layout.value, addressBar: normalizeAddressBar(layout.value.addressBar, drawnButtons) },
+    themes: themes.value,
+    profiles: readProfiles(profiles.value, themes.value.themeId),
+    raded: saved.raded,
+    readWhole: { layout: layout.whole, themes: themes.whole, profiles: profiles.whole },
     agentEnabled: saved.agent.enabled,
   }
 })

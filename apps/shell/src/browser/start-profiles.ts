@@ -1,3 +1,4 @@
+import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Fiber } from "effect"
 import type { StartedProfile } from "../profiles/operations.ts"
 import { privateExtensionsRoot } from "../profiles/profile-files.ts"
@@ -30,12 +31,14 @@ export const startProfiles = Effect.fn("Browser.startProfiles")(function* (
   yield* waitForSessions(started)
 })
 
-/** Brings back the tabs of each profile, asleep, and shows the active one. */
+/** Brings back the tabs of each profile, asleep, and shows the active one. Gives those whose file wasn't whole. */
 export const restoreProfiles = Effect.fn("Browser.restoreProfiles")(function* (browser: BrowserContext) {
+  const incomplete = new Set<ProfileId>()
   for (const profile of browser.profiles) {
-    yield* browser.persistence.restore(profile)
+    if (!(yield* browser.persistence.restore(profile))) incomplete.add(profile.id)
     if (profile === browser.profile && profile.activeTabId !== null) browser.select(profile.activeTabId)
     else browser.publish()
   }
   browser.persistence.finishRestoring()
+  return incomplete
 })

@@ -106,6 +106,7 @@ export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "
     ...pageStateOf(browser),
     ...windowStateOf(browser),
     ...settingsOf(browser),
+    ...(browser.syncStatus !== null && !browser.profile.private && { sync: browser.syncStatus }),
     mods: [],
     extensions: extensionsOf(browser.profile),
     extensionInstall: browser.profile.extensionInstall,

@@ -3,13 +3,21 @@ import type { Settings } from "./settings.ts"
 import { tabLeftOf } from "./sidebar-motion.ts"
 
 /** What the Browser knows before its profiles start. */
-export const variablesOf = ({ prefs, themes, profiles, agentEnabled }: Settings): Omit<Variables, "profile"> => ({
+export const variablesOf = ({
+  prefs,
+  themes,
+  profiles,
+  raded,
+  agentEnabled,
+}: Settings): Omit<Variables, "profile"> => ({
   tabs: new Map(),
   tabOfContents: new Map(),
   profiles: [],
   lastPublic: profiles.active,
   prefs,
   themes,
+  radedPreferences: new Map(raded),
+  syncStatus: null,
   overlay: null,
   overlayExiting: false,
   overlayFits: "Window",

@@ -18,8 +18,7 @@ import {
 import { Effect } from "effect"
 import type { TabOperations } from "../browser/operations.ts"
 import type { ProfileRecord } from "../browser/records.ts"
-import type { Readability } from "../storage/readability.ts"
-import { savedClosedTabs, savedTabs } from "../storage/saved-tabs.ts"
+import { savedClosedTabs } from "../storage/saved-tabs.ts"
 import type { Storage } from "../storage/storage.ts"
 
 export interface RestoredPlaces {
@@ -27,18 +26,6 @@ export interface RestoredPlaces {
   readonly groups: () => ReadonlyArray<TabGroup>
   readonly setGroups: (groups: ReadonlyArray<TabGroup>) => void
 }
-
-/** The saved sidebar, and whether its file was whole. */
-export const loadSidebar = Effect.fnUntraced(function* (storage: Pick<Storage["Service"], "load">, dir: string) {
-  // The backup is judged by the same test, after the file itself.
-  let verdict: Readability | undefined
-  const text = yield* storage.load(join(dir, savedTabs.name), (candidate) => {
-    const found = savedTabs.readable(candidate)
-    verdict ??= found
-    return found
-  })
-  return { entries: savedTabs.read(text), whole: verdict === "Whole" }
-})
 
 const gatherSplits = (tabs: ReadonlyArray<readonly [TabId, SavedTab]>): ReadonlyArray<Split> => {
   const gathered = new Map<SplitId, Array<{ readonly tab: TabId; readonly size: number }>>()

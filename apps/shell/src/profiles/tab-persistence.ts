@@ -5,10 +5,11 @@ import { Effect, Scope } from "effect"
 import type { ProfileRecord } from "../browser/records.ts"
 import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../pages/snapshots.ts"
 import { isSetAside } from "../storage/recovery.ts"
+import { loadJudged } from "../storage/saved-file.ts"
 import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.ts"
 import { makeSessionWriter, type SessionWriter, type SessionWriterOptions } from "../storage/session-writer.ts"
 import { Storage } from "../storage/storage.ts"
-import { loadClosedTabs, loadSidebar, type RestoredPlaces, restoreTabs } from "./restore-tabs.ts"
+import { loadClosedTabs, type RestoredPlaces, restoreTabs } from "./restore-tabs.ts"
 import { closedText, type SidebarTabs, sidebarText } from "./sidebar-text.ts"
 
 const HISTORY_DELAY_MS = 2000
@@ -149,7 +150,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
   })
 
   const restore = Effect.fn("TabPersistence.restore")(function* (profile: ProfileRecord) {
-    const { entries, whole } = yield* loadSidebar(storage, profile.dir)
+    const { value: entries, whole } = yield* loadJudged(storage, profile.dir, savedTabs)
     const closed = yield* loadClosedTabs(storage, profile.dir)
     yield* restoreSnapshots(
       profile,

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { Effect, Option, Schema } from "effect"
-import { listOf, type Readable, wholly } from "./readability.ts"
+import { listOf, type Readability, type Readable, wholly } from "./readability.ts"
 import type { Storage } from "./storage.ts"
 
 /** One settings or session file: the folder is the caller's. */
@@ -54,3 +54,20 @@ export const loadSaved = <Read>(
   folder: string,
   { name, readable, read }: Pick<SavedFile<Read>, "name" | "readable" | "read">,
 ): Effect.Effect<Read> => Effect.map(storage.load(join(folder, name), readable), read)
+
+/** Also tells whether the file itself was there and whole. */
+export const loadJudged = Effect.fnUntraced(function* <Read>(
+  storage: Pick<Storage["Service"], "load">,
+  folder: string,
+  file: Pick<SavedFile<Read>, "name" | "readable" | "read">,
+) {
+  // The backup is judged by the same test, after the file itself.
+  let verdict: Readability | undefined
+  const readable: Readable = (text) => {
+    const found = file.readable(text)
+    verdict ??= found
+    return found
+  }
+  const value = yield* loadSaved(storage, folder, { ...file, readable })
+  return { value, whole: verdict === "Whole" }
+})

@@ -1,3 +1,4 @@
+import { ProfileId, RadedPreferences } from "@ferrune/protocol"
 import { Schema } from "effect"
 import { recordFile } from "./saved-file.ts"
 
@@ -11,6 +12,12 @@ export const savedAgent = recordFile("agent.json", {
   schema: Schema.Struct({ enabled: Schema.Boolean }),
   missing: { enabled: false },
   read: (agent) => agent,
+})
+
+export const savedRaded = recordFile("raded-v1.json", {
+  schema: Schema.Array(Schema.Tuple([ProfileId, RadedPreferences])),
+  missing: [],
+  read: (pairs) => pairs,
 })
 
 const TelemetryJson = Schema.Struct({

@@ -15,6 +15,7 @@ type TextFieldProps = {
   readonly placeholder?: string
   readonly maxLength?: number
   readonly disabled?: boolean
+  readonly readOnly?: boolean
   readonly class?: string
   /** The name by which commands find the field. */
   readonly name?: string

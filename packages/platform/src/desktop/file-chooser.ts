@@ -27,15 +27,15 @@ const FOLDER_CHOOSERS = [
   { program: "kdialog", before: ["--title"], after: ["--getexistingdirectory"] },
 ]
 
-/** Chromium has no chooser that tells where a folder lies. Nothing without one of the desktop's own. */
-export const chooseFolder = async (title: string): Promise<string | undefined> => {
+/** Chromium has no chooser that tells where a folder lies. Fails without one of the desktop's own. */
+export const chooseFolder = async (title: string, signal: AbortSignal): Promise<string | undefined> => {
   for (const { program, before, after } of FOLDER_CHOOSERS) {
     try {
-      const { stdout } = await run(program, [...before, title, ...after])
+      const { stdout } = await run(program, [...before, title, ...after], { signal })
       return stdout.replace(/\n$/, "")
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code !== "ENOENT") return undefined
     }
   }
-  return undefined
+  throw new Error("No program to choose a folder is installed")
 }

@@ -36,6 +36,8 @@ export type LayerBehaviour<Own extends object, Message extends Tagged> = {
    * remembers everything while it leaves and nothing afterwards.
    */
   readonly remembers?: (before: LayerModel<Own>, state: BrowserState) => Own
+  /** What it still has to send when the state no longer shows it. */
+  readonly closed?: (before: LayerModel<Own>) => ReadonlyArray<Command<Message>>
   /** Follows a new state while it is shown. */
   readonly followed?: (model: LayerModel<Own>, before: BrowserState) => LayerNext<Own, Message>
   /** Its own messages. Lifecycle messages never come here. */

@@ -32,7 +32,9 @@ export const lifecycle = <Own extends object, Message extends Tagged>(layer: Lay
     const shows = layer.shows(state)
     if (shows === null) {
       const resting = { ...model, ...layer.remembers?.(model, state) }
-      return showed === null ? [{ ...resting, browser: state }] : close(resting, state)
+      if (showed === null) return [{ ...resting, browser: state }]
+      const [next, commands = []] = close(resting, state)
+      return [next, [...(layer.closed?.(model) ?? []), ...commands]]
     }
     if (shows !== showed || before.browser === null) return open(model, state)
     const next = { ...model, browser: state, leaving: null }

@@ -3,6 +3,7 @@ import type {
   AddressBarPlace,
   ArchiveAfter,
   MemorySaver,
+  ProfileId,
   SettingsSection,
   ThemeId,
   ThemeMode,
@@ -12,6 +13,7 @@ export type Own = {
   readonly section: SettingsSection
   /** The address of a custom search while it is typed. */
   readonly searchDraft: string | null
+  readonly nameDraft: { readonly id: ProfileId; readonly name: string } | null
 }
 
 export type SettingsMessage =
@@ -31,3 +33,8 @@ export type SettingsMessage =
   | { readonly _tag: "ChangedWindowOpacity"; readonly opacity: number }
   | { readonly _tag: "ClickedTheme"; readonly id: ThemeId }
   | { readonly _tag: "ClickedDeleteTheme"; readonly id: ThemeId }
+  | { readonly _tag: "UpdatedProfileName"; readonly id: ProfileId; readonly value: string }
+  | { readonly _tag: "PressedProfileNameKey"; readonly key: string }
+  | { readonly _tag: "BlurredProfileName" }
+  | { readonly _tag: "ClickedProfile"; readonly id: ProfileId }
+  | { readonly _tag: "ClickedProfileMore"; readonly id: ProfileId; readonly x: number; readonly y: number }

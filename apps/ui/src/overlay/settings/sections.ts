@@ -13,6 +13,7 @@ type SectionRow = {
 export const SETTINGS_SECTIONS: ReadonlyArray<SectionRow> = [
   { section: "General", glyph: "gear", tint: "graphite", name: "Général" },
   { section: "Appearance", glyph: "brush", tint: "pink", name: "Apparence" },
+  { section: "Profiles", glyph: "space", tint: "orange", name: "Profils" },
 ]
 
 export const indexOfSection = (section: SettingsSection): number =>

@@ -1,4 +1,4 @@
-import { type BrowserState, type SearchEngine, type SettingsSection, ThemeId } from "@ferrune/protocol"
+import { type BrowserState, ProfileId, type SearchEngine, type SettingsSection, ThemeId } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { someState } from "../../../../../packages/protocol/src/testing.ts"
 import { sendCommand } from "../../bridge/index.ts"
@@ -25,8 +25,8 @@ test("it opens at the section that is asked for, else where the user left it", (
 
 test("the arrow keys go round the sections", () => {
   const pressed = (key: string) => after(Settings, open(), { _tag: "PressedSectionKey", key }).section
-  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Appearance", "Appearance"])
-  const last = after(Settings, open("Appearance"), { _tag: "PressedSectionKey", key: "ArrowDown" })
+  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Profiles", "Appearance"])
+  const last = after(Settings, open("Profiles"), { _tag: "PressedSectionKey", key: "ArrowDown" })
   expect(last.section).toBe("General")
 })
 
@@ -96,4 +96,19 @@ test.each([
   ],
 ] as const)("%s window buttons with the address in %s say %o", (windowButtons, addressBar, text) => {
   expect(windowButtonsDetail({ windowButtons, addressBar })).toBe(text)
+})
+
+test("a typed profile name is kept however the field is left, but for Escape", () => {
+  const [work, home] = [ProfileId.make("work"), ProfileId.make("home")]
+  const typing = after(Settings, open("Profiles"), { _tag: "UpdatedProfileName", id: work, value: "Atelier" })
+  const rename = sendCommand({ _tag: "RenameProfile", id: work, name: "Atelier" })
+  const leavings = [
+    { _tag: "PressedProfileNameKey", key: "Enter" },
+    { _tag: "BlurredProfileName" },
+    { _tag: "UpdatedProfileName", id: home, value: "M" },
+    closed,
+  ] as const
+  for (const message of leavings) expect(ran(Settings, typing, message)).toContainEqual(rename)
+  const [dropped, commands] = Settings.update(typing, { _tag: "PressedProfileNameKey", key: "Escape" })
+  expect([dropped.nameDraft, commands]).toEqual([null, []])
 })

@@ -1,20 +1,22 @@
 import type { SettingsSection } from "@ferrune/protocol"
 import type { ComponentType } from "preact"
-import { Dialog, glyphIcon, markIcon, sheetCloseButton } from "../../kit/index.ts"
+import { Dialog, glyphIcon, markIcon, profileGlyph, sheetCloseButton } from "../../kit/index.ts"
 import { named, onDocument } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { AppearanceSection } from "./appearance-section.tsx"
 import { GeneralSection } from "./general-section.tsx"
 import type { Own, SettingsMessage } from "./message.ts"
+import { ProfilesSection } from "./profiles-section.tsx"
 import type { SectionProps } from "./rows.tsx"
 import { indexOfSection, SETTINGS_SECTIONS } from "./sections.ts"
-import { followed, opened, tabOf, update } from "./update.ts"
+import { commitName, followed, opened, tabOf, update } from "./update.ts"
 
 type Props = LayerProps<Own, SettingsMessage>
 
 const contents: Readonly<Partial<Record<SettingsSection, ComponentType<SectionProps>>>> = {
   General: GeneralSection,
   Appearance: AppearanceSection,
+  Profiles: ProfilesSection,
 }
 
 const sectionTabs = ({ model, send }: Props) => {
@@ -55,6 +57,23 @@ const sectionTabs = ({ model, send }: Props) => {
   )
 }
 
+const activeProfile = ({ shown, send }: Props) => {
+  const profile = shown.profiles.find(({ id }) => id === shown.activeProfileId)
+  if (profile === undefined) return null
+  return (
+    <button
+      type="button"
+      class="row ink"
+      title={`Profils · ${profile.name}`}
+      aria-label={`Profils, profil actif ${profile.name}`}
+      onClick={() => send({ _tag: "ClickedSection", section: "Profiles" })}
+    >
+      {profileGlyph(profile)}
+      <span class="label">{profile.name}</span>
+    </button>
+  )
+}
+
 const panel = ({ model, shown, send }: Props) => {
   const { section } = model
   const Content = contents[section]
@@ -88,10 +107,11 @@ export const Settings = defineLayer<Own, SettingsMessage>({
   class: "settings-layer",
   shows: ({ overlay }) => (overlay?._tag === "Settings" ? "settings" : null),
   exitMillis: 120,
-  initial: { section: "General", searchDraft: null },
+  initial: { section: "General", searchDraft: null, nameDraft: null },
   opened,
   followed,
-  remembers: ({ section }) => ({ section, searchDraft: null }),
+  remembers: ({ section }) => ({ section, searchDraft: null, nameDraft: null }),
+  closed: commitName,
   update,
   subscriptions: ({ searchDraft }) => (searchDraft === null ? [] : [dropsTemplate]),
   view: (props) => (
@@ -102,6 +122,7 @@ export const Settings = defineLayer<Own, SettingsMessage>({
           Paramètres
         </header>
         {sectionTabs(props)}
+        {activeProfile(props)}
       </nav>
       {panel(props)}
     </Dialog>

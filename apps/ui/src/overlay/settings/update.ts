@@ -19,7 +19,7 @@ const requestedIn = ({ overlay }: BrowserState): SettingsSection | null => {
 /** It opens where the user left it, unless a section is asked for. */
 export const opened = (state: BrowserState, before: Model) => {
   const section = requestedIn(state) ?? before.section
-  return [{ section, searchDraft: null }, [focusElement(tabOf(section))]] as const
+  return [{ section, searchDraft: null, nameDraft: null }, [focusElement(tabOf(section))]] as const
 }
 
 const isSaved = (browser: BrowserState | null, draft: string | null): boolean =>
@@ -48,6 +48,9 @@ const saveTemplate = (model: Model, browser: BrowserState): Step => {
   // The text stays until the state has it, or its field would be gone for a moment, and the keyboard with it.
   return [model, [sendCommand({ _tag: "SetSearchEngine", engine })]]
 }
+
+export const commitName = ({ nameDraft }: Own) =>
+  nameDraft === null ? [] : [sendCommand({ _tag: "RenameProfile", ...nameDraft })]
 
 const change = (model: Model, browser: BrowserState, message: SettingsMessage): Step => {
   const tell = (command: ShellCommand): Step => [model, [sendCommand(command)]]
@@ -86,6 +89,18 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       return tell({ _tag: "SelectTheme", id: message.id })
     case "ClickedDeleteTheme":
       return tell({ _tag: "DeleteTheme", id: message.id })
+    case "UpdatedProfileName": {
+      const { id, value: name } = message
+      return [{ ...model, nameDraft: { id, name } }, model.nameDraft?.id === id ? [] : commitName(model)]
+    }
+    case "PressedProfileNameKey":
+      return [{ ...model, nameDraft: null }, message.key === "Escape" ? [] : commitName(model)]
+    case "BlurredProfileName":
+      return [{ ...model, nameDraft: null }, commitName(model)]
+    case "ClickedProfile":
+      return tell({ _tag: "SelectProfile", id: message.id })
+    case "ClickedProfileMore":
+      return tell({ _tag: "ShowProfileMenu", id: message.id, x: Math.round(message.x), y: Math.round(message.y) })
     default:
       return message satisfies never
   }

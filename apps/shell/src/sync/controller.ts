@@ -1,0 +1,88 @@
+import type { SyncRequest, SyncStatus } from "@ferrune/protocol"
+import { Cause, Clock, Effect } from "effect"
+import { makeExchange, type SyncedBrowser } from "./exchange.ts"
+import { Refusal, refuse } from "./problem.ts"
+import { SyncHost } from "./sync-host.ts"
+import { configured, connect, disconnect, type ExchangeSession, resume } from "./vault.ts"
+
+const GENERAL_PROBLEM =
+  "Synchronisation impossible. Vérifiez le dossier, les fichiers téléchargés et le trousseau système."
+
+const PROBLEMS: Readonly<Record<SyncRequest["_tag"], string>> = {
+  Create: "Création impossible. Vérifiez le dossier, les droits d’écriture et le trousseau système.",
+  Join: "Connexion impossible. Vérifiez la phrase secrète et le dossier contenant « Vesk Sync ».",
+  Now: GENERAL_PROBLEM,
+  Disconnect: GENERAL_PROBLEM,
+}
+
+const OFF: SyncStatus = { connected: false, busy: false, lastSync: null, problem: null }
+
+type SetUp = Extract<SyncRequest, { readonly passphrase: string }>
+
+export interface SyncOptions extends SyncedBrowser {
+  readonly publish: (status: SyncStatus) => void
+}
+
+export type Sync = (request: SyncRequest) => Effect.Effect<void>
+
+const reasonOf = (error: unknown): string => {
+  if (error instanceof Refusal) return error.message
+  return error instanceof Error ? ((error as NodeJS.ErrnoException).code ?? error.name) : "unknown"
+}
+
+const makeController = Effect.fnUntraced(function* (host: SyncHost, options: SyncOptions) {
+  const { root, available } = options
+  const exchange = makeExchange(options)
+  const isConfigured = Effect.promise(() => configured(root).catch(() => true))
+  let status = OFF
+
+  const publish = (change: Partial<SyncStatus>) => {
+    status = { ...status, ...change }
+    const dropbox = host.dropbox()?.mode
+    options.publish({ ...status, ...(dropbox && { dropbox }) })
+  }
+
+  const exchangeWith = Effect.fnUntraced(function* (open: () => Promise<ExchangeSession>) {
+    if (!(yield* exchange(yield* Effect.promise(open)))) return
+    publish({ connected: true, lastSync: yield* Clock.currentTimeMillis })
+  })
+
+  const parentFor = async ({ _tag, dropbox }: SetUp, signal: AbortSignal) => {
+    if (!dropbox) return host.choose(_tag === "Create", signal)
+    const found = host.dropbox()
+    return found?.mode === _tag ? found.parent : refuse("Invalid setup")
+  }
+
+  const carryOut = Effect.fnUntraced(function* (request: SyncRequest) {
+    if (request._tag === "Now") return yield* exchangeWith(() => resume(root, host))
+    if (request._tag === "Disconnect") {
+      yield* Effect.promise(() => disconnect(root))
+      return publish(OFF)
+    }
+    const parent = yield* Effect.promise((signal) => parentFor(request, signal))
+    if (parent === undefined || !available()) return
+    yield* exchangeWith(() => connect(root, host, parent, request.passphrase, request._tag === "Create"))
+  })
+
+  const report = Effect.fnUntraced(function* ({ _tag }: SyncRequest, cause: Cause.Cause<never>) {
+    yield* Effect.logWarning(`Sync failed: ${reasonOf(Cause.squash(cause))}`)
+    const connected = yield* isConfigured
+    publish({ connected, problem: connected ? GENERAL_PROBLEM : PROBLEMS[_tag] })
+  })
+
+  publish({ connected: yield* isConfigured })
+
+  return Effect.fnUntraced(function* (request: SyncRequest) {
+    const setsUp = "passphrase" in request
+    if (!available() || status.busy || setsUp === status.connected) return
+    publish({ busy: true, problem: null })
+    yield* Effect.catchCause(carryOut(request), (cause) => report(request, cause))
+    publish({ busy: false })
+  })
+})
+
+/** Runs one request at a time; one that comes meanwhile is dropped. */
+export const makeSync = Effect.fnUntraced(function* (options: SyncOptions): Effect.fn.Return<Sync> {
+  const host = yield* SyncHost
+  return host === undefined ? () => Effect.void : yield* makeController(host, options)
+})
