@@ -26,14 +26,23 @@ const LOADS_WITHIN_MS = 3_000
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
 
-/** A view that was given the keyboard before it had an element, and when. */
+/** Touching such a frame would make its script context early, and the document that takes it over would go unnoticed. */
+const loading = new WeakSet<HTMLElement>()
+
+/** A view that was given the keyboard before it could take it, and when. */
 let awaited: { readonly id: number; readonly given: string | undefined } | undefined
 
 const lastGiven = () => document.documentElement.dataset.focusGiven
 
 const focus = ({ id }: { id: number }): void => {
-  focusView(elements.get(id))
-  awaited = elements.has(id) ? undefined : { id, given: lastGiven() }
+  const element = elements.get(id)
+  const isReady = element !== undefined && !loading.has(element)
+  focusView(isReady ? element : undefined)
+  awaited = isReady ? undefined : { id, given: lastGiven() }
+}
+
+const focusIfAwaited = (id: number): void => {
+  if (awaited?.id === id && awaited.given === lastGiven()) focus({ id })
 }
 
 const apply = (element: HTMLElement, change: Placement): void => {
@@ -66,7 +75,7 @@ export const addView = (id: number, element: HTMLElement): void => {
   if (elements.get(id) !== element) elements.get(id)?.remove()
   elements.set(id, element)
   if (!element.isConnected) document.body.append(element)
-  if (awaited?.id === id && awaited.given === lastGiven()) focus({ id })
+  focusIfAwaited(id)
 }
 
 export const removeView = (id: number): void => {
@@ -106,11 +115,14 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
   frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms", "allow-modals", "allow-downloads")
   frame.name = String(id)
   frame.src = url
+  loading.add(frame)
   frame.addEventListener("load", () => {
     if (frame.contentWindow) watchFocus(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
+    loading.delete(frame)
+    focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
   addView(id, frame)
