@@ -46,6 +46,7 @@ export const makeLayout = (browser: BrowserContext): LayoutOperations => {
   return {
     ...reconciler,
     ...makeSidebarMotion(browser),
+    pageArea: () => geometry().page,
     peekFrame: () => peekBounds(geometry().page).card,
   }
 }

@@ -292,6 +292,8 @@ export interface LayoutOperations {
   /** Keeps a view in the window while it is pictured; the answer releases it. */
   readonly capture: (view: View) => () => void
   readonly detach: (view: View) => void
+  /** Where a page lies that is shown alone. */
+  readonly pageArea: () => Rect
   readonly peekFrame: () => Rect
   readonly toggleSidebar: () => void
   readonly beginResize: () => void

@@ -28,6 +28,8 @@ it(
     expect(browser.shownTab()).toBe(first)
     expect(pageOf(second)).toMatchObject({ loads: [B], focused: 0 })
     expect(second).toMatchObject({ url: B, title: `Title of ${B}`, waking: null })
+    // At another size it would scroll to the wrong place for its anchor.
+    expect(second.view).toMatchObject({ bounds: browser.pageArea() })
   }),
 )
 

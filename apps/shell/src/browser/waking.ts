@@ -17,6 +17,8 @@ export const makeWaking = (browser: BrowserContext): Waking => {
   const wake = (tab: TabRecord) => {
     const view = browser.engine.createPageView(tab.profile.session)
     browser.attach(tab, view)
+    // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
+    view.setBounds(browser.pageArea())
     view.setBackgroundColor(CLEAR_BACKGROUND)
     tab.waking = { snapshot: browser.snapshots.url(tab.profile.dir, tab.url) }
     const { history } = tab
