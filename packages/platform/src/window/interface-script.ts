@@ -118,8 +118,12 @@ export const moveWindow = (): void => {
   let isMoving = false
   let isRestoring = false
 
-  const isHandle = (from: EventTarget | null): boolean => {
-    for (let element = from instanceof Element ? from : null; element; element = element.parentElement) {
+  const isBetweenRows = (list: Element, y: number): boolean =>
+    getComputedStyle(list).overflowY === "auto" && y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
+  const isHandle = ({ target, clientY }: MouseEvent): boolean => {
+    // A press falls through whatever is in a view transition.
+    if (!(target instanceof Element) || document.activeViewTransition || isBetweenRows(target, clientY)) return false
+    for (let element: Element | null = target; element; element = element.parentElement) {
       const region = getComputedStyle(element).getPropertyValue("app-region")
       if (region === "drag") return true
       if (region === "no-drag" || element.matches(CONTROL)) return false
@@ -130,7 +134,7 @@ export const moveWindow = (): void => {
   const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
 
   addEventListener("pointerdown", (event) => {
-    if (event.button !== 0 || event.defaultPrevented || !isHandle(event.target)) return
+    if (event.button !== 0 || event.defaultPrevented || !isHandle(event)) return
     start = { x: event.screenX, y: event.screenY, left: host.screenX, top: host.screenY }
     isMoving = false
     isRestoring = false
@@ -167,7 +171,7 @@ export const moveWindow = (): void => {
   })
   addEventListener("pointercancel", stop)
   addEventListener("dblclick", (event) => {
-    if (event.defaultPrevented || !isHandle(event.target)) return
+    if (event.defaultPrevented || !isHandle(event)) return
     if (isMaximized()) host.restore?.()
     else host.maximize?.()
   })
