@@ -13,6 +13,8 @@ type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRaz
 
 /** A little window becomes a tab of the main window, which it grows into when both can be seen. */
 export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
+  const asking = new Set<RazaziVavRecord>()
+
   const hasPage = (little: RazaziVavRecord) =>
     browser.razaziVavs.get(little.id) === little && !little.view.page.isDestroyed()
 
@@ -55,13 +57,27 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
     little.growth = browser.runFork(animate(GROW_MS, step))
   }
 
+  const open = (little: RazaziVavRecord) => {
+    if (little.growth !== null || !hasPage(little)) return
+    if (canGrow()) grow(little)
+    else moveRazaziVavIntoWindow(little)
+  }
+
+  /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
+  const askAndOpen = async (little: RazaziVavRecord) => {
+    asking.add(little)
+    const leaves = await browser.askToLeave(little.window)
+    asking.delete(little)
+    if (leaves) open(little)
+  }
+
   return {
     moveRazaziVavIntoWindow,
     openRazaziVavInWindow: (id) => {
       const little = browser.razaziVavs.get(id)
-      if (!little || little.growth !== null || !hasPage(little)) return
-      if (canGrow()) grow(little)
-      else moveRazaziVavIntoWindow(little)
+      if (!little || little.growth !== null || asking.has(little)) return
+      if (little.view.page.isInUse?.()) void askAndOpen(little)
+      else open(little)
     },
   }
 }

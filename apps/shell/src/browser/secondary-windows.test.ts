@@ -139,3 +139,21 @@ it(
     expect(browser.shownTab()?.view).toBe(little.view)
   }),
 )
+
+it(
+  "asks before a little window's page that is in use loads anew in the main window",
+  inBrowser(function* (browser) {
+    const { little } = yield* openLittle(browser, true)
+    pageIn(little.view).busy = true
+    for (const [button, moves] of [
+      [1, false],
+      [0, true],
+    ] as const) {
+      browser.openRazaziVavInWindow(little.id)
+      browser.openRazaziVavInWindow(little.id)
+      browser.answer(button)
+      yield* browser.pass()
+      expect([browser.shownTab()?.view === little.view, browser.question()]).toEqual([moves, undefined])
+    }
+  }),
+)
