@@ -126,11 +126,20 @@ export const freshFolder = (): { readonly path: string; readonly remove: () => v
 
 const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1"/></svg>'
 
+/** Its title counts the letters, once it has the keyboard. */
+const FORM = `<textarea id="field" autofocus></textarea>
+  <script>field.onfocus = field.oninput = () => { document.title = "Page form " + field.value.length }</script>`
+
+const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"</script>`
+
 /** A site whose pages carry their address as their title. */
 export const startSite = async () => {
   const server = createServer(({ url = "/" }, response) => {
     if (url === "/icon.svg") return response.setHeader("content-type", "image/svg+xml").end(ICON)
     response.setHeader("content-type", "text/html")
+    // For private pages, in which no test can run a script.
+    if (url.endsWith("-login")) response.write(SIGN_IN)
+    if (url === "/form") return response.end(FORM)
     response.end(
       `<title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>`,
     )

@@ -2,6 +2,7 @@ import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import {
   capturePng,
+  captureTop,
   FindInPage,
   forceReload,
   type NativePageEvent,
@@ -135,6 +136,48 @@ test("a page that is restored elsewhere is scrolled to where it was left", async
   const woken = await open("/there")
   woken.restore(page.history)
   await eventually(() => run("[location.pathname, scrollY]", woken), ["/page", 1234])
+})
+
+test("what was filled in comes back with a restored page, but no secret and nothing over newer text", async () => {
+  const kept = [`<input name="to">`, `<input name="to">`, `<textarea></textarea>`, `<input type="checkbox">`]
+  const secrets = [
+    `<input type="password" oninput="this.type = 'text'">`,
+    `<input name="user_pin">`,
+    `<input autocomplete="billing cc-csc">`,
+    `<input autocomplete="off">`,
+    `<input style="-webkit-text-security: disc">`,
+    `<input value="411111111111111" onfocus="this.setSelectionRange(15, 15)">`,
+  ]
+  const form = `<form>${[...kept, ...secrets].join("")}<input id="saved"></form>`
+  // Drawn late, as applications do; the last field is one that saves by itself.
+  const draw = `document.body.innerHTML = ${JSON.stringify(form)}; saved.value = localStorage.saved ?? ""`
+  await page.load(
+    withBody(`<body><script>heard = 0; oninput = () => heard++; setTimeout(() => { ${draw} }, 300)</script>`),
+  )
+  await eventually(() => run("document.forms.length"), 1)
+  for (const [at, key] of [..."abc 987654z"].entries()) {
+    await focus(`document.forms[0][${at}]`)
+    await press(key, 0, key === " " ? "Space" : undefined)
+  }
+  const values = `[...document.forms[0] ?? []].map((field) => field.type === "checkbox" ? field.checked : field.value)`
+  expect(await run(values)).toEqual(["a", "b", "c", true, "9", "8", "7", "6", "5", "4111111111111114", "z"])
+  await vi.waitFor(() => expect(page.history.entries.at(-1)?.state).toContain(`"z"`), PATIENCE)
+  expect(JSON.parse(page.history.entries.at(-1)?.state ?? "").fields).toHaveLength(5)
+
+  await run(`localStorage.saved = "newer"`)
+  const woken = await open("/there")
+  woken.restore(page.history)
+  await eventually(() => run(values, woken), ["a", "b", "c", true, "", "", "", "", "", "411111111111111", "newer"])
+  expect(await run("heard", woken)).toBe(4)
+})
+
+test("the top edge of a busy page that was clear a moment ago is white, not black", async () => {
+  page.view.setBackgroundColor("#00000000")
+  await run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))")
+  const busy = run("for (const end = Date.now() + 500; Date.now() < end; );")
+  page.view.setBackgroundColor("#ffffff")
+  expect([...((await captureTop(page, 1, 1)) ?? [])]).toEqual([255, 255, 255, 255])
+  await busy
 })
 
 test("the mouse's back button steps through an application's own entries", async () => {

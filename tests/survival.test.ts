@@ -3,6 +3,7 @@ import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { userOf } from "./user.ts"
 
 let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
@@ -87,8 +88,7 @@ const filesHolding = (text: string) =>
 test("quitting at once loses nothing, and each profile keeps its own logins; the private one keeps none", async () => {
   await signIn(await open("home"), "ada")
   await addProfile("NewPrivateProfile")
-  const secret = await open("confidential-visit", "confidential-site.localhost")
-  await signIn(secret, "confidential-name")
+  await open("confidential-login", "confidential-site.localhost")
   await act("ZoomIn")
   await addProfile("NewProfile")
   const day = await arrangeDay()
@@ -102,6 +102,41 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(lasting(await browser.state())).toEqual({ ...day, profiles: day.profiles.slice(0, 2) })
   await act("PreviousProfile")
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
+})
+
+test("a half-filled form outlasts a crash and leaves the disk once it is sent; a private one is never there", async () => {
+  const fillIn = async (text: string) => {
+    await browser.send({ _tag: "OpenTab", input: site.url("form") })
+    await showing("form 0")
+    await userOf(() => browser).type(text)
+    await showing(`form ${text.length}`)
+  }
+  await addProfile("NewPrivateProfile")
+  await fillIn("confidential-text")
+  await act("PreviousProfile")
+  await fillIn("first-draft")
+  await fillIn("second-draft")
+  const saved = (name: string) => readFileSync(join(folder.path, name), "utf8")
+  await vi.waitFor(() => {
+    expect(saved("page-states.json")).toContain("second-draft")
+    expect(JSON.parse(saved("sidebar.json"))).toHaveLength(2)
+  }, 10_000)
+  await browser.quit("SIGKILL")
+  expect(filesHolding("confidential-")).toEqual([])
+
+  await restart()
+  const expectFilled = async (text: string) => {
+    const tab = await showing(`form ${text.length}`)
+    await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), 10_000)
+    return tab
+  }
+  const second = await expectFilled("second-draft")
+  await browser.runInPage(second, `field.value = ""`)
+  await act("NextTab")
+  await expectFilled("first-draft")
+  await vi.waitFor(() => expect(saved("page-states.json")).not.toContain("second-draft"), 10_000)
+  await browser.quit()
+  expect([filesHolding("first-draft"), filesHolding("second-draft")]).toEqual([["page-states.json"], []])
 })
 
 test("what was on the disk when the main process was killed comes back, also from damaged files", async () => {

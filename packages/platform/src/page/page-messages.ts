@@ -19,7 +19,11 @@ const runShortcut = (key: HeldKey, { page, frame, shortcuts }: Heard): boolean =
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
-  scrolled: (position: unknown, { page }) => page.navigation.scrolled(position),
+  scrolled: (state: string, { page }) => page.navigation.history.describe({ state }),
+  filledIn: (state: string, { page }) => {
+    page.navigation.history.describe({ state })
+    page.tell({ _tag: "FilledIn" })
+  },
   icons: (icons: ReadonlyArray<string>, { page }) =>
     page.tell({ _tag: "FaviconsChanged", favicons: icons.filter((icon) => !page.pages.localFiles.isFile(icon)) }),
   ready: (_, { frame }) => frame.ready.resolve(),

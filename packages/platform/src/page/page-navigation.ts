@@ -51,8 +51,10 @@ export class PageNavigation {
   #startedLoader = ""
   /** On the way to an entry that only we still have. */
   #stepping: -1 | 1 | undefined
-  /** Where the page was scrolled to when it was last there. */
+  /** The state that the page had when it was last there. */
   #returning: string | undefined
+  /** The document was lost, or never came: loading it again is no fresh start. */
+  #isInterrupted = false
 
   constructor(page: NativePage) {
     this.#page = page
@@ -77,11 +79,11 @@ export class PageNavigation {
     onMain("Page.frameStartedLoading", () => this.#setLoading(true))
     onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
     session.on("Page.domContentEventFired", () => {
-      this.#scrollBack()
+      this.#returnState()
       this.#page.tell({ _tag: "DomReady" })
     })
     session.on("Page.loadEventFired", () => {
-      this.#scrollBack()
+      this.#returnState()
       this.#returning = undefined
       this.#page.tell({ _tag: "FinishedLoad" })
     })
@@ -99,6 +101,7 @@ export class PageNavigation {
 
   /** Nothing more will come of the load that was under way. */
   halt(): void {
+    this.#isInterrupted = true
     this.isLeaving = false
     this.#setLoading(false)
   }
@@ -261,12 +264,16 @@ export class PageNavigation {
     this.title = displayUrl(url)
     const isFirst = this.#isFresh || this.#stepping !== undefined
     if (this.#stepping) this.history.reach(this.#stepping)
-    const current = isFirst ? this.history.current : undefined
-    this.#returning = current?.url === url ? current.state : undefined
+    const restored = this.history.current
     this.#stepping = undefined
     this.#isFresh = false
     if (isFirst) this.history.replaceLive(url)
     else this.history.arrive(url, !(loaderId === this.#startedLoader && this.kind !== "New"))
+    const entry = isFirst ? restored : this.history.current
+    const returns = isFirst || isErrorPage || this.#isInterrupted || this.kind === "History"
+    this.#returning = returns && entry?.url === url ? entry.state : undefined
+    this.#isInterrupted = isErrorPage
+    this.history.describe({ state: this.#returning })
     void (isFirst ? this.#live?.reset() : this.#live?.read())
     if (isErrorPage) this.#tellErrorPage()
     else this.#page.tell({ _tag: "Navigated", url })
@@ -283,15 +290,10 @@ export class PageNavigation {
     this.#page.tell({ _tag: "NavigatedInPage", url, mainFrame })
   }
 
-  scrolled(position: unknown): void {
-    this.history.describe({ state: JSON.stringify(position) })
-  }
-
-  /** A page that loads anew is shown where it was left. */
-  #scrollBack(): void {
+  /** A page that loads anew is shown as it was left. */
+  #returnState(): void {
     const tree = this.#frame?.tree
-    const [, x, y] = /^\[(\d+),(\d+)\]$/.exec(this.#returning ?? "") ?? []
-    if (tree && y !== undefined) tree.send(tree.main, "scrollTo", [Number(x), Number(y)])
+    if (tree && this.#returning !== undefined) tree.send(tree.main, "return", this.#returning)
   }
 
   /** The page's own title, or the address as its stand-in. */

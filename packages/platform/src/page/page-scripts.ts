@@ -7,6 +7,7 @@ import { holdKeys } from "./scripts/keys.ts"
 import { holdDepartures } from "./scripts/leaving.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
+import { keepPageState, mayKeep } from "./scripts/page-state.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
 import { keepTyping } from "./scripts/typing.ts"
 
@@ -34,7 +35,7 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdKeys})(${isCommandKey}, ${keepTyping});`,
+  source: `${sourceOf(installDriver, ...WATCHERS)}(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping});`,
 })
 
 /** The developer tools skip scripts in such a folder when they say where a line was written. */

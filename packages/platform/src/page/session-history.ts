@@ -90,7 +90,7 @@ export class SessionHistory {
   }
 
   /** What became known of the current entry. */
-  describe(change: { readonly title?: string; readonly state?: string }): void {
+  describe(change: { readonly title?: string; readonly state?: string | undefined }): void {
     const { entries, index } = this.#live
     this.#live = { entries: entries.map((entry, at) => (at === index ? { ...entry, ...change } : entry)), index }
   }

@@ -2,7 +2,7 @@ import type {} from "./driver.ts"
 
 /** Tells of the document what Chromium has no event for. */
 export const observeDocument = (): void => {
-  const { listen, on, send } = ferrune
+  const { listen, send } = ferrune
   const MAX_TITLE = 4096
   const MAX_ICON = 1_000_000
   const MAX_ICONS = 16
@@ -30,14 +30,6 @@ export const observeDocument = (): void => {
   if (!isMain) return
 
   listen(document, "fullscreenchange", () => send("fullScreen", document.fullscreenElement !== null, "latest"))
-
-  // Where the user was, for when the page comes back later in another frame.
-  listen(window, "scrollend", ({ target }: Event) => {
-    if (target === document) send("scrolled", [Math.round(scrollX), Math.round(scrollY)], "latest")
-  })
-  on("scrollTo", ([x, y]: [number, number]) => {
-    if (scrollX === 0 && scrollY === 0) scrollTo({ left: x, top: y, behavior: "instant" })
-  })
 
   const rank = ({ sizes, type, href }: HTMLLinkElement): number => {
     if (type === "image/svg+xml" || href.endsWith(".svg")) return 0
