@@ -129,22 +129,34 @@ test.each([
 )
 
 test.each([
-  ["console lines", `console.log(turn)`],
-  ["errors", `reportError(turn)`],
   ["titles", `document.title = turn`],
   ["media reports", `navigator.mediaSession.metadata = new MediaMetadata({ title: turn }); await null`],
 ])("of a flood of %s only a few get through, and the page runs to its end", async (_, step) => {
-  const { host, tree } = await page.opened()
-  await host.session.send("Runtime.evaluate", {
-    expression: `heard = 0; addEventListener("consolemessage", () => heard++, true)`,
-  })
   let messages = 0
-  tree.on("message", () => messages++)
+  page.on("message", () => messages++)
   await run(`(async () => { for (let turn = 0; turn < 20000; turn++) { ${step} }; document.title = "End" })()`)
   await eventually(() => page.title, "End")
-  const { result } = await host.session.send("Runtime.evaluate", { expression: "heard" })
-  expect(messages + result.value).toBeLessThan(10_000)
+  expect(messages).toBeLessThan(10_000)
 })
+
+// Without a brake, each way to the window and back takes several times as long as the one before.
+test.runIf(process.platform === "linux")(
+  "beside an endless flood of console lines other pages open, and the page runs on when it is over",
+  async () => {
+    const other = await open("/start", "persist:other")
+    const inWorker = (code: string) => `new Worker(URL.createObjectURL(new Blob([${JSON.stringify(code)}])))`
+    await run(`kept = "Typed"; worker = ${inWorker(inWorker("for (;;) console.log(1)"))}; 1`)
+    const { host } = await page.opened()
+    const ask = async (expression: string) => (await host.session.send("Runtime.evaluate", { expression })).result.value
+    await ask(`heard = 0; addEventListener("consolemessage", () => heard++, true)`)
+    await eventually(() => ask("heard > 3000"), true)
+    await other.load(at("/there"))
+    expect(await run("document.title", other)).toBe("/there")
+    await run("worker.terminate()")
+    expect(await run("kept")).toBe("Typed")
+  },
+  90_000,
+)
 
 test("a page that keeps trying to leave asks its user once", async () => {
   const beforeUnload = vi.fn(() => false)

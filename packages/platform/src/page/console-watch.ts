@@ -1,7 +1,6 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { NativePage } from "./page.ts"
-import { CONSOLE_SCRIPT_URL } from "./page-scripts.ts"
 
 export interface ConsoleLine {
   readonly level: "debug" | "info" | "warning" | "error"
@@ -49,11 +48,7 @@ export class ConsoleWatch {
     // What was said before would be told once more.
     await session.send("Runtime.discardConsoleEntries")
     session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) =>
-      this.#hear(
-        LEVELS[type] ?? "info",
-        args.map(textOf).join(" "),
-        stackTrace?.callFrames.find(({ url }) => url !== CONSOLE_SCRIPT_URL)?.lineNumber,
-      ),
+      this.#hear(LEVELS[type] ?? "info", args.map(textOf).join(" "), stackTrace?.callFrames[0]?.lineNumber),
     )
     session.on("Runtime.exceptionThrown", ({ exceptionDetails: { text, exception, lineNumber } }) =>
       this.#hear("error", `${text} ${exception?.description ?? ""}`.trim(), lineNumber),

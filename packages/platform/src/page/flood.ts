@@ -5,6 +5,9 @@ import type { NativePage } from "./page.ts"
 /** What was on its way when a page was stopped still arrives for this long. */
 const AFTERMATH_MS = 5_000
 const PROBATION_MS = 30_000
+/** More than it takes to load all the frames that a page can have. */
+const MAX_NAVIGATIONS = 1_500
+const NAVIGATIONS_WITHIN_MS = 20_000
 
 const stoppedAt = new WeakMap<NativePage, number>()
 
@@ -17,4 +20,20 @@ export const stopFlood = (page: NativePage, frames: ReadonlyArray<PageFrame>): v
     void unlessGone(
       session.send(since < PROBATION_MS ? "Page.crash" : "Runtime.terminateExecution", {}, { timeout: 0 }),
     )
+}
+
+/**
+ * A navigation costs a page microseconds and Chromium milliseconds, so that no brake is in time for a burst of them.
+ * Chromium limits those of each frame, but a page can have any number of frames.
+ */
+export const watchNavigations = (page: NativePage): void => {
+  let count = 0
+  let since = 0
+  page.on("event", ({ _tag }) => {
+    if (_tag !== "StartedNavigation") return
+    if (performance.now() - since > NAVIGATIONS_WITHIN_MS) [count, since] = [0, performance.now()]
+    if (++count < MAX_NAVIGATIONS) return
+    count = 0
+    stopFlood(page, page.frames)
+  })
 }

@@ -1,15 +1,7 @@
 import type { NativePage } from "./page.ts"
-import { findSilentProcess } from "./renderer-process.ts"
+import { findSilentProcess, signalProcess } from "./renderer-process.ts"
 
 const CRASH_TIMEOUT_MS = 2_000
-
-const kill = (processId: number): void => {
-  try {
-    process.kill(processId, "SIGKILL")
-  } catch (cause) {
-    if ((cause as NodeJS.ErrnoException).code !== "ESRCH") console.error("A page's process could not be ended", cause)
-  }
-}
 
 /** Ends the page's process, which may hang, and loads the page again in a new one. */
 export const forceReload = async (page: NativePage): Promise<void> => {
@@ -27,5 +19,5 @@ export const forceReload = async (page: NativePage): Promise<void> => {
   if (isGone) return
   // A process that was handed a new document while it hung takes no more orders.
   const processId = await findSilentProcess(page.pages.devtools, frame.tree)
-  if (processId && !isGone) kill(processId)
+  if (processId && !isGone) signalProcess(processId, "SIGKILL")
 }

@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { unlessGone } from "./answers.ts"
-import { consoleScript, DRIVER_WORLD, type PageScript } from "./page-scripts.ts"
+import { DRIVER_WORLD, type PageScript } from "./page-scripts.ts"
 
 export interface PageMessage {
   readonly frame: PageFrame
@@ -135,7 +135,6 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
 
   async #release(owner: DevToolsSession, { sessionId }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const worker = this.#devtools.session(sessionId)
-    void unlessGone(worker.send("Runtime.evaluate", { expression: consoleScript().source }))
     await unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))
     await unlessGone(owner.send("Target.detachFromTarget", { sessionId }))
   }

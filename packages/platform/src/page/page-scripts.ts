@@ -1,6 +1,5 @@
 import { isCommandKey } from "../host/document/command-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
-import { limitConsole } from "./scripts/console-limit.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
@@ -36,12 +35,4 @@ const WATCHERS = [
 export const driverScript = (): PageScript => ({
   world: "Isolated",
   source: `${sourceOf(installDriver, ...WATCHERS)}(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping});`,
-})
-
-/** The developer tools skip scripts in such a folder when they say where a line was written. */
-export const CONSOLE_SCRIPT_URL = "/node_modules/console.js"
-
-export const consoleScript = (): PageScript => ({
-  world: "Main",
-  source: `${sourceOf(limitConsole)}\n//# sourceURL=${CONSOLE_SCRIPT_URL}`,
 })

@@ -5,14 +5,15 @@ import type { Windows } from "../window/windows.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
-import { stopFlood } from "./flood.ts"
+import { watchNavigations } from "./flood.ts"
+import { FloodBrake } from "./flood-brake.ts"
 import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
 import { LocalFiles } from "./local-files.ts"
 import { NativePage } from "./page.ts"
 import { hearPage } from "./page-messages.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
-import { consoleScript, driverScript, type PageScript } from "./page-scripts.ts"
+import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { SpareFrames } from "./spare-frames.ts"
@@ -31,7 +32,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   readonly localFiles = new LocalFiles()
   /** What runs in every frame of pages made from now on. */
-  readonly scripts: Array<PageScript> = [driverScript(), consoleScript()]
+  readonly scripts: Array<PageScript> = [driverScript()]
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
@@ -56,6 +57,7 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.on("started", (devtools) => {
       this.#around = this.#watch(devtools)
     })
+    new FloodBrake(windows)
     windows.shortcuts.onControl = () => this.#awaitZoom()
     this.interception.add(({ frameId }) => this.#popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
@@ -129,6 +131,7 @@ export class Pages extends Emitter<PagesEvents> {
 
   #hear(page: NativePage): NativePage {
     page.on("message", (message) => hearPage(page, message, this.#windows.shortcuts))
+    watchNavigations(page)
     return page
   }
 
@@ -153,7 +156,6 @@ export class Pages extends Emitter<PagesEvents> {
       })
     on<AbortedLoad>("aborted", (page, load) => page.aborted(this.explainFailure(page, load)))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
-    on("flooded", (page) => stopFlood(page, page.frames))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close())

@@ -1,18 +1,34 @@
 import { setTimeout } from "node:timers/promises"
-import type { DevTools } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "./answers.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 
 const known = new WeakMap<PageFrame["ready"], number | undefined>()
 
-/** The one place where a page's target lets its process id through: it begins the name of a search. */
+/** The one place where a target lets its process id through: it begins the name of a search. */
+export const readProcessId = async (session: DevToolsSession): Promise<number | undefined> => {
+  const [, { searchId }] = await Promise.all([
+    session.send("DOM.getDocument", { depth: 0 }),
+    session.send("DOM.performSearch", { query: "/html" }),
+  ])
+  await session.send("DOM.discardSearchResults", { searchId })
+  return Number.parseInt(searchId, 10) || undefined
+}
+
 const read = async ({ main, main: { session, ready } }: FrameTree): Promise<void> => {
   known.set(ready, undefined)
-  await session.send("DOM.getDocument", { depth: 0 })
-  const { searchId } = await session.send("DOM.performSearch", { query: "/html" })
-  const id = Number.parseInt(searchId, 10)
-  if (id > 0) known.set(main.ready, id)
-  await session.send("DOM.discardSearchResults", { searchId })
+  const id = await readProcessId(session)
+  if (id !== undefined) known.set(main.ready, id)
+}
+
+/** False when the process is gone or out of reach. */
+export const signalProcess = (processId: number, signal: NodeJS.Signals): boolean => {
+  try {
+    return process.kill(processId, signal)
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== "ESRCH") console.error(`A page's process took no ${signal}`, cause)
+    return false
+  }
 }
 
 /** The process that runs the page. It is asked for when someone wants to know, and answered from the next time on. */

@@ -36,9 +36,6 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
-/** More lines within that time than the page's own `console` lets through: errors, workers or many frames make them. */
-const MAX_CONSOLE_LINES = 2_500
-const CONSOLE_WINDOW_MS = 5_000
 
 const frames = new Map<string, ControlledFrame>()
 const cards = new Map<string, PopupCard>()
@@ -124,18 +121,6 @@ const watchAborts = (frame: string, element: ControlledFrame): void => {
   })
 }
 
-/** Chromium tells this document of every line in a page's console, which keeps it from doing anything else. */
-const watchConsole = (frame: string, element: ControlledFrame): void => {
-  let heard = 0
-  let since = 0
-  element.addEventListener("consolemessage", () => {
-    if (++heard < MAX_CONSOLE_LINES) return
-    const now = performance.now()
-    if (now - since < CONSOLE_WINDOW_MS) emit("pages.flooded", { frame })
-    ;[heard, since] = [0, now]
-  })
-}
-
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
@@ -144,7 +129,6 @@ const listen = (frame: string, element: ControlledFrame): void => {
     releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
   }
   watchAborts(frame, element)
-  watchConsole(frame, element)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))

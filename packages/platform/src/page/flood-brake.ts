@@ -1,0 +1,137 @@
+import { setTimeout as wait } from "node:timers/promises"
+import { demandOfRenderers, demandOfThread } from "../chromium/processor-demand.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { Windows } from "../window/windows.ts"
+import { unlessGone } from "./answers.ts"
+import { readProcessId, signalProcess } from "./renderer-process.ts"
+
+const LOOK_MS = 100
+/** Of a processor's time. */
+const BUSY_SHARE = 0.5
+const TURN_MS = 20
+/** Work that a turn may leave behind for Chromium and still count as calm. */
+const CALM_MS = 15
+/** Calm turns that a process owes before it runs freely again: at first, for each turn that wasn't, and at most. */
+const OWED_TURNS = { first: 2, more: 5, most: 30 }
+/** A process is ended when its single turns stall the windows for that long, that often. */
+const STALL_MS = 1_000
+const MAX_STALLS = 3
+const PATIENCE_MS = 30_000
+
+interface Held {
+  turnsLeft: number
+  stalls: number
+}
+
+/** Tells each time whether the count of milliseconds grew at a busy pace since the time before. */
+const busyMeter = (count: () => number): (() => boolean) => {
+  let last = { at: performance.now(), count: count() }
+  return () => {
+    const before = last
+    last = { at: performance.now(), count: count() }
+    return last.count - before.count > (last.at - before.at) * BUSY_SHARE
+  }
+}
+
+/**
+ * Chromium queues whatever a page sends it without limit, and much of it, console lines above all, once more for the window.
+ * A page writes faster than both read, and everything else waits behind, our commands to stop it included. So the system
+ * holds the page's process while they catch up, and it runs in short turns until it is calm. The page loses only time.
+ */
+export class FloodBrake {
+  readonly #windows: Windows
+  readonly #held = new Map<number, Held>()
+  readonly #windowProcesses = new WeakMap<HostDocument, number | undefined>()
+
+  constructor(windows: Windows) {
+    this.#windows = windows
+    if (process.platform === "linux") void this.#watch()
+  }
+
+  get #hosts(): ReadonlyArray<HostDocument> {
+    return this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
+  }
+
+  /** Every flood goes through Chromium's main thread. While that has little to do, no other process is asked anything. */
+  async #watch(): Promise<void> {
+    const isBusy = busyMeter(this.#chromiumDemand)
+    while (!this.#windows.chromium.isStopping) {
+      await wait(LOOK_MS, undefined, { ref: false })
+      for (const host of this.#hosts) if (!this.#windowProcesses.has(host)) void this.#identify(host)
+      if (isBusy()) await this.#catchUp()
+      if (this.#held.size > 0) await this.#giveTurns()
+    }
+  }
+
+  readonly #chromiumDemand = (): number => demandOfThread(this.#windows.chromium.processId ?? 0)
+
+  async #identify(host: HostDocument): Promise<void> {
+    this.#windowProcesses.set(host, undefined)
+    const id = await unlessGone(readProcessId(host.session))
+    if (id === undefined) this.#windowProcesses.delete(host)
+    else this.#windowProcesses.set(host, id)
+    await unlessGone(host.session.send("DOM.disable"))
+  }
+
+  /** Waits until the windows have done what is queued for them now, and holds whoever keeps busy meanwhile. */
+  async #catchUp(): Promise<void> {
+    const answers = Promise.all(
+      this.#hosts.map(({ session }) => unlessGone(session.send("Runtime.getIsolateId", {}, { timeout: PATIENCE_MS }))),
+    )
+    const isBusy = busyMeter(this.#chromiumDemand)
+    let findBusy: (() => ReadonlyArray<number>) | undefined
+    while (!(await Promise.race([answers, wait(LOOK_MS)]))) {
+      const isFlooded = isBusy()
+      if (isFlooded) for (const id of findBusy?.() ?? []) this.#hold(id)
+      findBusy = isFlooded ? this.#watchRenderers() : undefined
+    }
+  }
+
+  /** Gives the function that tells which were busy since. */
+  #watchRenderers(): () => ReadonlyArray<number> {
+    const { processId = 0 } = this.#windows.chromium
+    const [since, before] = [performance.now(), demandOfRenderers(processId)]
+    return () => {
+      const busy = (performance.now() - since) * BUSY_SHARE
+      return [...demandOfRenderers(processId)].flatMap(([id, now]) => (now - (before.get(id) ?? 0) > busy ? [id] : []))
+    }
+  }
+
+  #hold(id: number): void {
+    const spared = this.#hosts.map((host) => this.#windowProcesses.get(host))
+    if (this.#held.has(id) || spared.includes(id) || spared.includes(undefined)) return
+    if (this.#held.size === 0) process.on("exit", this.#releaseAll)
+    this.#held.set(id, { turnsLeft: OWED_TURNS.first, stalls: 0 })
+    signalProcess(id, "SIGSTOP")
+  }
+
+  /** One at a time, which shows whose work it is that piles up. */
+  async #giveTurns(): Promise<void> {
+    while (this.#held.size > 0) for (const [id, held] of this.#held) await this.#giveTurn(id, held)
+  }
+
+  async #giveTurn(id: number, held: Held): Promise<void> {
+    signalProcess(id, "SIGCONT")
+    await wait(TURN_MS)
+    if (!signalProcess(id, "SIGSTOP")) return this.#release(id)
+    const before = this.#chromiumDemand()
+    await this.#catchUp()
+    const left = this.#chromiumDemand() - before
+    held.turnsLeft = Math.min(held.turnsLeft + (left > CALM_MS ? OWED_TURNS.more : -1), OWED_TURNS.most)
+    if (left > STALL_MS && ++held.stalls === MAX_STALLS) signalProcess(id, "SIGKILL")
+    if (held.turnsLeft === 0) this.#release(id)
+    // The windows get as much time for their user as they gave to the page.
+    else if (left > CALM_MS) await wait(Math.min(left, STALL_MS))
+  }
+
+  #release(id: number): void {
+    signalProcess(id, "SIGCONT")
+    this.#held.delete(id)
+    if (this.#held.size === 0) process.off("exit", this.#releaseAll)
+  }
+
+  /** A process that is held would not notice Chromium's end. */
+  readonly #releaseAll = (): void => {
+    for (const id of this.#held.keys()) this.#release(id)
+  }
+}
