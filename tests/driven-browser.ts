@@ -17,6 +17,9 @@ export type Request =
   /** Runs code in the main interface document, or in the overlay's. */
   | { readonly _tag: "RunInInterface"; readonly code: string; readonly overlay: boolean }
   | { readonly _tag: "RunInPage"; readonly tab: string; readonly code: string; readonly userGesture?: boolean }
+  /** Opens a tab as an agent does, and from then on admits no download of agents. */
+  | { readonly _tag: "OpenAsAgent"; readonly url: string }
+  | { readonly _tag: "RefusedDownloads" }
   /** Real input, as the window gets it from the system. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
 
@@ -27,6 +30,7 @@ export interface Envelope {
 
 export type Answer = { readonly id: number; readonly value: unknown } | { readonly id: number; readonly error: string }
 
+const refusedDownloads: Array<string> = []
 const skipTime = makeTimeSkippable()
 
 const keptMemory = (): NodeJS.MemoryUsage => {
@@ -63,6 +67,11 @@ const addition = Layer.effectDiscard(
             () =>
               browser.contentsOf(TabId.make(request.tab))?.run(request.code, request.userGesture) ?? Effect.undefined,
           )
+        case "OpenAsAgent":
+          browser.onDownload((page) => Effect.sync(() => refusedDownloads.push(page.title())).pipe(Effect.as(false)))
+          return Effect.sync(() => browser.openTab(request.url, true, "Today"))
+        case "RefusedDownloads":
+          return Effect.succeed(refusedDownloads)
         case "Input":
           return Effect.tryPromise(async () =>
             windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),

@@ -192,3 +192,17 @@ test.runIf(hasNetwork)("a video floats when asked to, and lands with its page's 
   await vi.waitFor(async () => expect(await floating()).toEqual([false, 0]), PATIENCE)
   expect(await inPage(id, "video.srcObject.active")).toBe(true)
 })
+
+test("a tab that an agent's tab led to is still the agent's when those before it are closed", async () => {
+  await browser.ask({ _tag: "OpenAsAgent", url: urlOf("first") })
+  const chain = [(await untilShown("first")).id]
+  for (const name of ["middle", "last"]) {
+    await inPage(chain.at(-1)!, `away.href = "${urlOf(name)}"; away.click()`)
+    chain.push((await untilShown(name)).id)
+  }
+  for (const id of chain.slice(0, -1)) await browser.send({ _tag: "RemoveTab", id })
+  await browser.until("the last alone", ({ tabs }) => tabs.length === 1)
+  await inPage(chain.at(-1)!, `Object.assign(away, { target: "", download: "a.txt", href: "data:,a" }).click()`)
+  await expect.poll(() => browser.ask({ _tag: "RefusedDownloads" }), PATIENCE).toEqual(["last"])
+  expect((await browser.state()).downloads.filter(({ state }) => state === "Completed")).toEqual([])
+})

@@ -14,6 +14,7 @@ const launch = async (application: Application, loadAddition?: () => Promise<Add
   const launched = Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
+    interfaceUrl: process.env.VESK_UI_URL || undefined,
     firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
   })
   const chromium = launched.then(async (chromium) => {

@@ -6,7 +6,7 @@ import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
 import { type Identity, readIdentity } from "./identity.ts"
-import { InterfaceServer } from "./interface-server.ts"
+import { InterfaceServer, sourceOf } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
 import { keepNotesInMemory } from "./notes.ts"
 import { writePreferences } from "./preferences.ts"
@@ -19,6 +19,8 @@ export interface ChromiumOptions {
   readonly profileFolder: string
   /** The folder of the built interface documents, served at the root of `origin`. */
   readonly interfaceFiles: string
+  /** A development server that gives those files instead. The interface keeps its origin. */
+  readonly interfaceUrl?: string | undefined
   readonly executable?: string
   /** Without a display Chromium runs headless; `true` asks for it anyway. */
   readonly headless?: boolean
@@ -70,14 +72,14 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   /** Resolves as soon as the process runs: until it is `ready` there is time for everything else. */
   static async launch(options: ChromiumOptions): Promise<Chromium> {
-    const { profileFolder, interfaceFiles } = options
+    const { profileFolder, interfaceFiles, interfaceUrl } = options
     mkdirSync(profileFolder, { recursive: true, mode: 0o700 })
     chmodSync(profileFolder, 0o700)
     tendReserve(profileFolder)
     await endStaleChromium(profileFolder)
     const identity = readIdentity(profileFolder)
     const certificate = createCertificate()
-    const server = await InterfaceServer.start(identity.host, interfaceFiles, certificate)
+    const server = await InterfaceServer.start(identity.host, sourceOf(interfaceFiles, interfaceUrl), certificate)
     return new Chromium(options, identity, certificate, server)
   }
 

@@ -41,17 +41,30 @@ const BUILT_IN: Record<string, Answer> = {
   "/icon.svg": { type: "image/svg+xml", body: PLAIN_ICON },
 }
 
+type Source = (name: string) => Promise<Buffer>
+
+const FETCH_TIMEOUT_MS = 10_000
+
+export const sourceOf = (folder: string, url: string | undefined): Source => {
+  if (url === undefined) return (name) => readFile(join(folder, name))
+  return async (name) => {
+    const response = await fetch(new URL(`.${name}`, url), { signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
+    if (!response.ok) throw new Error(`${response.url} answered ${response.status}`)
+    return Buffer.from(await response.arrayBuffer())
+  }
+}
+
 /**
  * Serves the shipped interface files to our own Chromium. It holds nothing private: whatever is travels through the pipe.
  * Files below `/host/` are the host document's.
  */
 export class InterfaceServer {
   readonly #host: string
-  readonly #files: string
+  readonly #files: Source
   readonly #server: Http2SecureServer
   readonly #hostFiles = readHostFiles()
 
-  private constructor(host: string, files: string, server: Http2SecureServer) {
+  private constructor(host: string, files: Source, server: Http2SecureServer) {
     this.#host = host
     this.#files = files
     this.#server = server
@@ -59,7 +72,7 @@ export class InterfaceServer {
     server.on("sessionError", () => {})
   }
 
-  static async start(host: string, files: string, { key, cert }: Certificate): Promise<InterfaceServer> {
+  static async start(host: string, files: Source, { key, cert }: Certificate): Promise<InterfaceServer> {
     const server = createSecureServer({ key, cert })
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject)
@@ -98,6 +111,6 @@ export class InterfaceServer {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
     const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined
-    return { type, body: hostFile ?? (await readFile(join(this.#files, name))) }
+    return { type, body: hostFile ?? (await this.#files(name)) }
   }
 }

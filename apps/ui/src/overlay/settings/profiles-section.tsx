@@ -21,7 +21,7 @@ const nameField = ({ id, name, private: isPrivate }: Profile, { own, send }: Sec
   const draft = own.nameDraft?.id === id ? own.nameDraft.name : null
   return (
     <TextField
-      class="name-in-place cut"
+      class="name-in-place"
       label={`Name of ${name}`}
       readOnly={isPrivate}
       value={draft ?? name}
