@@ -12,7 +12,7 @@ const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!c
 const folder = freshFolder()
 let browser: DrivenBrowser
 let isWaitedFor = false
-const { press, type, click } = userOf(() => browser)
+const { press, type, typeAfter, click } = userOf(() => browser)
 
 const server = createServer(({ url = "/" }, response) => {
   if (url === "/never") isWaitedFor = true
@@ -119,15 +119,29 @@ test("what is typed right after a shortcut goes to its field, or to a page that 
   await browser.send({ _tag: "OpenTab", input: at("hasty") })
   await eventually(() => inPage(`globalThis.heard`), "")
   await pageHasKeyboard()
-  await Promise.all([press("Ctrl+L"), type("secret")])
+  await typeAfter("Ctrl+L", "secret")
   await fieldHolds("secret")
   expect(await inPage("heard")).toBe("")
   await press("Escape")
   await pageHasKeyboard()
 
   await inPage(`onkeydown = (event) => { if (event.ctrlKey) { event.preventDefault(); field.focus() } }; 0`)
-  await Promise.all([press("Ctrl+F"), type("own")])
+  await typeAfter("Ctrl+F", "own")
   await eventually(() => inPage("field.value"), "own")
+})
+
+test.each([
+  ["Ctrl+L", "event.preventDefault()"],
+  ["Ctrl+F", ""],
+])("a page that moves the keyboard to another frame after %s hears nothing of the field", async (keys, objection) => {
+  await open("hopping")
+  await inPage(`const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
+    onkeydown = (event) => { ${objection} }
+    onkeyup = () => inner.focus()
+    inner.onkeydown = inner.onkeyup = ({ key, ctrlKey }) => { if (!ctrlKey) heard += key }; 0`)
+  await typeAfter(keys, "secret")
+  await eventually(() => inOverlay("document.hasFocus()"), true)
+  expect(await inPage("heard")).toBe("")
 })
 
 test("the command bar opens over a page that waits for its server", async () => {

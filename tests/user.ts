@@ -39,17 +39,16 @@ export const userOf = (browser: () => DrivenBrowser) => {
     { ...key, type: down },
     { ...key, type: "keyUp" },
   ]
+  const strokesOf = (text: string) => [...text].flatMap((key) => stroke("keyDown", { key, text: key }))
+  /** All at once, without waiting for any key to be dealt with. */
+  const rush = (events: ReadonlyArray<object>) =>
+    Promise.all(events.map((event) => send("Input.dispatchKeyEvent", event)))
 
   return {
     /** For example "Ctrl+Shift+T". */
     press: (keys: string) => dispatch("Input.dispatchKeyEvent", stroke("rawKeyDown", keyOf(keys))),
-    /** All at once, without waiting for any key to be dealt with. */
-    type: (text: string) =>
-      Promise.all(
-        [...text]
-          .flatMap((key) => stroke("keyDown", { key, text: key }))
-          .map((event) => send("Input.dispatchKeyEvent", event)),
-      ),
+    type: (text: string) => rush(strokesOf(text)),
+    typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
     click: (x: number, y: number) =>
       dispatch(
         "Input.dispatchMouseEvent",

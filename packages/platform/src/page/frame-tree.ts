@@ -205,7 +205,9 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   async #reopen(frame: PageFrame): Promise<void> {
-    await unlessGone(this.#renewScripts(frame.session, await isolatedWorld(frame, DRIVER_WORLD), "true"))
+    await unlessGone(
+      isolatedWorld(frame, DRIVER_WORLD).then((world) => this.#renewScripts(frame.session, world, "true")),
+    )
     void this.#follow(frame)
   }
 

@@ -4,8 +4,8 @@ import { unlessGone } from "./answers.ts"
 import type { NativePage } from "./page.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
-/** Windows and tabs stay under the user's control, whatever page has the keyboard. */
-const RESERVED = new Set(["n", "q", "t", "w", "tab"])
+/** Windows, tabs and the address stay under the user's control, whatever page has the keyboard. */
+const RESERVED = new Set(["l", "n", "q", "t", "w", "tab"])
 const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 
 /** The key's name for a page's owner. */
@@ -16,10 +16,15 @@ const isReserved = (held: HeldKey): boolean =>
   held.key === "F11" || ((held.control || held.meta) && keysOf(held).some((key) => RESERVED.has(key)))
 
 /** Sends a held key on into the page, to whatever has the focus there. */
-const release = (session: DevToolsSession, key: HeldKey, text = ""): Promise<unknown> =>
+const release = (
+  session: DevToolsSession,
+  key: HeldKey,
+  type: "rawKeyDown" | "keyDown" | "keyUp",
+  text = "",
+): Promise<unknown> =>
   unlessGone(
     session.send("Input.dispatchKeyEvent", {
-      type: text === "" ? "rawKeyDown" : "keyDown",
+      type,
       text,
       key: key.key,
       code: key.code,
@@ -37,9 +42,13 @@ const textOf = ({ key, control, meta }: HeldKey): string => {
   return [...key].length === 1 ? key : ""
 }
 
-/** Gives the page what was typed after a shortcut that it turned out to use itself. */
+/** Gives the page what was kept from it and turned out to be its own. */
 export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<HeldKey>): void => {
-  for (const key of keys) void release(session, key, textOf(key))
+  for (const key of keys) {
+    const text = textOf(key)
+    void release(session, key, text === "" ? "rawKeyDown" : "keyDown", text)
+    void release(session, key, "keyUp")
+  }
 }
 
 /** A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. */
@@ -50,7 +59,7 @@ export const decideKey = (
   runShortcut: (key: HeldKey) => boolean,
 ): void => {
   if (isTaken(keyName(key)) || (isReserved(key) && runShortcut(key))) return
-  void release(session, key)
+  void release(session, key, "rawKeyDown")
 }
 
 /** To the application these keys would mean the page beneath. */

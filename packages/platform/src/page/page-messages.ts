@@ -1,5 +1,7 @@
+import { reservedKeysHeard } from "../window/reserved-keys.ts"
 import type { Shortcuts } from "../window/shortcuts.ts"
-import { runBeforeTyping } from "../window/type-ahead.ts"
+import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "../window/type-ahead.ts"
+import { unlessGone } from "./answers.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
@@ -12,9 +14,22 @@ interface Heard {
   readonly shortcuts: Shortcuts
 }
 
-const runShortcut = (key: HeldKey, { page, frame, shortcuts }: Heard): boolean =>
-  (page.isPopup && runInPopup(page, key)) ||
-  runBeforeTyping(shortcuts, key, page.view.host, () => page.frame?.tree.send(frame, "fieldOpened", true))
+const runShortcut = (key: HeldKey, { page, shortcuts }: Heard): boolean =>
+  (page.isPopup && runInPopup(page, key)) || runBeforeTyping(shortcuts, key, page.view.host)
+
+const tellTypingFor = async (turn: number, { page, frame }: Heard): Promise<void> => {
+  await reservedKeysHeard()
+  const shown = page.frame
+  shown?.tree.send(frame, "typingFor", [turn, await typingFor(shown.host)])
+}
+
+/** The keyboard left a frame, though maybe only for another one of the page. */
+const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Promise<void> => {
+  if (page.frame === undefined) return
+  const { host, session } = page.frame
+  await typingFor(host)
+  if (!(await unlessGone(host.call("typing.release", keys)))) typeIntoPage(session, keys)
+}
 
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
@@ -38,17 +53,19 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
   key: (key: HeldKey, heard) => {
     const { page } = heard
-    const session = page.frame?.session
-    if (session)
-      decideKey(
-        session,
-        key,
-        (name) => page.handlers.keyDown?.(name) ?? false,
-        (key) => runShortcut(key, heard),
-      )
+    if (page.frame === undefined) return
+    expectTyping(page.frame.host, key)
+    decideKey(
+      page.frame.session,
+      key,
+      (name) => page.handlers.keyDown?.(name) ?? false,
+      (key) => runShortcut(key, heard),
+    )
   },
+  keyUsed: (key: HeldKey, { page }) => page.frame && decideTyping(page.frame.host, key, "Page"),
   keyUnused: (key: HeldKey, heard) => void runShortcut(key, heard),
-  typedForField: (keys: ReadonlyArray<HeldKey>, { page }) => page.view.host?.tell("typing.release", keys),
+  typingFor: tellTypingFor,
+  typedForField: typeIntoField,
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),

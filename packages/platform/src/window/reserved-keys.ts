@@ -1,14 +1,17 @@
 import { HELPER_COMMANDS, HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
-import type { DevTools } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { unlessGone } from "../page/answers.ts"
 import type { KeyPress } from "./shortcuts.ts"
 
 /**
  * Between two documents of a page no script of ours hears a key, and Chromium acts on it: Control+W would close the whole
  * window. An extension's commands come before Chromium's own and before any document, hung ones too. So an extension takes
- * the keys that close and open windows, which no page may have anyway.
+ * the keys that close and open windows, which no page may have anyway, and the one for the address: a page that took it
+ * could draw a command bar of its own.
  */
 
 const BINDING = "ferruneKey"
+const HEARD_WITHIN_MS = 1_000
 const isMac = process.platform === "darwin"
 
 const settingOf = (keys: string): string =>
@@ -24,6 +27,12 @@ const pressOf = (keys: string): KeyPress => {
   return { key, code: `Key${key}`, control: !isMac, meta: isMac, shift: keys.includes("Shift"), alt: false }
 }
 
+let listening: DevToolsSession | undefined
+
+/** Settles when every reserved key that was pressed until now has been heard. */
+export const reservedKeysHeard = async (): Promise<unknown> =>
+  listening && unlessGone(listening.send("Runtime.evaluate", { expression: "0" }, { timeout: HEARD_WITHIN_MS }))
+
 /** Until this has succeeded, and whenever the extension's page is gone, the keys reach the documents like all others. */
 export const hearReservedKeys = async (
   devtools: DevTools,
@@ -35,4 +44,5 @@ export const hearReservedKeys = async (
     hear(pressOf(keys), windowId)
   })
   await Promise.all([page.send("Runtime.enable"), page.send("Runtime.addBinding", { name: BINDING })])
+  listening = page
 }

@@ -3,25 +3,41 @@ import { opensField } from "../host/document/take-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 
+export type TypingFor = "Field" | "Page"
+
 /** By then the application has told its documents what a shortcut changed. */
 const TOLD_MS = 30
+/** A page that is asked about a shortcut may never answer. */
+const UNDECIDED_MS = 2_000
 
-/**
- * Runs a shortcut. After one that opens a field, what is typed waits in the window until `opened` lets it go; that is
- * called when the field is drawn and has the keyboard.
- */
-export const runBeforeTyping = (
-  shortcuts: Shortcuts,
-  press: KeyPress,
-  host: HostDocument | undefined,
-  opened: (host: HostDocument) => void,
-): boolean => {
+const undecided = new WeakMap<HostDocument, PromiseWithResolvers<TypingFor>>()
+
+/** Whom the keys typed in this window are meant for. Waits while a shortcut that opens a field is on its way. */
+export const typingFor = async (host: HostDocument): Promise<TypingFor> => undecided.get(host)?.promise ?? "Page"
+
+export const decideTyping = (host: HostDocument, press: KeyPress, owner: TypingFor): void => {
+  if (!opensField(press)) return
+  undecided.get(host)?.resolve(owner)
+  undecided.delete(host)
+}
+
+/** A shortcut went down, which the page may still use itself. */
+export const expectTyping = (host: HostDocument, press: KeyPress): void => {
+  if (!opensField(press) || undecided.has(host)) return
+  const decision = Promise.withResolvers<TypingFor>()
+  undecided.set(host, decision)
+  setTimeout(() => undecided.get(host) === decision && decideTyping(host, press, "Page"), UNDECIDED_MS).unref()
+}
+
+/** Runs a shortcut. After one that opens a field, what is typed waits in the window until it is let go. */
+export const runBeforeTyping = (shortcuts: Shortcuts, press: KeyPress, host: HostDocument | undefined): boolean => {
   if (host === undefined || !opensField(press)) return shortcuts.run(press)
+  expectTyping(host, press)
   host.tell("typing.hold")
   // The window answers only after it did all that it was told before.
   wait(TOLD_MS)
     .then(() => host.call("typing.hold"))
-    .then(() => opened(host))
+    .then(() => decideTyping(host, press, "Field"))
     .catch((cause: unknown) => {
       if (!host.isClosed) console.error("What was typed ahead is lost", cause)
     })

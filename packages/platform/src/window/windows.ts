@@ -1,13 +1,14 @@
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
+import { opensField } from "../host/document/take-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { hearReservedKeys } from "./reserved-keys.ts"
 import { Schemes } from "./schemes.ts"
 import { type KeyPress, Shortcuts } from "./shortcuts.ts"
-import { runBeforeTyping } from "./type-ahead.ts"
+import { expectTyping, runBeforeTyping, typingFor } from "./type-ahead.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
@@ -89,7 +90,8 @@ export class Windows extends Emitter<WindowsEvents> {
   #runShortcut(key: KeyPress, host: HostDocument | undefined): void {
     // A page that has the keyboard lets the keys go itself, together with those that it kept.
     const isInPage = this.#windows.some((window) => window.host === host && window.views.some((view) => view.isFocused))
-    runBeforeTyping(this.shortcuts, key, host, (host) => isInPage || host.tell("typing.release"))
+    runBeforeTyping(this.shortcuts, key, host)
+    if (host && opensField(key) && !isInPage) void typingFor(host).then(() => host.tell("typing.release"))
   }
 
   /** Once for each Chromium, and not before it has a window: that would hold the window up. */
@@ -98,7 +100,9 @@ export class Windows extends Emitter<WindowsEvents> {
     if (this.#keysReservedIn === devtools) return
     this.#keysReservedIn = devtools
     hearReservedKeys(devtools, (press, windowId) => {
-      this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host?.tell("window.reservedKey", press)
+      const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
+      if (host) expectTyping(host, press)
+      host?.tell("window.reservedKey", press)
     }).catch((cause: unknown) => {
       if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
     })

@@ -42,16 +42,18 @@ const type = async (key: HeardKey): Promise<void> => {
   else if (key.key === "Backspace") field.ownerDocument.execCommand("delete")
 }
 
-/** Types what a page kept from before the keyboard left it, then what waited here. */
-const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<void> => {
+/** Types what a page kept from before the keyboard left it, then what waited here. False when no field was awaited. */
+const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<boolean> => {
   const keys = held
-  if (keys === undefined || deadline === undefined) return
+  if (keys === undefined) return false
+  keys.unshift(...earlier)
+  if (deadline === undefined) return true
   clearTimeout(deadline)
   deadline = undefined
-  keys.unshift(...earlier)
   await drawn
   for (let key = keys.shift(); key; key = keys.shift()) await type(key)
   if (deadline === undefined) held = undefined
+  return true
 }
 
 const hold = (): void => {

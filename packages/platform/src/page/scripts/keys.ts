@@ -39,10 +39,8 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
 
   const typing = keepTyping(describe)
 
-  const afterPage = (event: KeyboardEvent): void => {
-    if (!event.defaultPrevented) push("keyUnused", describe(event))
-    else typing.usedByPage(event)
-  }
+  const afterPage = (event: KeyboardEvent): void =>
+    push(event.defaultPrevented ? "keyUsed" : "keyUnused", describe(event))
 
   listen(window, "keydown", (event: KeyboardEvent) => {
     if (!event.isTrusted || typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
@@ -53,9 +51,9 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
     }
     event.preventDefault()
     event.stopImmediatePropagation()
-    typing.held(event)
     held.set(event.code, event.timeStamp)
     push("key", describe(event))
+    typing.held(event)
   })
 
   // Chromium would zoom the interface. The listener slows down scrolling, so it is there only while Control is down.

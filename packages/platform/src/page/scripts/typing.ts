@@ -1,3 +1,4 @@
+import type { TypingFor } from "../../window/type-ahead.ts"
 import type {} from "./driver.ts"
 import type { HeldKey } from "./keys.ts"
 
@@ -6,59 +7,99 @@ import type { HeldKey } from "./keys.ts"
  * keyboard leaves for it. The page gets it after all when it uses the shortcut itself.
  */
 export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
-  const { listen, on, push } = ferrune
+  const { listen, on, push, send } = ferrune
   const OPENS_FIELD = /^[tlf]$/i
+  const RESERVED = /^[tl]$/i
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const LONGEST_MS = 2_000
   /** Keys that were on their way still arrive after the keyboard has left. The field is drawn by then. */
   const LAST_KEY_MS = 50
+  const SAME_PRESS_MS = 1
   let typed: Array<HeldKey> | undefined
+  /** On their way back to the page. Later keys wait for them. */
+  let returning: Array<HeldKey> = []
   let deadline: number | undefined
+  let turn = 0
   let isControlLast = false
+  /** Any other key would give itself away by coming up. */
+  const seenDown = new Set<string>()
 
-  const end = (channel: "typedForField" | "typedForPage"): void => {
+  const endIn = (millis: number, end: () => void): void => {
+    turn += 1
     clearTimeout(deadline)
-    push(channel, typed ?? [])
-    typed = undefined
-  }
-  const endIn = (millis: number, channel: Parameters<typeof end>[0]): void => {
-    clearTimeout(deadline)
-    deadline = window.setTimeout(end, millis, channel)
+    deadline = window.setTimeout(end, millis)
   }
   const begin = (): void => {
     typed ??= []
-    endIn(LONGEST_MS, "typedForPage")
+    returning = []
+    endIn(LONGEST_MS, giveToPage)
+  }
+  const giveToPage = (): void => {
+    const keys = typed ?? []
+    typed = undefined
+    clearTimeout(deadline)
+    if (keys.length === 0) return
+    push("typedForPage", keys)
+    begin()
+    returning = keys
+  }
+  const giveToField = (): void => {
+    push("typedForField", typed ?? [])
+    typed = undefined
+  }
+  /** The shortcut may have gone down in another frame, from which the page then moved the keyboard here. */
+  const ask = (): void => {
+    begin()
+    send("typingFor", turn, "latest")
   }
   const leave = (): void => {
     isControlLast = false
-    endIn(LAST_KEY_MS, "typedForField")
+    returning = []
+    seenDown.clear()
+    endIn(LAST_KEY_MS, giveToField)
   }
   const hide = (event: KeyboardEvent): void => {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
+  const hasReturned = (event: KeyboardEvent): boolean => {
+    const { key, time } = describe(event)
+    if (returning[0]?.key !== key || Math.abs(returning[0].time - time) > SAME_PRESS_MS) return false
+    returning.shift()
+    if (returning.length === 0) giveToPage()
+    return true
+  }
   const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
     (ctrlKey || metaKey) && !shiftKey && !altKey && OPENS_FIELD.test(key)
 
-  on("fieldOpened", leave)
+  on("typingFor", ([asked, owner]: [number, TypingFor]) => {
+    if (asked !== turn) return
+    if (owner === "Field") leave()
+    else giveToPage()
+  })
+  if (document.hasFocus()) ask()
+  listen(window, "focus", ({ target, isTrusted }) => isTrusted && target === window && ask())
   listen(window, "blur", ({ target, isTrusted }) => isTrusted && target === window && leave())
   listen(window, "keyup", (event: KeyboardEvent) => {
-    if (typed?.some(({ code }) => code === event.code)) hide(event)
-    // The key for a new tab is taken before any document hears it go down.
-    else if (event.isTrusted && isControlLast && event.key.toLowerCase() === "t") begin()
+    if (!event.isTrusted || MODIFIER.test(event.key) || seenDown.delete(event.code)) return
+    // A reserved key is taken before any document hears it go down.
+    if (isControlLast && RESERVED.test(event.key)) begin()
+    if (typed) hide(event)
   })
 
   return {
     /** Hears every key go down; true for one that is kept. */
     keeps: (event: KeyboardEvent, isCommand: boolean): boolean => {
       isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
-      if (typed === undefined || isCommand || event.isComposing || MODIFIER.test(event.key)) return false
+      if (typed === undefined || isCommand || event.isComposing || MODIFIER.test(event.key) || hasReturned(event)) {
+        seenDown.add(event.code)
+        return false
+      }
       hide(event)
       const isSign = event.getModifierState("AltGraph")
       typed.push({ ...describe(event), ...(isSign && { control: false, alt: false }) })
       return true
     },
-    held: (shortcut: KeyboardEvent): void => void (opensField(shortcut) && begin()),
-    usedByPage: (shortcut: KeyboardEvent): void => void (opensField(shortcut) && end("typedForPage")),
+    held: (shortcut: KeyboardEvent): void => void (opensField(shortcut) && ask()),
   }
 }
