@@ -85,6 +85,12 @@ test("what a page makes up reaches nobody", async () => {
   expect(await run("[top === window, opener, location.ancestorOrigins.length]")).toEqual([true, null, 0])
 })
 
+test("a look at whether a page hangs doesn't count as a click in it", async () => {
+  const frame = await page.opened()
+  await frame.call("ping")
+  expect(await runInFrame(frame.tree.main, "navigator.userActivation.hasBeenActive")).toBe(false)
+})
+
 test("a file shows itself, includes its neighbours and reads none", async () => {
   writeFile("secret.txt", "secret")
   writeFile("title.js", `fetch("secret.txt").then(() => "read", () => "refused").then((end) => document.title = end)`)

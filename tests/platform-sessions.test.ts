@@ -10,6 +10,7 @@ import {
   type NativePage,
   type NativePermissionRequest,
   Pages,
+  runInFrame,
   Sessions,
   startChromium,
   Windows,
@@ -424,4 +425,45 @@ test("a page shows the screen that was chosen, until it stops", async () => {
     requestPermission: async ({ permission }) => permission === "display-capture",
   }
   expect(await run(page, share)).toEqual(["monitor", true, "ended"])
+})
+
+/** What the checks of sign-in pages look at. Gives everything that differs from a browser that nobody drives. */
+const findTampering = async (): Promise<ReadonlyArray<string>> => {
+  const found: Array<string> = []
+  const fresh = document.body.appendChild(document.createElement("iframe"))
+    .contentWindow as unknown as typeof globalThis
+  for (const world of [globalThis, fresh]) {
+    const globals = Object.values(Object.getOwnPropertyDescriptors(world)).map(({ value }) => value)
+    const holders = [world, ...globals.flatMap((value) => [value, value?.prototype])].filter((at) => at === Object(at))
+    for (const member of holders.flatMap((holder) => Object.values(Object.getOwnPropertyDescriptors(holder))))
+      for (const part of [member.value, member.get, member.set].filter((part) => typeof part === "function")) {
+        const text = fresh.Function.prototype.toString.call(part)
+        // A proxy or a bound function has the text of a built-in one, but without its name.
+        if (part.name && !/^function .+\(\) \{ \[native code\] \}$/.test(text)) found.push(`${part.name}: ${text}`)
+      }
+  }
+
+  const misuses = [
+    () => navigator.mediaDevices.enumerateDevices.call({}),
+    () => navigator.mediaDevices.getUserMedia.call({}, { video: true }),
+    () => navigator.permissions.query.call({}, { name: "camera" }),
+    () => document.exitPictureInPicture.call({}),
+    () => Reflect.get(Document.prototype, "pictureInPictureElement", {}),
+  ]
+  for (const misuse of misuses) {
+    const error = await (async () => misuse())().catch((cause) => cause)
+    if (!/^TypeError: .*Illegal invocation/.test(error?.stack) || /eval/.test(error.stack)) found.push(error?.stack)
+  }
+  found.push(...Object.getOwnPropertyNames(await navigator.permissions.query({ name: "notifications" })))
+  return found
+}
+
+test("a page finds no function changed, and nobody who reads its console", async () => {
+  const page = await openPage("persist:unseen")
+  expect(await run(page, `(${findTampering})()`)).toEqual([])
+  await run(page, `reads = 0; bait = Object.create(new Proxy({}, { ownKeys: () => (reads++, []) }))`)
+  await run(page, `logging = (async () => { for (;;) await scheduler.postTask(() => console.debug(bait)) })(); 1`)
+  expect(await runInFrame(page.frames[1]!, "parent === top && window !== top")).toBe(true)
+  expect(await run(page, "reads")).toBe(0)
+  page.close()
 })

@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import { isolatedWorld, type PageFrame } from "./frame-tree.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
 
 const SCRIPT_TIMEOUT_MS = 120_000
 
@@ -19,24 +20,18 @@ const evaluate = async (session: DevToolsSession, params: Protocol.Runtime.Evalu
 }
 
 /**
- * Chromium tells the worlds of inner frames only to those who hear everything from the page's console too, with which a
- * page could flood us: so we listen for a moment.
+ * Chromium tells the worlds of inner frames only to those who hear everything from the page's console too, which a page can
+ * notice. But it hands out a node in its page's own world, and names that world in the middle of the handle.
  */
 const findMainWorld = async (frame: PageFrame): Promise<number> => {
-  const worlds = new Map<string, number>()
-  const stop = frame.session.on("Runtime.executionContextCreated", ({ context }) => {
-    const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
-    if (isDefault) worlds.set(frameId, context.id)
-  })
-  try {
-    await frame.session.send("Runtime.enable")
-  } finally {
-    stop()
-    await frame.session.send("Runtime.disable")
-  }
-  const world = worlds.get(frame.id)
-  if (world === undefined) throw new Error("The frame is gone")
-  return world
+  const { session } = frame
+  const contextId = frame.world ?? (await isolatedWorld(frame, DRIVER_WORLD))
+  const objectGroup = `main-world-${frame.id}`
+  const { result } = await session.send("Runtime.evaluate", { expression: "document", contextId, objectGroup })
+  const { node } = await session.send("DOM.describeNode", { objectId: result.objectId ?? "", depth: 0 })
+  const { object } = await session.send("DOM.resolveNode", { backendNodeId: node.backendNodeId, objectGroup })
+  await session.send("Runtime.releaseObjectGroup", { objectGroup })
+  return Number(object.objectId?.split(".")[1])
 }
 
 const mainWorld = (frame: PageFrame): Promise<number> => {

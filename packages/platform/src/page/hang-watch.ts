@@ -1,10 +1,12 @@
 import { unlessGone } from "./answers.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
 import { findSilentProcess } from "./renderer-process.ts"
 
 const EVERY_MS = 4_000
 /** How long a page on screen may stay silent before its user hears of it. */
 const PATIENCE_MS = 8_000
+const COMMAND_PATIENCE_MS = 2_000
 
 interface Asked {
   readonly timer: NodeJS.Timeout
@@ -17,6 +19,12 @@ const waitsForUser = async (page: NativePage): Promise<boolean> => {
   if (pages.developerTools.isOpen(page) || pages.all.some(({ dialogs }) => dialogs.isOpen)) return true
   const targets = await unlessGone(pages.devtools.browser.send("Target.getTargets"))
   return targets?.targetInfos.some(({ url }) => url.startsWith("chrome://print")) ?? false
+}
+
+/** Chromium holds back every command to a page that is about to leave its document: the window can still reach it. */
+const hearFrom = async ({ session, host, name }: ControlledFrame): Promise<void> => {
+  if (await unlessGone(session.send("Runtime.getIsolateId", undefined, { timeout: COMMAND_PATIENCE_MS }))) return
+  await unlessGone(host.call("pages.ping", { frame: name }, { timeout: 0 }))
 }
 
 /** Notices pages on screen that stopped answering. */
@@ -41,8 +49,7 @@ export class HangWatch {
     const asked: Asked = { timer: setTimeout(() => void this.#report(page, asked), PATIENCE_MS), isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)
-    // Not by protocol: Chromium holds back every command to a page that is about to leave its document.
-    await unlessGone(frame.host.call("pages.ping", { frame: frame.name }, { timeout: 0 }))
+    await hearFrom(frame)
     if (this.#asked.get(page) !== asked) return
     this.forget(page)
     if (asked.isHanging) page.tell({ _tag: "Responsive" })

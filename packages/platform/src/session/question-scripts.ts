@@ -8,6 +8,7 @@ import { askForNotifications } from "./scripts/notifications.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
+import { prepareReplacements } from "./scripts/replacements.ts"
 import { shareScreen } from "./scripts/screen.ts"
 import { hideUnavailable } from "./scripts/unavailable.ts"
 
@@ -26,6 +27,13 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
   ].map((use) => `(${use})(port)`)
   return [
     { world: "Isolated", source: `(${relayQuestions})(${handshake}); (${stayWithPages})(${SHOWN})` },
-    { world: "Main", source: `{ const port = (${openPort})(${handshake}); if (port) { ${users.join("; ")} } }` },
+    {
+      world: "Main",
+      source: `{
+        const { replace, install } = (${prepareReplacements})()
+        const port = (${openPort})(${handshake}, replace)
+        if (port) { ${users.join("; ")}; install() }
+      }`,
+    },
   ]
 }

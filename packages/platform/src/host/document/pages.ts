@@ -16,7 +16,7 @@ interface ControlledFrame extends HTMLElement {
   readonly back: () => Promise<boolean>
   readonly reload: () => void
   readonly print: () => void
-  readonly executeScript: (details: { code: string }) => Promise<unknown>
+  readonly insertCSS: (details: { code: string }) => Promise<unknown>
   readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
   readonly setAudioMuted: (muted: boolean) => void
   readonly setZoom: (factor: number) => Promise<void>
@@ -221,11 +221,14 @@ const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): 
   frameOf(frame).classList.toggle("pictured", isRevealed)
 }
 
-/** Settles when the page's process has had a turn. A refusal, as by an error page, is as good as an answer. */
+/**
+ * Settles when the page's process has had a turn. A refusal, as by an error page, is as good as an answer. A script would
+ * count for the page as a click of its user.
+ */
 const ping = async ({ frame }: { frame: string }): Promise<void> => {
   await frames
     .get(frame)
-    ?.executeScript({ code: "0" })
+    ?.insertCSS({ code: " " })
     .catch(() => {})
 }
 

@@ -7,8 +7,7 @@ type Video = HTMLVideoElement & { readonly captureStream: () => MediaStream }
  * picture is sent over a connection within this machine. The sound stays in the page.
  */
 export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
-  const floatingElement = Object.getOwnPropertyDescriptor(Document.prototype, "pictureInPictureElement")
-  if (!globalThis.RTCPeerConnection || !floatingElement?.get) return
+  if (!globalThis.RTCPeerConnection || !("pictureInPictureElement" in document)) return
   const MAX_WIDTH = 1280
   const MAX_BITRATE = 8_000_000
   const GATHERING_PATIENCE_MS = 2_000
@@ -85,6 +84,5 @@ export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
     ask("floating ended", () => {})
     land()
   })
-  const get = new Proxy(floatingElement.get, { apply: () => floating?.video ?? null })
-  Object.defineProperty(Document.prototype, "pictureInPictureElement", { ...floatingElement, get })
+  replace(Document.prototype, "pictureInPictureElement", () => floating?.video ?? null, "get")
 }

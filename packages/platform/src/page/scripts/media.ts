@@ -101,16 +101,11 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
     change()
     return result
   })
-  for (const name of ["metadata", "playbackState"]) {
-    const descriptor = Object.getOwnPropertyDescriptor(MediaSession.prototype, name)
-    if (!descriptor?.set) continue
-    const set = (native: () => void, self: unknown, args: ReadonlyArray<unknown>) => {
-      apply(native, self, args)
-      change()
-    }
-    const handler = { __proto__: null, apply: set } as ProxyHandler<(value: unknown) => void>
-    Object.defineProperty(MediaSession.prototype, name, { ...descriptor, set: new Proxy(descriptor.set, handler) })
+  const set = (native: () => unknown, self: unknown, args: ReadonlyArray<unknown>) => {
+    apply(native, self, args)
+    change()
   }
+  for (const name of ["metadata", "playbackState"]) replace(MediaSession.prototype, name, set, "set")
 
   const act = (action: string): void => {
     const handler = handlers.get(action)

@@ -1,4 +1,4 @@
-type Run = (native: () => unknown, self: unknown, args: ReadonlyArray<unknown>) => unknown
+import type { Replacements } from "./replacements.ts"
 
 /** What our functions in a page's own world work with. Nothing in it can be changed by the page. */
 export interface PagePort {
@@ -6,8 +6,7 @@ export interface PagePort {
   readonly ask: (question: string, then: (answer: string) => void) => void
   /** Hears what the main process tells unasked. */
   readonly hear: (subject: string, then: (news: string) => void) => void
-  /** Replaces a function by one that looks the same from outside. */
-  readonly replace: (holder: object, name: string, run: Run) => void
+  readonly replace: Replacements["replace"]
   readonly apply: typeof Reflect.apply
   readonly refusal: () => DOMException
 }
@@ -16,10 +15,10 @@ export interface PagePort {
  * Connects a page's own world with ours before anything of the page runs. The page can change every built-in afterwards: so
  * all that is used later is taken here, and objects that are handed on have no prototype to inherit from.
  */
-export const openPort = (handshake: string): PagePort | undefined => {
+export const openPort = (handshake: string, replace: PagePort["replace"]): PagePort | undefined => {
   const { apply } = Reflect
   const { addEventListener, dispatchEvent } = EventTarget.prototype
-  const { defineProperty, getOwnPropertyDescriptor } = Object
+  const { getOwnPropertyDescriptor } = Object
   const [Question, Refusal] = [CustomEvent, DOMException]
   const readDetail = getOwnPropertyDescriptor(CustomEvent.prototype, "detail")?.get as () => string
 
@@ -36,12 +35,6 @@ export const openPort = (handshake: string): PagePort | undefined => {
     const id = `${++lastId}`
     listen(id, then, true)
     apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
-  }
-  const replace: PagePort["replace"] = (holder, name, run) => {
-    const descriptor = getOwnPropertyDescriptor(holder, name)
-    if (descriptor?.value === undefined) return
-    const handler = { __proto__: null, apply: run } as ProxyHandler<() => unknown>
-    defineProperty(holder, name, { ...descriptor, value: new Proxy(descriptor.value, handler) })
   }
   return { ask, hear, replace, apply, refusal: () => new Refusal("Permission denied", "NotAllowedError") }
 }

@@ -3,14 +3,22 @@ import type { PagePort } from "./page-port.ts"
 /** Chromium knows nothing of what the user has allowed, and pages look before they ask. */
 export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void => {
   if (!globalThis.Permissions) return
-  const OURS = ["camera", "microphone", "geolocation", "notifications"]
-  replace(Permissions.prototype, "query", (native, self, args) => {
-    const name = `${(args[0] as { name?: unknown } | undefined)?.name}`
-    const found = apply(native, self, args) as Promise<PermissionStatus>
-    if (!OURS.includes(name)) return found
-    return found.then(async (status) => {
-      const answer = await new Promise((resolve) => ask(`check ${name}`, resolve))
-      return Object.defineProperty(status, "state", { value: answer === "default" ? "prompt" : answer })
-    })
-  })
+  /** By the names that Chromium gives its answers. */
+  const OURS: Record<string, string> = {
+    video_capture: "camera",
+    audio_capture: "microphone",
+    geolocation: "geolocation",
+    notifications: "notifications",
+  }
+  const states = new WeakMap<object, string>()
+  replace(Permissions.prototype, "query", (native, self, args) =>
+    (apply(native, self, args) as Promise<PermissionStatus>).then(async (status) => {
+      const name = OURS[status.name]
+      const answer = name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
+      if (answer) states.set(status, answer === "default" ? "prompt" : answer)
+      return status
+    }),
+  )
+  const stateOf = (native: () => unknown, self: unknown) => states.get(self as object) ?? apply(native, self, [])
+  replace(PermissionStatus.prototype, "state", stateOf, "get")
 }

@@ -1,0 +1,121 @@
+type Native = (...args: ReadonlyArray<unknown>) => unknown
+/** `target` is the class that `new` was used on. */
+type Run = (native: Native, self: unknown, args: ReadonlyArray<unknown>, target: Native | undefined) => unknown
+type Part = "value" | "get" | "set"
+
+export interface Replacements {
+  /** Replaces a method, an accessor or a class. Of several replacements the later one gets the earlier as `native`. */
+  readonly replace: (holder: object, name: string, run: Run, part?: Part) => void
+  /** Puts them all in place. */
+  readonly install: () => void
+}
+
+interface Replaced {
+  readonly holder: object
+  readonly name: string
+  readonly part: Part
+  readonly native: Native
+  readonly run: (self: unknown, args: ReadonlyArray<unknown>, target?: Native) => unknown
+}
+
+/**
+ * Sign-in pages turn away browsers whose built-in functions have been tampered with. Ours have the text, the members and the
+ * failures of those that they replace, also when another frame looks at them.
+ */
+export const prepareReplacements = (): Replacements => {
+  const { apply, defineProperty, getOwnPropertyDescriptor, getPrototypeOf, ownKeys, setPrototypeOf } = Reflect
+  const { captureStackTrace } = Error
+  const [Later, Misuse] = [Promise.prototype, TypeError.prototype]
+  const [{ then }, { slice }] = [Later, ""]
+  let all: ReadonlyArray<Replaced> = []
+
+  const replace: Replacements["replace"] = (holder, name, run, part = "value") => {
+    const native = getOwnPropertyDescriptor(holder, name)?.[part] as Native | undefined
+    if (native === undefined) return
+    const earlier = all.find((other) => other.native === native)
+    const next: Native = earlier
+      ? function (this: unknown, ...args) {
+          return earlier.run(this, args)
+        }
+      : native
+    const replaced: Replaced = {
+      holder,
+      name,
+      part,
+      native,
+      run: (self, args, target) => run(next, self, args, target),
+    }
+    all = [...all.filter((other) => other !== earlier), replaced]
+  }
+
+  const isClass = ({ native }: Replaced): boolean => "prototype" in native
+  const isA = (prototype: object, value: unknown): boolean =>
+    typeof value === "object" && value !== null && getPrototypeOf(value) === prototype
+
+  /** Any getter of a class knows its objects, whichever frame they are from and whatever prototype they were given. */
+  const receiverTest = ({ holder }: Replaced): ((self: unknown) => boolean) => {
+    const getterOf = (key: PropertyKey) => getOwnPropertyDescriptor(holder, key)?.get
+    const isPrototype = holder !== globalThis && typeof holder === "object"
+    const getter = isPrototype && getterOf(ownKeys(holder).find(getterOf) ?? "")
+    return (self) => {
+      try {
+        if (getter) apply(getter, self, [])
+        return true
+      } catch {
+        return false
+      }
+    }
+  }
+
+  /** A call that is refused as wrong tells where it was made, and nothing of the way from there. */
+  const callerOf = (replaced: Replaced) => {
+    const isReceiver = receiverTest(replaced)
+    return (called: Native, self: unknown, args: ReadonlyArray<unknown>, target?: Native): unknown => {
+      const site = { __proto__: null } as { stack?: string }
+      captureStackTrace(site, called)
+      const fail = (error: Error): never => {
+        if (isA(Misuse, error)) error.stack = `${error}${apply(slice, `${site.stack}`, ["Error".length])}`
+        throw error
+      }
+      try {
+        const result = isReceiver(self) ? replaced.run(self, args, target) : apply(replaced.native, self, args)
+        return isA(Later, result) ? apply(then, result, [undefined, fail]) : result
+      } catch (error) {
+        return fail(error as Error)
+      }
+    }
+  }
+
+  const openingOf = (replaced: Replaced): string => {
+    const { name } = replaced.native
+    return `(function(run){"use strict";const own={${isClass(replaced) ? `${name}:function ${name}` : `"${name}"`}/*`
+  }
+  const CLOSING = "*/(...args){return run(made,this,args,new.target)}},[made]=Object.values(own);return made})"
+
+  const put = (replaced: Replaced, made: Native): void => {
+    const { holder, name, part, native } = replaced
+    for (const key of ownKeys(native)) defineProperty(made, key, getOwnPropertyDescriptor(native, key) ?? {})
+    if (isClass(replaced)) {
+      setPrototypeOf(made, getPrototypeOf(native))
+      native.prototype.constructor = made
+    }
+    defineProperty(holder, name, { ...getOwnPropertyDescriptor(holder, name), [part]: made })
+  }
+
+  /**
+   * A function whose parameters begin more than 65,535 characters after its name has the text of a built-in one. To need
+   * that comment only once, each function's text begins somewhere in it. Scripts of ours may `eval` under every policy.
+   */
+  const install = (): void => {
+    // A class takes over the members of the one that it replaces.
+    const ordered = all.toSorted((a, b) => Number(isClass(a)) - Number(isClass(b)))
+    const callers = ordered.map(callerOf)
+    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}`
+    for (const [index, replaced] of ordered.entries()) {
+      // biome-ignore lint/security/noGlobalEval: the text is our own
+      put(replaced, globalThis.eval(text)(callers[index]))
+      text = text.slice(openingOf(replaced).length)
+    }
+  }
+  return { replace, install }
+}
