@@ -171,13 +171,17 @@ test("what was filled in comes back with a restored page, but no secret and noth
   expect(await run("heard", woken)).toBe(4)
 })
 
-test("the top edge of a busy page that was clear a moment ago is white, not black", async () => {
+test("a clear page is unseen until it paints, and has its own ground in pictures afterwards", async () => {
+  const isVeiled = async () => {
+    const expression = `document.querySelector(".veiled") !== null`
+    return (await page.view.host?.session.send("Runtime.evaluate", { expression }))?.result.value
+  }
   page.view.setBackgroundColor("#00000000")
-  await run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))")
-  const busy = run("for (const end = Date.now() + 500; Date.now() < end; );")
+  await eventually(isVeiled, true)
+  await page.load(withBody("<p>Text", "/page", "localhost"))
+  await eventually(isVeiled, false)
   page.view.setBackgroundColor("#ffffff")
-  expect([...((await captureTop(page, 1, 1)) ?? [])]).toEqual([255, 255, 255, 255])
-  await busy
+  await eventually(async () => [...((await captureTop(page, 1, 1)) ?? [])], [255, 255, 255, 255])
 })
 
 test("the mouse's back button steps through an application's own entries", async () => {

@@ -1,9 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import { runIsolated } from "./frame-scripts.ts"
 import type { NativePage } from "./page.ts"
-import { DRIVER_WORLD } from "./page-scripts.ts"
 
 /** Loaded with the first picture: it would hold up the start. */
 const openImage = async (bytes: Buffer) => (await import("sharp")).default(bytes)
@@ -13,12 +11,6 @@ const JPEG_QUALITY = 80
 const FRAME_MARKERS = [0xffc0, 0xffc1, 0xffc2]
 /** Taking a picture holds up all of Chromium: the page that the user has just turned to comes first. */
 const SNAPSHOT_YIELDS_MS = 250
-
-/** A minimised window draws nothing. */
-const NEXT_FRAME_DRAWN = `new Promise((resolve, reject) => {
-  requestAnimationFrame(() => requestAnimationFrame(resolve))
-  setTimeout(reject, ${CAPTURE_TIMEOUT_MS}, new Error("The page is not drawn"))
-})`
 
 const revealed = new WeakMap<ControlledFrame, number>()
 
@@ -74,12 +66,8 @@ export const captureSnapshot = async (page: NativePage, maxWidth: number): Promi
 export const captureTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
   const { frame } = page
   if (frame === undefined || width <= 0) return undefined
-  const address = await whileDrawn(page, async () => {
-    // The picture is of the last frame that was drawn, in which a ground that was still clear is black.
-    await runIsolated(frame.tree.main, DRIVER_WORLD, NEXT_FRAME_DRAWN)
-    // For a part of a screenshot the protocol moves the page itself, which the user sees.
-    return frame.call<string>("pictureTop", { width, height })
-  })
+  // For a part of a screenshot the protocol moves the page itself, which the user sees.
+  const address = await whileDrawn(page, () => frame.call<string>("pictureTop", { width, height }))
   const png = Buffer.from(address.slice(address.indexOf(",") + 1), "base64")
   const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {

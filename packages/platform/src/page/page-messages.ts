@@ -41,6 +41,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   },
   icons: (icons: ReadonlyArray<string>, { page }) =>
     page.tell({ _tag: "FaviconsChanged", favicons: icons.filter((icon) => !page.pages.localFiles.isFile(icon)) }),
+  painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),
   acted: (_, { page }) => {

@@ -261,7 +261,6 @@ export class PageNavigation {
     this.#wanted = undefined
     this.#isErrorPage = isErrorPage
     this.#ownLoads.delete(withoutFragment(url))
-    this.title = displayUrl(url)
     const isFirst = this.#isFresh || this.#stepping !== undefined
     if (this.#stepping) this.history.reach(this.#stepping)
     const restored = this.history.current
@@ -272,6 +271,7 @@ export class PageNavigation {
     const entry = isFirst ? restored : this.history.current
     const returns = isFirst || isErrorPage || this.#isInterrupted || this.kind === "History"
     this.#returning = returns && entry?.url === url ? entry.state : undefined
+    this.title = (isFirst && !isErrorPage && entry?.url === url && entry.title) || displayUrl(url)
     this.#isInterrupted = isErrorPage
     this.history.describe({ state: this.#returning })
     void (isFirst ? this.#live?.reset() : this.#live?.read())

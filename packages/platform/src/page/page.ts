@@ -61,7 +61,6 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #isThrottled = true
-  #isClear = false
   #focused: PageFrame | undefined
   #isHosted = false
   #isLost = false
@@ -79,7 +78,8 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.partition = partition
     this.#source = source
     view.on("hosted", (host) => this.#enter(host))
-    view.on("cleared", (isClear) => this.#setClear(isClear))
+    // A page that was once given a transparent ground keeps it, and is black in every picture.
+    view.on("cleared", (isClear) => view.setVeiled(isClear))
     view.on("lost", () => this.#lose())
     view.on("destroyed", () => this.#destroy())
   }
@@ -215,17 +215,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     void unlessGone(session.send("Emulation.setFocusEmulationEnabled", { enabled: !this.#isThrottled }))
   }
 
-  /** Where a clear page paints nothing, what lies beneath shows through; any other is white there. */
-  #setClear(clear: boolean): void {
-    this.#isClear = clear
-    if (this.#frame) this.#paintGround(this.#frame)
-  }
-
-  #paintGround({ session }: ControlledFrame): void {
-    const ground = this.#isClear ? { color: { r: 0, g: 0, b: 0, a: 0 } } : {}
-    void unlessGone(session.send("Emulation.setDefaultBackgroundColorOverride", ground, { timeout: 0 }))
-  }
-
   async #unload({ session }: ControlledFrame): Promise<void> {
     if (await this.leaving.mayDepart({})) await unlessGone(session.send("Page.close"))
   }
@@ -296,7 +285,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.navigation.enter(frame)
     frame.tree.on("message", (message) => this.emit("message", message))
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
-    if (this.#isClear) this.#paintGround(frame)
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
     this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)

@@ -36,6 +36,7 @@ export class NativeView extends Emitter<ViewEvents> {
   #borderRadius = 0
   #background = "transparent"
   #isOffscreen = false
+  #isVeiled = false
   /** It was given the keyboard while its window was still opening. */
   #awaitsFocus = false
 
@@ -58,6 +59,13 @@ export class NativeView extends Emitter<ViewEvents> {
     this.#background = color
     this.host?.place({ id: this.id, background: color })
     this.emit("cleared", /^#\w{6}00$/.test(color))
+  }
+
+  /** A veiled view is drawn, but what lies beneath it is what the user sees. */
+  setVeiled(veiled: boolean): void {
+    if (this.#isVeiled === veiled) return
+    this.#isVeiled = veiled
+    this.host?.place({ id: this.id, veiled })
   }
 
   /** Lets the view be drawn at this size, and pictured, where nobody sees it: shrunk to a dot below everything else. */
@@ -118,6 +126,7 @@ export class NativeView extends Emitter<ViewEvents> {
       order: this.#order,
       visible: this.#isDrawn,
       offscreen: this.#isOffscreen,
+      veiled: this.#isVeiled,
       borderRadius: this.#borderRadius,
       background: this.#background,
     })

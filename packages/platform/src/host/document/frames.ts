@@ -16,6 +16,7 @@ export interface Placement {
   readonly background?: string
   /** Drawn in full, though nothing of it is to be seen. */
   readonly offscreen?: boolean
+  readonly veiled?: boolean
 }
 
 /** Counted from its load. */
@@ -46,7 +47,7 @@ const focusIfAwaited = (id: number): void => {
 }
 
 const apply = (element: HTMLElement, change: Placement): void => {
-  const { bounds, visible, order, borderRadius, background, offscreen } = change
+  const { bounds, visible, order, borderRadius, background, offscreen, veiled } = change
   const { style } = element
   if (bounds) {
     style.left = `${bounds.x}px`
@@ -59,6 +60,7 @@ const apply = (element: HTMLElement, change: Placement): void => {
   if (borderRadius !== undefined) style.borderRadius = `${borderRadius}px`
   if (background !== undefined) style.background = background
   if (offscreen !== undefined) element.classList.toggle("offscreen", offscreen)
+  if (veiled !== undefined) element.classList.toggle("veiled", veiled)
 }
 
 export const placeView = (change: Placement): void => {

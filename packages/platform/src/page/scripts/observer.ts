@@ -29,6 +29,7 @@ export const observeDocument = (): void => {
   if (document.readyState !== "loading") send("ready", true)
   if (!isMain) return
 
+  new PerformanceObserver(() => send("painted", true, "latest")).observe({ type: "paint", buffered: true })
   listen(document, "fullscreenchange", () => send("fullScreen", document.fullscreenElement !== null, "latest"))
 
   const rank = ({ sizes, type, href }: HTMLLinkElement): number => {
