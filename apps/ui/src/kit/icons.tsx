@@ -1,20 +1,26 @@
 import type { Profile, ProfileIcon } from "@ferrune/protocol"
 import { Favicon } from "./favicon.tsx"
-import type { Glyph } from "./glyphs.ts"
+import { GLYPHS, type Glyph, PROFILE_SHAPES } from "./glyphs.ts"
 import { type Entry, initialOf } from "./labels.ts"
 
-export const glyphIcon = (name: Glyph) => <span class={`icon icon-${name}`} aria-hidden="true" />
+const shape = (classes: string, path: string) => (
+  <svg class={classes} viewBox="0 0 24 24" aria-hidden="true">
+    <path d={path} />
+  </svg>
+)
+
+export const glyphIcon = (name: Glyph) => shape(`icon icon-${name}`, GLYPHS[name])
 
 export const profileIcon = (icon: ProfileIcon) =>
   icon._tag === "Glyph" ? (
-    <span class={`icon profile-glyph glyph-${icon.name}`} aria-hidden="true" />
+    shape("icon", PROFILE_SHAPES[icon.name])
   ) : (
     <span class="profile-emoji" aria-hidden="true">
       {icon.emoji}
     </span>
   )
 
-export const privateIcon = () => <span class="icon profile-glyph glyph-private" aria-hidden="true" />
+export const privateIcon = () => shape("icon", PROFILE_SHAPES.private)
 
 export const profileGlyph = (profile: Pick<Profile, "private" | "icon">) =>
   profile.private ? privateIcon() : profileIcon(profile.icon)

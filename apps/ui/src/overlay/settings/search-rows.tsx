@@ -12,7 +12,7 @@ const keepEscape = (event: KeyboardEvent & { readonly currentTarget: Element }):
 
 const engineList = (current: string, { send }: SectionProps) => (
   <select
-    class="choice icon-chevron-down"
+    class="choice"
     aria-label="Search engine"
     value={current}
     onKeyDown={keepEscape}
