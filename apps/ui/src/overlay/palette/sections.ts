@@ -4,26 +4,35 @@ import {
   type BrowserState,
   type History,
   type HistoryEntry,
-  paletteModeOf,
   resolveInput,
   searchUrl,
-  splitOf,
   type Tab,
 } from "@ferrune/protocol"
-import { type Ranked, rankByScore, scoreEntry } from "../search/index.ts"
-import { mayComeFirst, type OfferedAction, offeredActions, scoreAction, suggestedActions } from "./actions.ts"
+import { bestEntries, type Ranked, rankByScore } from "../search/index.ts"
+import { mayComeFirst, type OfferedAction, scoreAction, suggestedActions } from "./actions.ts"
 import { type Completion, inlineCompletion } from "./completion.ts"
 import { asksForMaker, searchMakerApps } from "./maker-apps.ts"
 import type { PaletteResult, PaletteSection } from "./result.ts"
+import { type Scope, scopeOf } from "./scope.ts"
 
 const MOST = { tabs: 6, archive: 4, history: 6, commands: 8 }
 
 type Found = { readonly section: PaletteSection; readonly score: number }
 
-const switchTab = (tab: Tab): PaletteResult => ({ _tag: "SwitchTab", tab })
-const restoreTab = (tab: ArchivedTab): PaletteResult => ({ _tag: "RestoreTab", tab })
-const openHistory = (entry: HistoryEntry): PaletteResult => ({ _tag: "OpenHistory", entry })
-const runAction = ({ action, title }: OfferedAction): PaletteResult => ({ _tag: "RunAction", action, title })
+/** A result that stays the same object from key to key isn't drawn again. */
+const kept = <Item extends object>(make: (item: Item) => PaletteResult) => {
+  const made = new WeakMap<Item, PaletteResult>()
+  return (item: Item): PaletteResult => {
+    const result = made.get(item) ?? make(item)
+    made.set(item, result)
+    return result
+  }
+}
+
+const switchTab = kept((tab: Tab) => ({ _tag: "SwitchTab", tab }))
+const restoreTab = kept((tab: ArchivedTab) => ({ _tag: "RestoreTab", tab }))
+const openHistory = kept((entry: HistoryEntry) => ({ _tag: "OpenHistory", entry }))
+const runAction = kept(({ action, title }: OfferedAction) => ({ _tag: "RunAction", action, title }))
 
 const section = (title: string, items: ReadonlyArray<PaletteResult>): ReadonlyArray<PaletteSection> =>
   items.length === 0 ? [] : [{ title, items }]
@@ -31,46 +40,19 @@ const section = (title: string, items: ReadonlyArray<PaletteResult>): ReadonlyAr
 const found = <Item>(
   title: string,
   ranked: ReadonlyArray<Ranked<Item>>,
-  most: number,
   result: (item: Item) => PaletteResult,
 ): ReadonlyArray<Found> => {
   const [best] = ranked
-  if (best === undefined) return []
-  return [{ section: { title, items: ranked.slice(0, most).map(({ item }) => result(item)) }, score: best.score }]
+  return best === undefined
+    ? []
+    : [{ section: { title, items: ranked.map(({ item }) => result(item)) }, score: best.score }]
 }
 
-/** The open tabs that can be gone to, or join the split. */
-const candidateTabs = (state: BrowserState, splitting: boolean): ReadonlyArray<Tab> => {
-  if (!splitting) return state.tabs.filter(({ id }) => id !== state.activeTabId)
-  const partners = splitOf(state.splits, state.activeTabId)?.tabs ?? [state.activeTabId]
-  return state.tabs.filter(({ id, zone }) => zone !== "Favorite" && !partners.includes(id))
-}
-
-type Scope = {
-  readonly state: BrowserState
-  readonly history: History
-  readonly splitting: boolean
-  readonly tabs: ReadonlyArray<Tab>
-  readonly actions: ReadonlyArray<OfferedAction>
-}
-
-/** What is open, was put away or was visited, each address once. */
-const rankPages = ({ state, history, tabs, splitting }: Scope, query: string): ReadonlyArray<Found> => {
-  const open = new Set(state.tabs.map(({ url }) => url))
-  const archived = splitting ? [] : state.archive.tabs.filter(({ url }) => !open.has(url))
-  const listed = new Set([...open, ...archived.map(({ url }) => url)])
-  const score = (entry: Tab | ArchivedTab | HistoryEntry) => scoreEntry(query, entry)
-  return [
-    ...found("Open Tabs", rankByScore(tabs, score), MOST.tabs, switchTab),
-    ...found("Archive", rankByScore(archived, score), MOST.archive, restoreTab),
-    ...found(
-      "History",
-      rankByScore(history, (entry) => (listed.has(entry.url) ? null : score(entry))),
-      MOST.history,
-      openHistory,
-    ),
-  ]
-}
+const rankPages = ({ tabs, archived, visited }: Scope, query: string): ReadonlyArray<Found> => [
+  ...found("Open Tabs", bestEntries(query, tabs, MOST.tabs), switchTab),
+  ...found("Archive", bestEntries(query, archived, MOST.archive), restoreTab),
+  ...found("History", bestEntries(query, visited, MOST.history), openHistory),
+]
 
 const usualSections = ({ tabs, actions }: Scope): ReadonlyArray<PaletteSection> => [
   ...section("Open Tabs", tabs.slice(0, MOST.tabs).map(switchTab)),
@@ -129,9 +111,7 @@ export const paletteSections = (
   completion: Completion | null,
 ): ReadonlyArray<PaletteSection> => {
   const query = text.trim()
-  const splitting = paletteModeOf(state) === "Split"
-  const tabs = candidateTabs(state, splitting)
-  const scope: Scope = { state, history, splitting, tabs, actions: splitting ? [] : offeredActions(state) }
+  const scope = scopeOf(state, history)
   if (query === "") return usualSections(scope)
   if (query !== activeTabOf(state)?.url) return foundSections(scope, query, completion)
   return [{ title: "Go to", items: [{ _tag: "Go", input: query, url: query }] }, ...usualSections(scope)]

@@ -1,6 +1,6 @@
 import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
 import { Dialog, glyphIcon } from "../../kit/index.ts"
-import { named, type Send } from "../../runtime/index.ts"
+import { memo, named, type Send } from "../../runtime/index.ts"
 import type { LayerProps } from "../layer/index.ts"
 import { keepFocus, onPointing, SearchField } from "../search/index.ts"
 import type { Completion } from "./completion.ts"
@@ -68,15 +68,20 @@ type ListProps = {
   readonly send: Sending
 }
 
-const resultView = (result: PaletteResult, index: number, { shown, highlighted, send }: ListProps) => {
+type ResultProps = Pick<ListProps, "shown" | "send"> & {
+  readonly result: PaletteResult
+  readonly index: number
+  readonly chosen: boolean
+}
+
+// No button: its rules are dear to apply, and most keys bring new rows. The field has the keyboard.
+const Result = memo("Result", ({ result, index, chosen, shown, send }: ResultProps) => {
   const { icon, title, detail = "", hint } = resultRow(result, shown)
-  const chosen = index === highlighted
   return (
-    <button
-      key={index}
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    <div
       {...(chosen ? named(HIGHLIGHTED) : {})}
       id={idOf(index)}
-      type="button"
       role="option"
       tabIndex={-1}
       class={chosen ? "result highlighted" : "result"}
@@ -88,20 +93,24 @@ const resultView = (result: PaletteResult, index: number, { shown, highlighted, 
       <span class="title">{title}</span>
       {detail === "" ? null : <span class="soft">{detail}</span>}
       {hint}
-    </button>
+    </div>
   )
-}
+})
 
-const ResultList = (props: ListProps) => {
-  let index = 0
+const ResultList = ({ sections, shown, highlighted, send }: ListProps) => {
+  let count = 0
+  const row = (result: PaletteResult, place: number) => {
+    const index = count++
+    return <Result key={place} result={result} index={index} chosen={index === highlighted} shown={shown} send={send} />
+  }
   return (
     // A press on a row leaves the caret in the field.
     <div id={LIST} class="results" role="listbox" aria-label="Results" tabIndex={-1} onMouseDown={keepFocus}>
-      {props.sections.map(({ title, items }) => (
+      {sections.map(({ title, items }) => (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place in a list of options
         <div key={title} role="group" aria-label={title}>
           <h3>{title}</h3>
-          {items.map((result) => resultView(result, index++, props))}
+          {items.map(row)}
         </div>
       ))}
     </div>
