@@ -12,7 +12,7 @@ const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!c
 const folder = freshFolder()
 let browser: DrivenBrowser
 let isWaitedFor = false
-const { press, type, typeAfter, click } = userOf(() => browser)
+const { press, type, typeAfter, click, move } = userOf(() => browser)
 
 const server = createServer(({ url = "/" }, response) => {
   if (url === "/never") isWaitedFor = true
@@ -177,4 +177,30 @@ test("a page gets neither the keys nor the clicks of an overlay, and its dialog 
   await eventually(() => browser.run("parent.document.activeElement.className"), "modals")
   await press("Escape")
   await eventually(() => inPage("answer"), null)
+})
+
+test("a page can't hide its permission prompt by filling the screen, and gets the keyboard back after it", async () => {
+  await open("asking")
+  const tab = (await browser.state()).activeTabId ?? ""
+  const fillScreen = async () => {
+    const code = "void document.body.requestFullscreen()"
+    await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
+  }
+  const isFilled = () => browser.run("parent.document.fullscreenElement !== null")
+  await fillScreen()
+  await eventually(isFilled, true)
+  await inPage("void Notification.requestPermission()")
+  await eventually(isFilled, false)
+  await eventually(() => inPage("document.fullscreenElement"), null)
+
+  await browser.run(`wasFilled = false; parent.document.onfullscreenchange = () => { wasFilled = true }; 0`)
+  await inPage(`changes = 0; document.onfullscreenchange = document.onfullscreenerror = () => changes++; 0`)
+  await fillScreen()
+  await eventually(() => inPage("changes > 0 && document.fullscreenElement === null"), true)
+  expect(await browser.run("wasFilled")).toBe(false)
+
+  let x = 600
+  await eventually(() => move(x++, 400).then(() => inOverlay("document.hasFocus()")), true)
+  await press("Escape")
+  await pageHasKeyboard()
 })

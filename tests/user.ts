@@ -49,6 +49,7 @@ export const userOf = (browser: () => DrivenBrowser) => {
     press: (keys: string) => dispatch("Input.dispatchKeyEvent", stroke("rawKeyDown", keyOf(keys))),
     type: (text: string) => rush(strokesOf(text)),
     typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
+    move: (x: number, y: number) => send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y }),
     click: (x: number, y: number) =>
       dispatch(
         "Input.dispatchMouseEvent",

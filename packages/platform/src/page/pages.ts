@@ -156,6 +156,7 @@ export class Pages extends Emitter<PagesEvents> {
       })
     on<AbortedLoad>("aborted", (page, load) => page.aborted(this.explainFailure(page, load)))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
+    on("buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried", true)))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close())

@@ -7,6 +7,7 @@ import {
 } from "@ferrune/protocol"
 import { sendCommand, wait } from "../../bridge/index.ts"
 import { Button, glyphIcon } from "../../kit/index.ts"
+import { focusElement, named, onDocument, onWindow } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { addressAnchor, anchorVariables } from "./address-anchor.ts"
@@ -14,10 +15,17 @@ import { promptHost } from "./prompt-host.ts"
 
 // A page that makes the prompt appear under a click must not get that click for an answer.
 export const PROMPT_ARMING_MS = 500
+/**
+ * While a page has the keyboard it can open a list or a picker over the prompt, and close it under the click. So the
+ * prompt takes the keyboard once the user reaches for the pointer, and has to be in plain sight for this long.
+ */
+const IN_SIGHT_MS = 300
+const CARD = "PermissionPrompt.card"
 
 type Own = {
   /** The request whose buttons answer. */
   readonly armed: PromptId | null
+  readonly sight: "Unsure" | "Clearing" | "Clear"
 }
 
 export type PermissionPromptMessage =
@@ -25,6 +33,10 @@ export type PermissionPromptMessage =
   | { readonly _tag: "ClickedAllowOnce" }
   | { readonly _tag: "ClickedBlock" }
   | { readonly _tag: "CompletedWaitBeforeArming"; readonly id: PromptId }
+  | { readonly _tag: "MovedPointer" }
+  | { readonly _tag: "GotKeyboard" }
+  | { readonly _tag: "LostKeyboard" }
+  | { readonly _tag: "CompletedWaitInSight" }
 
 const ANSWERS = { ClickedAllow: "Allow", ClickedAllowOnce: "AllowOnce", ClickedBlock: "Block" } as const
 
@@ -34,6 +46,18 @@ const requestIn = (state: BrowserState): PermissionRequest | null =>
 const WaitBeforeArming = wait("prompt/WaitBeforeArming")
 const armLater = (id: PromptId) =>
   WaitBeforeArming({ millis: PROMPT_ARMING_MS }, () => ({ _tag: "CompletedWaitBeforeArming", id }) as const)
+
+const WaitInSight = wait("prompt/WaitInSight")
+const clearLater = WaitInSight({ millis: IN_SIGHT_MS }, () => ({ _tag: "CompletedWaitInSight" }) as const)
+
+const reaching = [
+  // Chromium also tells of a resting pointer when something new comes to lie under it.
+  onDocument("pointermove", ({ movementX, movementY }): PermissionPromptMessage | undefined =>
+    movementX === 0 && movementY === 0 ? undefined : { _tag: "MovedPointer" },
+  ),
+  onDocument("focusin", (): PermissionPromptMessage => ({ _tag: "GotKeyboard" })),
+]
+const keyboardLeaves = onWindow("blur", (): PermissionPromptMessage => ({ _tag: "LostKeyboard" }))
 
 const answerWith = ({ id }: PermissionRequest, answer: PromptAnswer) =>
   sendCommand({ _tag: "AnswerPermissionPrompt", id, answer })
@@ -50,7 +74,14 @@ const question = ({ origin, permissions, link, embedder }: PermissionRequest) =>
 const card = (request: PermissionRequest, { model, open, send }: Props) => {
   const disabled = model.armed !== request.id
   return (
-    <div class="float hanging prompt" role="alertdialog" aria-label="Permission Request" inert={!open}>
+    <div
+      class="float hanging prompt"
+      role="alertdialog"
+      aria-label="Permission Request"
+      tabIndex={-1}
+      inert={!open}
+      {...named(CARD)}
+    >
       <div class="asks">
         {request.permissions.map((permission) => (
           <span key={permission}>{glyphIcon(PERMISSION_GLYPHS[permission])}</span>
@@ -76,10 +107,11 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
   name: "PermissionPrompt",
   shows: (state) => requestIn(state)?.id ?? null,
   exitMillis: 150,
-  initial: { armed: null },
-  opened: (state) => {
+  initial: { armed: null, sight: "Unsure" },
+  opened: (state, before) => {
     const request = requestIn(state)
-    return [{ armed: null }, request === null ? [] : [armLater(request.id)]]
+    const sight = before.browser && requestIn(before.browser) ? before.sight : "Unsure"
+    return [{ armed: null, sight }, request === null ? [] : [armLater(request.id)]]
   },
   askToClose: (shown) => {
     const request = requestIn(shown)
@@ -88,10 +120,24 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
   update: (model, message) => {
     const request = model.browser && requestIn(model.browser)
     if (request === null) return [model]
-    if (message._tag === "CompletedWaitBeforeArming")
-      return [message.id === request.id ? { ...model, armed: request.id } : model]
-    return [model, model.armed === request.id ? [answerWith(request, ANSWERS[message._tag])] : []]
+    switch (message._tag) {
+      case "CompletedWaitBeforeArming":
+        return [message.id === request.id ? { ...model, armed: request.id } : model]
+      case "MovedPointer":
+        return [{ ...model, sight: "Clearing" }, [focusElement(CARD), clearLater]]
+      case "GotKeyboard":
+        return [{ ...model, sight: "Clearing" }, [clearLater]]
+      case "LostKeyboard":
+        return [{ ...model, sight: "Unsure" }]
+      case "CompletedWaitInSight":
+        return [model.sight === "Clearing" ? { ...model, sight: "Clear" } : model]
+      default: {
+        const answers = model.armed === request.id && model.sight === "Clear"
+        return [model, answers ? [answerWith(request, ANSWERS[message._tag])] : []]
+      }
+    }
   },
+  subscriptions: ({ sight }) => (sight === "Unsure" ? reaching : [keyboardLeaves]),
   style: (shown) => anchorVariables(addressAnchor(shown)),
   view: (props) => {
     const request = requestIn(props.shown)

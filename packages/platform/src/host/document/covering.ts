@@ -1,8 +1,22 @@
 const CHECK_MS = 100
 
+/** A document that takes the keyboard from a page by itself leaves that page as `activeElement`. */
+let withKeyboard: HTMLIFrameElement | undefined
+
+export const watchKeyboard = (frame: HTMLIFrameElement): void => {
+  frame.contentWindow?.addEventListener("focus", () => {
+    withKeyboard = frame
+  })
+  frame.contentWindow?.addEventListener("blur", () => {
+    if (withKeyboard === frame) withKeyboard = undefined
+  })
+}
+
+export const focusedView = (): Element | null => (withKeyboard?.isConnected ? withKeyboard : document.activeElement)
+
 /** Whether the keyboard is in an interface document that lies above this page. The page must then leave both alone. */
 export const isCovered = (page: HTMLElement): boolean => {
-  const focused = document.activeElement
+  const focused = focusedView()
   return (
     focused instanceof HTMLIFrameElement &&
     page.style.visibility === "visible" &&
@@ -15,4 +29,32 @@ export const whenUncovered = (page: HTMLElement, run: () => void): void => {
   if (!page.isConnected) return
   if (isCovered(page)) setTimeout(whenUncovered, CHECK_MS, page, run)
   else run()
+}
+
+const boxOf = ({ style }: HTMLElement): DOMRect =>
+  new DOMRect(...[style.left, style.top, style.width, style.height].map((length) => Number.parseFloat(length)))
+
+const liesOver = (upper: HTMLElement, lower: HTMLElement): boolean => {
+  if (upper.style.visibility !== "visible" || Number(upper.style.zIndex) <= Number(lower.style.zIndex)) return false
+  const [outer, inner] = [boxOf(upper), boxOf(lower)]
+  return (
+    outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right && outer.bottom >= inner.bottom
+  )
+}
+
+/** Whether an interface document lies over all of this view, wherever the keyboard is. No pointer reaches it then. */
+export const isBuried = (view: HTMLElement): boolean =>
+  view.style.visibility === "visible" && [...document.querySelectorAll("iframe")].some((frame) => liesOver(frame, view))
+
+const buried = new WeakSet<HTMLElement>()
+
+/** After views were placed. Those that were buried by it hear "buried". */
+export const followBurials = (): void => {
+  for (const view of document.querySelectorAll<HTMLElement>(".view")) {
+    if (isBuried(view) === buried.has(view)) continue
+    if (!buried.delete(view)) buried.add(view)
+    // Tab would lead to where nothing is seen.
+    if (view instanceof HTMLIFrameElement) view.tabIndex = buried.has(view) ? -1 : 0
+    if (buried.has(view)) view.dispatchEvent(new Event("buried"))
+  }
 }

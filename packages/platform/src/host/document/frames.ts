@@ -1,5 +1,6 @@
+import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
 import { colorEdge } from "./edge.ts"
-import { focusView } from "./modal.ts"
+import { focusView, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
 import { awaitDocument, watchTyping } from "./type-ahead.ts"
@@ -70,6 +71,16 @@ export const placeView = (change: Placement): void => {
   if (element) apply(element, change)
 }
 
+const placeViews = (changes: ReadonlyArray<Placement>): void => {
+  const owner = viewGivenKeyboard()
+  const wasBorrowed = owner !== undefined && isCovered(owner)
+  changes.forEach(placeView)
+  // A document that took the keyboard by itself gives it back when it sinks below its owner.
+  if (wasBorrowed && owner.style.visibility === "visible" && !isCovered(owner)) focusView(owner)
+  // Cards follow their openers first.
+  queueMicrotask(followBurials)
+}
+
 /** Puts the element of a view into the window, where it was last placed. An element that moves reloads: it never does. */
 export const addView = (id: number, element: HTMLElement): void => {
   element.classList.add("view")
@@ -77,6 +88,7 @@ export const addView = (id: number, element: HTMLElement): void => {
   if (elements.get(id) !== element) elements.get(id)?.remove()
   elements.set(id, element)
   if (!element.isConnected) document.body.append(element)
+  followBurials()
   focusIfAwaited(id)
 }
 
@@ -123,6 +135,7 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
+    watchKeyboard(frame)
     loading.delete(frame)
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
@@ -143,7 +156,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 
 register({
   "views.focus": focus,
-  "views.place": (changes: ReadonlyArray<Placement>) => changes.forEach(placeView),
+  "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,
 })

@@ -1,5 +1,6 @@
 import boxes from "./boxes.css" with { type: "css" }
 import { isCommandKey } from "./command-key.ts"
+import { focusedView } from "./covering.ts"
 import { themedElement } from "./edge.ts"
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
@@ -26,6 +27,7 @@ const makeRoot = (): ShadowRoot => {
 let root: ShadowRoot | undefined
 let openCount = 0
 let timesGiven = 0
+let given: HTMLElement | undefined
 /** What gets the keyboard once no dialog has it. */
 let next: Element | null | undefined
 
@@ -37,6 +39,8 @@ const focusedElement = (): Element | null => {
 
 const focus = (element: Element | null | undefined): void => {
   const own = element?.ownerDocument.defaultView
+  // A page that only seems to have the keyboard would not take it.
+  if (element === document.activeElement && element !== focusedView()) (element as HTMLElement).blur()
   if (own !== window)
     own?.focus()
     // Without this, a page would still count as this document's focused element and couldn't be given the keyboard again.
@@ -47,8 +51,11 @@ const focus = (element: Element | null | undefined): void => {
 
 export const hasModal = (): boolean => openCount > 0
 
+export const viewGivenKeyboard = (): HTMLElement | undefined => (given?.isConnected ? given : undefined)
+
 /** Gives a view the keyboard, at the element that had it last. */
-export const focusView = (view: Element | undefined): void => {
+export const focusView = (view: HTMLElement | undefined): void => {
+  given = view
   // Tells an interface document that was just clicked that it loses the keyboard on purpose.
   document.documentElement.dataset.focusGiven = String(++timesGiven)
   // Nothing can be drawn above a page that fills the screen.

@@ -1,4 +1,4 @@
-import { isCovered, whenUncovered } from "./covering.ts"
+import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { addView } from "./frames.ts"
 import { focusView } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
@@ -36,6 +36,8 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
+/** What covers a page may be on its way out. */
+const COVER_LEAVES_MS = 500
 
 const frames = new Map<string, ControlledFrame>()
 const cards = new Map<string, PopupCard>()
@@ -81,13 +83,18 @@ const openDialog = (frame: string, event: FrameEvent): void => {
 }
 
 const askPermission = (frame: string, event: FrameEvent): void => {
-  // Left alone, it is refused.
-  if (event.permission === "fullscreen" && isCovered(frameOf(frame))) return
   event.preventDefault()
   const id = ++lastId
+  const { permission } = event
+  const element = frameOf(frame)
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
-  questions.set(id, { frame, answer: (allow: boolean) => (allow ? request.allow() : request.deny()) })
-  emit("pages.permission", { frame, id, permission: event.permission, url: event.url ?? request.url ?? event.origin })
+  // Either would take the user's sight or hand from what lies above the page.
+  const mustWait = () =>
+    (permission === "fullscreen" || permission === "pointerLock") && (isCovered(element) || isBuried(element))
+  questions.set(id, { frame, answer: (allow: boolean) => (allow && !mustWait() ? request.allow() : request.deny()) })
+  const ask = () => emit("pages.permission", { frame, id, permission, url: event.url ?? request.url ?? event.origin })
+  if (mustWait()) setTimeout(ask, COVER_LEAVES_MS)
+  else ask()
 }
 
 /** The page stays without its document until there is an answer; none shows what the server sends to strangers. */
@@ -135,6 +142,10 @@ const listen = (frame: string, element: ControlledFrame): void => {
   const requests = element.request.createWebRequestInterceptor({ urlPatterns: ["*://*/*"], blocking: true })
   onPart(requests, "authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
+  on("buried", () => {
+    if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
+    emit("pages.buried", { frame })
+  })
   on("close", () => emit("pages.close", { frame }))
   on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
   on("loadcommit", ({ isTopLevel }) => {

@@ -2,7 +2,7 @@ import type {} from "./driver.ts"
 
 /** Tells of the document what Chromium has no event for. */
 export const observeDocument = (): void => {
-  const { listen, send } = ferrune
+  const { listen, on, send } = ferrune
   const MAX_TITLE = 4096
   const MAX_ICON = 1_000_000
   const MAX_ICONS = 16
@@ -25,6 +25,7 @@ export const observeDocument = (): void => {
     const step = STEPS[event.button]
     if (event.isTrusted && step) setTimeout(() => event.defaultPrevented || send("step", step))
   })
+  on("buried", () => document.exitPointerLock())
   listen(document, "DOMContentLoaded", () => send("ready", true))
   if (document.readyState !== "loading") send("ready", true)
   if (!isMain) return
