@@ -129,10 +129,10 @@ test("a link that leads nowhere fails once, also by way of a redirect", async ()
   expect(events.filter(({ _tag }) => _tag === "LoadFailed")).toHaveLength(1)
 })
 
-test("a page that is restored elsewhere is scrolled to where it was left", async () => {
-  await page.load(withBody(`<p style="height: 9000px">`))
+test("a page that is restored elsewhere is scrolled to where it was left, not to its anchor", async () => {
+  await page.load(`${withBody(`<p id="part" style="height: 9000px; margin-top: 500px">`)}#part`)
   await run("scrollTo(0, 1234)")
-  await vi.waitFor(() => expect(page.history.entries.at(-1)?.state).toBeDefined(), PATIENCE)
+  await vi.waitFor(() => expect(page.history.entries.at(-1)?.state).toContain("1234]"), PATIENCE)
   const woken = await open("/there")
   woken.restore(page.history)
   await eventually(() => run("[location.pathname, scrollY]", woken), ["/page", 1234])

@@ -119,7 +119,8 @@ export const moveWindow = (): void => {
   let isRestoring = false
 
   const isBetweenRows = (list: Element, y: number): boolean =>
-    getComputedStyle(list).overflowY === "auto" && y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
+    (list.matches("ul") || getComputedStyle(list).overflowY === "auto") &&
+    y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
   const isHandle = ({ target, clientY }: MouseEvent): boolean => {
     // A press falls through whatever is in a view transition.
     if (!(target instanceof Element) || document.activeViewTransition || isBetweenRows(target, clientY)) return false

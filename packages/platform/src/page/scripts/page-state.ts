@@ -41,7 +41,8 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
   /** A password stays one while it is shown. */
   const refused = new WeakSet<Field>()
   const edited = new Set<Field>()
-  let awaited: ReadonlyArray<Entry> | undefined
+  let awaited: ReadonlyArray<Entry> = []
+  let hasReturned = false
   let told = ""
   let timer: number | undefined
   let isSoon = false
@@ -74,7 +75,7 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
   }
 
   const report = (hasScrolled = false): void => {
-    const fields = [...entries(), ...(awaited ?? [])]
+    const fields = [...entries(), ...awaited]
     const state: PageState = { url: here(), scroll: [Math.round(scrollX), Math.round(scrollY)], fields }
     const filled = fields.length > 0 ? JSON.stringify([location.href, fields]) : ""
     if (filled !== told) send("filledIn", JSON.stringify(state), "latest")
@@ -115,7 +116,7 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
   /** A field that holds something else by now, from the server or the user, is left alone. */
   const refill = (tries: number): void => {
     const fields = fieldsByKey()
-    const missing = awaited?.filter(([key, was, now]) => {
+    const missing = awaited.filter(([key, was, now]) => {
       const field = fields.get(key)
       if (field === undefined) return true
       if (edited.has(field) || !mayKeep(field) || (read(field) !== was && read(field) !== now)) return false
@@ -126,15 +127,18 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
     })
     awaited = tries > 1 ? missing : []
     report()
-    if (awaited?.length) setTimeout(refill, REFILL_PAUSE_MS, tries - 1)
+    if (awaited.length > 0) setTimeout(refill, REFILL_PAUSE_MS, tries - 1)
   }
 
   on("return", (text: string) => {
     const { url, scroll, fields }: PageState = JSON.parse(text)
     if (url !== here()) return
-    if (scrollX === 0 && scrollY === 0) scrollTo({ left: scroll[0], top: scroll[1], behavior: "instant" })
-    if (awaited !== undefined || fields.length === 0) return
+    // The user may have read on from the address's anchor.
+    const isUnmoved = (scrollX === 0 && scrollY === 0) || (!hasReturned && location.hash !== "")
+    if (isUnmoved && scroll.some(Boolean)) scrollTo({ left: scroll[0], top: scroll[1], behavior: "instant" })
+    if (hasReturned) return
+    hasReturned = true
     awaited = fields
-    refill(REFILL_TRIES)
+    if (fields.length > 0) refill(REFILL_TRIES)
   })
 }
