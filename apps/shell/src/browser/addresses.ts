@@ -2,7 +2,7 @@ import { resolveInput, settingsPageOf } from "@ferrune/protocol"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
 
-export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "resolve" | "openedSettingsPage"> => {
+export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "resolve" | "openedElsewhere"> => {
   const resolve = (input: string) => resolveInput(input, browser.prefs.searchEngine)
 
   const openedSettingsPage = (input: string) => {
@@ -11,5 +11,12 @@ export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "res
     return page !== null
   }
 
-  return { resolve, openedSettingsPage }
+  const openedMail = (input: string) => {
+    const url = resolve(input)
+    const isMail = /^mailto:/i.test(url)
+    if (isMail) browser.desktop.writeMail(url)
+    return isMail
+  }
+
+  return { resolve, openedElsewhere: (input) => openedSettingsPage(input) || openedMail(input) }
 }

@@ -78,8 +78,8 @@ export interface PublishingOperations {
 export interface TabOperations {
   /** The address for what the user typed. */
   readonly resolve: (input: string) => string
-  /** Whether the input stands for a section of the settings, which is open then. */
-  readonly openedSettingsPage: (input: string) => boolean
+  /** Whether the input stands for no page, but for a section of the settings or a new mail, which is open then. */
+  readonly openedElsewhere: (input: string) => boolean
   readonly addTab: (
     owner: ProfileRecord,
     zone: TabZone,

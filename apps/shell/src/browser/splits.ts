@@ -28,7 +28,7 @@ export const makeSplits = (browser: BrowserContext): Splits => {
   }
 
   const splitWithNewTab = (input: string) => {
-    if (browser.openedSettingsPage(input)) return
+    if (browser.openedElsewhere(input)) return
     const url = browser.resolve(input)
     const { profile } = browser
     const anchor = profile.activeTabId

@@ -23,6 +23,8 @@ it(
     expect(pageOf(tab).loads).toEqual([B, A])
     browser.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
     browser.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: "mailto:ada@example.com" })
+    expect(browser.called("writeMail")).toEqual([["writeMail", "mailto:ada@example.com"]])
     expect([pageOf(tab).loads.length, browser.tabs.size]).toEqual([2, 1])
     expect(browser.overlay).toEqual({ _tag: "Settings", section: "Privacy" })
   }),

@@ -31,7 +31,7 @@ export const tabCommands = (browser: BrowserContext) => {
       browser.publish()
     },
     OpenTab: ({ input }) => {
-      if (!browser.openedSettingsPage(input)) browser.openTab(browser.profile, browser.resolve(input), true, "Today")
+      if (!browser.openedElsewhere(input)) browser.openTab(browser.profile, browser.resolve(input), true, "Today")
     },
     SelectTab: ({ id }) => browser.select(id),
     CloseTab: ({ id }) => browser.closeAsking(id, true),
@@ -42,7 +42,7 @@ export const tabCommands = (browser: BrowserContext) => {
     },
     NavigateTab: ({ id, input }) => {
       const tab = browser.tabs.get(id)
-      if (tab && !browser.openedSettingsPage(input)) navigate(tab, browser.resolve(input))
+      if (tab && !browser.openedElsewhere(input)) navigate(tab, browser.resolve(input))
     },
     RestoreArchivedTab: ({ id }) => browser.restoreArchived(id),
     ForgetArchivedTab: ({ id }) => void browser.runFork(forgetArchived(id)),

@@ -1,6 +1,6 @@
 import type { NowPlaying } from "@ferrune/protocol"
 import { ownAddress } from "../../bridge/own-address.ts"
-import { glyphIcon, IconButton } from "../../kit/index.ts"
+import { Favicon, glyphIcon, IconButton } from "../../kit/index.ts"
 import type { Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { Message } from "../message.ts"
@@ -11,16 +11,12 @@ const imageReference = (address: string | null): string =>
 
 type CardProps = { readonly media: NowPlaying; readonly depth: number; readonly send: Send<Message> }
 
-const Artwork = ({ artwork, favicon, playing }: NowPlaying) => (
+const Artwork = ({ artwork, favicon, playing, site }: NowPlaying) => (
   <span
     class={classList({ covered: artwork !== null }, "art")}
     style={{ "--art": imageReference(artwork), "--icon": imageReference(favicon) }}
   >
-    {favicon === null ? (
-      glyphIcon("sound")
-    ) : (
-      <img class="favicon" src={ownAddress(favicon)} alt="" loading="lazy" draggable={false} />
-    )}
+    {favicon === null ? glyphIcon("sound") : <Favicon address={favicon} initial={site.charAt(0).toUpperCase()} />}
     {playing ? (
       <span class="bars" aria-hidden="true">
         <span />
