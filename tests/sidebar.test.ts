@@ -114,3 +114,21 @@ test("a clicked tab's page gets the keyboard, also one that has to wake first", 
   await browser.until("its page", ({ tabs }) => tabs.some((tab) => tab.id === two && !tab.asleep && !tab.waking))
   await expect.poll(hasKeyboard, PATIENT).toBe("controlledframe")
 })
+
+test("the window is moved by the room below the tabs, but by no gap between them", async () => {
+  const handles = `(() => {
+    const rows = [...document.querySelectorAll(".profile-pane.active .tab-list [data-tab]")]
+    const [first, last] = [rows[0].getBoundingClientRect(), rows.at(-1).getBoundingClientRect()]
+    const moves = (clientY) => {
+      let moved = false
+      parent.moveTo = () => (moved = true)
+      const target = document.elementFromPoint(100, clientY)
+      for (const [type, screenX] of [["pointerdown", 0], ["pointermove", 20], ["pointercancel", 20]])
+        target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, screenX, clientY }))
+      return moved
+    }
+    const between = Array.from({ length: last.bottom - first.top }, (_, y) => first.top + y)
+    return [between.filter(moves), moves(last.bottom + 100)]
+  })()`
+  await expect.poll(() => browser.run(handles), PATIENT).toEqual([[], true])
+})
