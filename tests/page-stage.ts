@@ -41,7 +41,7 @@ export const withBody = (body: string, path = "/page", host?: string) =>
 
 const WORKER = `
   onactivate = (event) => event.waitUntil(clients.claim())
-  onfetch = (event) => event.respondWith(new Response(
+  onfetch = (event) => event.respondWith(event.request.method === "POST" ? fetch(event.request) : new Response(
     "<!doctype html><title>Offline " + new URL(event.request.url).pathname + "</title>" + (new URL(event.request.url).searchParams.get("body") ?? ""),
     { headers: { "content-type": "text/html" } },
   ))`
@@ -116,9 +116,9 @@ export const focus = async (element: string): Promise<void> => {
 }
 
 /** From now on a service worker answers everything under `/app/`. */
-export const installWorker = async (): Promise<void> => {
+export const installWorker = async (on = page): Promise<void> => {
   const state = `navigator.serviceWorker.register("/app/worker.js").then(({ active }) => active?.state)`
-  await eventually(() => run(state), "activated")
+  await eventually(() => run(state, on), "activated")
 }
 
 /** Has the tests of a file run in one window of the real Chromium, with a site that serves these bodies by their paths. */

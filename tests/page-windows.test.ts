@@ -5,7 +5,6 @@ import {
   CONTROL,
   click,
   eventually,
-  installWorker,
   open,
   page,
   pages,
@@ -89,13 +88,6 @@ test.each([
   await run(`${code}; 1`)
   await whenSeen("OpenedWindow")
   await eventually(() => requests, ["/page", request])
-})
-
-test("a window that a service worker answers is shown", async () => {
-  await installWorker()
-  await run(`open("/app/window", "", "width=300"); 1`)
-  const { popup } = await whenSeen("OpenedWindow")
-  await eventually(() => popup.title, "Offline /app/window")
 })
 
 test("a window that gets nothing to show closes by itself", async () => {

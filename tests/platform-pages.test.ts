@@ -260,27 +260,6 @@ test("a page that objects is left only when its owner agrees", async () => {
   expect([page.url, page.title, page.history]).toEqual(["", "", { entries: [], index: 0 }])
 })
 
-test.each([
-  ["a reload", () => page.reload()],
-  ["a step back", () => page.step(-1)],
-  ["an address", () => void page.load(at("/app/next"))],
-  ["a link", () => void run(`location.href = "/app/next"`)],
-])("a page that objects is asked about once before %s that a service worker answers", async (_, leave) => {
-  await installWorker()
-  await page.load(at("/app/first"))
-  await page.load(withBody(`<script>onbeforeunload = () => "Unsaved"</script>`, "/app/draft"))
-  await run("draft = 1")
-  const asked = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
-  page.handlers = { beforeUnload: asked }
-  leave()
-  await eventually(() => asked.mock.calls.length, 1)
-  await click()
-  expect(await run("typeof draft")).toBe("number")
-  leave()
-  await eventually(() => run("typeof draft"), "undefined")
-  expect(asked).toHaveBeenCalledTimes(2)
-})
-
 test("keys reach their owner first, then the page, then the application", async () => {
   const ran: Array<string> = []
   const asked: Array<string> = []

@@ -1,5 +1,8 @@
+import { unlessGone } from "./answers.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
 import type { PausedRequest } from "./interception.ts"
 import type { NativePage } from "./page.ts"
+import type { NativePageHandlers } from "./page-event.ts"
 
 const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
   const ask = page.pages.dialogHandler
@@ -21,4 +24,17 @@ export const mayNavigate = async (page: NativePage, { url, method, isRedirect }:
   if (!isOwn && handlers.navigate?.(localFiles.toShown(url)) === "Deny") return false
   if (!(await leaving.mayGoOn())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
+}
+
+const guarded = new WeakSet<ControlledFrame>()
+
+/** What a service worker answers never pauses on its way: a page whose owner decides where it goes does without them. */
+export const guardNavigations = (frame: ControlledFrame, { navigate }: NativePageHandlers): void => {
+  const bypass = navigate !== undefined
+  if (bypass === guarded.has(frame)) return
+  guarded[bypass ? "add" : "delete"](frame)
+  const { session } = frame
+  const quiet = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }
+  void unlessGone(bypass ? session.send("Network.enable", quiet) : session.send("Network.disable"))
+  void unlessGone(session.send("Network.setBypassServiceWorker", { bypass }))
 }

@@ -3,7 +3,7 @@ import { reportActivity } from "./scripts/activity.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
-import { holdDepartures } from "./scripts/leaving.ts"
+import { holdDepartures, repeatOf } from "./scripts/leaving.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
@@ -23,16 +23,9 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
-const WATCHERS = [
-  observeDocument,
-  describeMenus,
-  reportActivity,
-  witnessOpenings,
-  holdDepartures,
-  leaveOutForeignFrames,
-]
+const WATCHERS = [observeDocument, describeMenus, reportActivity, witnessOpenings, leaveOutForeignFrames]
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, ...WATCHERS)}(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping});`,
+  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping});`,
 })

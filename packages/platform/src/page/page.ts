@@ -9,7 +9,7 @@ import { Dialogs } from "./dialogs.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { LeaveQuestion } from "./leave-question.ts"
-import { mayNavigate } from "./navigation-guard.ts"
+import { guardNavigations, mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
@@ -48,7 +48,6 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly dialogs = new Dialogs()
   readonly activity = new PageActivity()
   readonly menus = new ContextMenus(this)
-  handlers: NativePageHandlers = {}
   isDestroyed = false
   isAudible = false
   isMuted = false
@@ -60,6 +59,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** Another page opened it: it lies in a card of its own, not where its view says. */
   readonly isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
+  #handlers: NativePageHandlers = {}
   #isThrottled = true
   #focused: PageFrame | undefined
   #isHosted = false
@@ -91,6 +91,15 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   get frame(): ControlledFrame | undefined {
     return this.#frame
+  }
+
+  get handlers(): NativePageHandlers {
+    return this.#handlers
+  }
+
+  set handlers(handlers: NativePageHandlers) {
+    this.#handlers = handlers
+    if (this.#frame) guardNavigations(this.#frame, handlers)
   }
 
   get url(): string {
@@ -289,6 +298,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)
     this.leaving.watch(frame.tree)
+    guardNavigations(frame, this.#handlers)
     if (!this.#isThrottled) this.#keepPace(frame)
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })

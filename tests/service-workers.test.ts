@@ -1,0 +1,101 @@
+import { runInFrame } from "@ferrune/platform"
+import { expect, test, vi } from "vitest"
+import {
+  at,
+  click,
+  eventually,
+  installWorker,
+  open,
+  page,
+  pages,
+  requests,
+  run,
+  stagePages,
+  whenSeen,
+  withBody,
+} from "./page-stage.ts"
+
+stagePages()
+
+const OBJECTS = `<script>onbeforeunload = () => "Unsaved"</script>`
+
+const installWorkerElsewhere = async (): Promise<void> => {
+  const other = await open("/start")
+  await other.load(at("/start", "localhost"))
+  await installWorker(other)
+  other.close()
+}
+
+/** Has the user stay at first, and leave at the second try. */
+const leaveTwice = async (leave: () => unknown): Promise<void> => {
+  await run("draft = 1")
+  const asked = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
+  page.handlers = { beforeUnload: asked }
+  leave()
+  await eventually(() => asked.mock.calls.length, 1)
+  await click()
+  expect(await run("typeof draft")).toBe("number")
+  leave()
+  await eventually(() => run("typeof draft"), "undefined")
+  expect(asked).toHaveBeenCalledTimes(2)
+}
+
+test.each([
+  ["a reload", OBJECTS, () => page.reload()],
+  ["a step back", OBJECTS, () => page.step(-1)],
+  ["an address", OBJECTS, () => page.load(at("/app/next"))],
+  ["its script's address", OBJECTS, () => run(`location.href = "/app/next"`)],
+  ["an address, for its frame,", `<iframe hidden srcdoc='${OBJECTS}'></iframe>`, () => page.load(at("/app/next"))],
+])("a page that objects is asked about once before %s that a service worker answers", async (_, body, leave) => {
+  await installWorker()
+  await page.load(at("/app/first"))
+  await page.load(withBody(body, "/app/draft"))
+  await leaveTwice(leave)
+})
+
+test("so it is on the visit that installs the worker", async () => {
+  await page.load(withBody(OBJECTS))
+  await installWorker()
+  await click()
+  await run("navigator.serviceWorker.getRegistrations().then(() => 1)")
+  await leaveTwice(() => run(`location.href = "/app/next"`))
+})
+
+test("so it is before a link to another site's worker, which learns no more than the link lets it", async () => {
+  await installWorkerElsewhere()
+  await page.load(withBody(`${OBJECTS}<a id="link" rel="noreferrer" href="${at("/app/far", "localhost")}"></a>`))
+  await leaveTwice(() => run("link.click()"))
+  expect(await run("[document.title, document.referrer]")).toEqual(["Offline /app/far", ""])
+})
+
+test("so it is before a form, which is then posted once and whole", async () => {
+  await installWorker()
+  const button = `<button id="send" name="how" value="now" formenctype="text/plain" hidden></button>`
+  const form = `<form method="post" action="/app/pay"><input type="hidden" name="rel" value="a b">${button}</form>`
+  await page.load(withBody(OBJECTS + form, "/app/draft"))
+  await leaveTwice(() => run("send.click()"))
+  expect(requests.filter((request) => request.includes("/pay"))).toEqual(["/app/pay rel=a b\r\nhow=now\r\n"])
+})
+
+test("a page's owner can deny what a service worker would answer", async () => {
+  await installWorker()
+  const navigate = vi.fn(() => "Deny" as const)
+  page.handlers = { navigate }
+  await run(`location.href = "/app/next"`)
+  await eventually(() => navigate.mock.calls, [[at("/app/next")]])
+  await whenSeen("LoadFailed")
+  expect(page.url).toBe(at("/start"))
+
+  page.handlers = {}
+  await run(`location.href = "/app/next"`)
+  await eventually(() => page.title, "Offline /app/next")
+})
+
+test("a window that a service worker answers is shown, with its frames and our scripts", async () => {
+  await installWorkerElsewhere()
+  pages.scripts.push({ world: "Main", source: "isFirst = document.documentElement === null" })
+  await run(`open("${withBody("<iframe src='/app/inner'></iframe>", "/app/window", "localhost")}", "", "width=300"); 1`)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => [popup.title, popup.frames.length], ["Offline /app/window", 2])
+  await eventually(() => Promise.all(popup.frames.map((frame) => runInFrame(frame, "isFirst"))), [true, true])
+})
