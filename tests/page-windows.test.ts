@@ -1,4 +1,4 @@
-import { runInFrame } from "@ferrune/platform"
+import { type NativePage, runInFrame } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import {
   at,
@@ -75,19 +75,34 @@ test("a frame from another site signs in through a window, which closes with the
   await eventually(() => [popup.isDestroyed, pages.all], [true, []])
 })
 
+/** Opens a tab for each window, as the browser does. */
+const ownTabs = (): ReadonlyArray<NativePage> => {
+  const tabs: Array<NativePage> = []
+  page.handlers = {
+    openWindow: (url) => {
+      const tab = pages.create(page.partition)
+      page.view.window?.addView(tab.view)
+      void tab.load(url)
+      tabs.push(tab)
+      return "Deny"
+    },
+  }
+  return tabs
+}
+
 test.each([
-  [
-    "that its opener sends somewhere later",
-    `later = open(); setTimeout(() => { later.location = "/later" })`,
-    "/later",
-  ],
-  ["that a form posts to", "document.forms[0].submit()", "/pay sum=3"],
-])("a window %s gets there", async (_, code, request) => {
-  ownWindows()
+  ["its opener sends somewhere later", `later = open(); setTimeout(() => { later.location = "/to" })`, "/to", ["/to"]],
+  ["its opener writes", `open().document.write("<title>Written</title>")`, "Written", []],
+  ["a form posts to", "document.forms[0].submit()", "/pay", ["/pay sum=3"]],
+])("a window that %s becomes the owner's tab, and outlives its opener", async (_, code, title, asked) => {
   await page.load(withBody(`<form method="post" action="/pay" target="_blank"><input name="sum" value="3"></form>`))
+  const tabs = ownTabs()
   await run(`${code}; 1`)
-  await whenSeen("OpenedWindow")
-  await eventually(() => requests, ["/page", request])
+  await eventually(() => tabs.map((tab) => [tab.title, tab.history.entries.length]), [[title, 1]])
+  expect(requests).toEqual(["/page", ...asked])
+  page.close()
+  await eventually(() => pages.all.length, 1)
+  expect(await run("document.title", tabs[0])).toBe(title)
 })
 
 test("a window that gets nothing to show closes by itself", async () => {

@@ -93,9 +93,12 @@ test("a page's owner can deny what a service worker would answer", async () => {
 
 test("a window that a service worker answers is shown, with its frames and our scripts", async () => {
   await installWorkerElsewhere()
-  pages.scripts.push({ world: "Main", source: "isFirst = document.documentElement === null" })
+  pages.scripts.push({ world: "Main", source: "isPrepared = true" })
   await run(`open("${withBody("<iframe src='/app/inner'></iframe>", "/app/window", "localhost")}", "", "width=300"); 1`)
   const { popup } = await whenSeen("OpenedWindow")
   await eventually(() => [popup.title, popup.frames.length], ["Offline /app/window", 2])
-  await eventually(() => Promise.all(popup.frames.map((frame) => runInFrame(frame, "isFirst"))), [true, true])
+  await eventually(
+    () => Promise.all(popup.frames.map((frame) => runInFrame(frame, "globalThis.isPrepared"))),
+    [true, true],
+  )
 })

@@ -97,8 +97,8 @@ export class Desktop extends Context.Service<
     readonly writeText: (text: string) => Promise<boolean>
     readonly writePng: (png: Uint8Array) => Effect.Effect<void, DesktopFailed>
     readonly openPath: (path: string) => void
-    /** Hands a `mailto:` address to the mail application. */
-    readonly writeMail: (url: string) => void
+    /** Hands an address to the application that the system has for its scheme. */
+    readonly openOutside: (url: string) => void
     readonly reveal: (path: string) => void
     readonly trash: (path: string) => Effect.Effect<void, DesktopFailed>
     readonly downloadFinished: (path: string) => void

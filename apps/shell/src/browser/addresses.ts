@@ -1,22 +1,40 @@
+import type { MessageBox } from "@ferrune/engine"
 import { resolveInput, settingsPageOf } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { appSchemeOf } from "../pages/asked-permissions.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
+
+const OPEN = 0
+const MAX_SHOWN = 200
+
+const outsideQuestion = (scheme: string, url: string): MessageBox => ({
+  kind: "Question",
+  message: `Open this ${scheme}: link in another app?`,
+  detail: url.length > MAX_SHOWN ? `${url.slice(0, MAX_SHOWN)}…` : url,
+  buttons: ["Open", "Cancel"],
+  defaultButton: OPEN,
+  cancelButton: 1,
+})
 
 export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "resolve" | "openedElsewhere"> => {
   const resolve = (input: string) => resolveInput(input, browser.prefs.searchEngine)
 
-  const openedSettingsPage = (input: string) => {
-    const page = settingsPageOf(resolve(input))
+  const openedSettingsPage = (url: string) => {
+    const page = settingsPageOf(url)
     if (page !== null) browser.openOverlay({ _tag: "Settings", section: page.section })
     return page !== null
   }
 
-  const openedMail = (input: string) => {
-    const url = resolve(input)
-    const isMail = /^mailto:/i.test(url)
-    if (isMail) browser.desktop.writeMail(url)
-    return isMail
+  /** No site is asking, so no site's permission is looked up or saved. */
+  const offeredOutside = (url: string) => {
+    const scheme = appSchemeOf(url)
+    if (scheme === null) return false
+    const { desktop, window } = browser
+    const answer = desktop.ask(window, outsideQuestion(scheme, url))
+    browser.runFork(Effect.map(answer, (button) => button === OPEN && desktop.openOutside(url)))
+    return true
   }
 
-  return { resolve, openedElsewhere: (input) => openedSettingsPage(input) || openedMail(input) }
+  return { resolve, openedElsewhere: (input) => openedSettingsPage(resolve(input)) || offeredOutside(resolve(input)) }
 }

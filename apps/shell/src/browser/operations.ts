@@ -78,7 +78,7 @@ export interface PublishingOperations {
 export interface TabOperations {
   /** The address for what the user typed. */
   readonly resolve: (input: string) => string
-  /** Whether the input stands for no page, but for a section of the settings or a new mail, which is open then. */
+  /** Whether the input is no page: a section of the settings, which is open then, or a link for another application. */
   readonly openedElsewhere: (input: string) => boolean
   readonly addTab: (
     owner: ProfileRecord,

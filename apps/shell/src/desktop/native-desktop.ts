@@ -71,7 +71,7 @@ const makeDesktop = Effect.gen(function* () {
     pickFile: (window, { filter }) => Effect.promise(() => chooseFile(natives.nativeOf(window), filter.extensions)),
     share: (window, url, x, y) => menus.popup(sharing(url, clipboard), window, x, y),
     openPath: openWithSystem,
-    writeMail: openWithSystem,
+    openOutside: openWithSystem,
     reveal: revealFile,
     trash: (path) => orFail(() => moveToTrash(path)),
     thumbnail: thumbnailOf,

@@ -14,9 +14,11 @@ export interface PageMessage {
 const RETURN_MS = 200
 const PUSH_BINDING = "ferrunePush"
 
+export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUrl">
+
 interface FrameTreeEvents {
   /** A frame shows a new document. */
-  readonly navigated: { readonly frame: PageFrame; readonly info: Protocol.Page.Frame }
+  readonly navigated: { readonly frame: PageFrame; readonly info: DocumentInfo }
   readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
   readonly removed: PageFrame
   /** A frame from another site got a target of its own, in which nothing has run yet. */
@@ -114,9 +116,22 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #catchUp(): Promise<void> {
     const { main } = this
     const { frameTree } = await main.session.send("Page.getFrameTree")
-    const isMissed = main.url === "" && !frameTree.frame.url.startsWith("about:blank")
-    if (isMissed) this.#navigate(frameTree.frame, main.session)
+    const isMissed = main.url === "" && !/^(about:blank|$)/.test(frameTree.frame.url)
+    if (isMissed) this.#enterMissed(frameTree)
     else void this.#follow(main)
+  }
+
+  #enterMissed({ frame, childFrames = [] }: Protocol.Page.FrameTree): void {
+    this.#navigate(frame, this.main.session)
+    for (const child of childFrames) this.#enterMissed(child)
+  }
+
+  /** Tells of the main frame's present document as if it had just come. */
+  retell(): void {
+    const { main } = this
+    main.url ||= "about:blank"
+    this.emit("navigated", { frame: main, info: { loaderId: "" } })
+    this.send(main, "retell", true)
   }
 
   /** A cross-site frame waits until it is prepared like the page itself. */

@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
+import type { DocumentInfo } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import type { Departure } from "./scripts/leaving.ts"
 import { type LiveHistory, type PageHistory, SessionHistory } from "./session-history.ts"
@@ -253,7 +254,7 @@ export class PageNavigation {
     this.#page.tell({ _tag: isLoading ? "StartedLoading" : "StoppedLoading" })
   }
 
-  #commit(address: string, { unreachableUrl, loaderId }: Protocol.Page.Frame): void {
+  #commit(address: string, { unreachableUrl, loaderId }: DocumentInfo): void {
     const isErrorPage = unreachableUrl !== undefined
     const url = this.#wanted === VIEW_SOURCE + address ? this.#wanted : address
     this.isLeaving = false

@@ -134,7 +134,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string): Promise<void> {
-    if (!this.isDestroyed) await this.navigation.load(url)
+    if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url)
   }
 
   restore(history: PageHistory): void {

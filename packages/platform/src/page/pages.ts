@@ -39,9 +39,10 @@ export class Pages extends Emitter<PagesEvents> {
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   readonly #windows: Windows
   readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
-  readonly #popups = new Popups(
+  readonly popups = new Popups(
     () => this.#around,
     (opener, frame) => this.#adopt(opener, frame),
+    () => this.#windows.all[0]?.host,
   )
   readonly developerTools = new DeveloperTools(() => this.devtools)
   readonly #hangs = new HangWatch(() => this.all)
@@ -59,7 +60,7 @@ export class Pages extends Emitter<PagesEvents> {
     })
     new FloodBrake(windows)
     windows.shortcuts.onControl = () => this.#awaitZoom()
-    this.interception.add(({ frameId }) => this.#popups.decide(frameId))
+    this.interception.add(({ frameId }) => this.popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
@@ -78,7 +79,8 @@ export class Pages extends Emitter<PagesEvents> {
   create(partition: string): NativePage {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
-      return this.#register(await this.#spares.take(host, partition), page)
+      const frame = (await this.popups.frameFor(page, host)) ?? (await this.#spares.take(host, partition))
+      return this.#register(frame, page)
     })
     return this.#hear(page)
   }
@@ -95,7 +97,7 @@ export class Pages extends Emitter<PagesEvents> {
     const targets = new PageTargets(browser)
     targets.on("popup", (target) => {
       const opener = this.#byTarget.get(target.openerId)?.frame
-      if (opener) this.#popups.expect(target, opener)
+      if (opener) this.popups.expect(target, opener)
     })
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)
@@ -104,7 +106,7 @@ export class Pages extends Emitter<PagesEvents> {
     })
     targets.on("destroyed", (targetId) => {
       this.#byTarget.delete(targetId)
-      this.#popups.drop(targetId)
+      this.popups.drop(targetId)
     })
     await this.interception.watch(browser, [this.localFiles.pattern])
     return { devtools, targets, scripts: this.scripts }
@@ -160,7 +162,7 @@ export class Pages extends Emitter<PagesEvents> {
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close())
-    on<OpenedWindow>("window", (page, opened) => void this.#popups.open(page, opened))
+    on<OpenedWindow>("window", (page, opened) => void this.popups.open(page, opened))
     on<OpenedDialog>("dialog", (page, dialog) => void this.#showDialog(page, dialog))
   }
 

@@ -1,12 +1,13 @@
-import { randomUUID } from "node:crypto"
 import { setTimeout } from "node:timers/promises"
+import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { stopFlood } from "./flood.ts"
 import type { RequestAnswer } from "./interception.ts"
 import type { NativePage } from "./page.ts"
-import type { Disposition } from "./page-event.ts"
+import type { Disposition, Verdict } from "./page-event.ts"
 import type { PopupTarget } from "./page-targets.ts"
+import { WindowTarget } from "./window-target.ts"
 
 /** A window that a page opened, as the host document announces it. */
 export interface OpenedWindow {
@@ -17,14 +18,12 @@ export interface OpenedWindow {
   readonly height: number
 }
 
-interface WaitingTarget extends PopupTarget {
-  readonly name: string
-  /** Has to wait until the window is about to load: a connection that is there before is deaf until it has loaded. */
-  readonly prepare: () => Promise<ControlledFrame>
-  readonly loading: PromiseWithResolvers<void>
-  /** What becomes of its first request, which may come before anyone has decided. */
-  readonly decided: PromiseWithResolvers<"Allow" | "Deny">
-  isAnnounced: boolean
+/** A window for the page in which its opener's owner loads its address. */
+interface Offer {
+  readonly opener: NativePage
+  readonly target: WindowTarget
+  readonly opened: OpenedWindow
+  isAccepted: boolean
 }
 
 const DISPOSITIONS: Record<string, Disposition> = {
@@ -36,8 +35,6 @@ const DISPOSITIONS: Record<string, Disposition> = {
 
 /** An owner that opens a tab instead loads the address as its own, and may load more than a page may. */
 const OPENABLE = /^(https?:|blob:|about:blank(?!#blocked))/
-/** What a service worker answers never pauses. */
-const REQUEST_PATIENCE_MS = 500
 const FORM_PATIENCE_MS = 1_000
 
 const DOWNLOAD_BEGINS_MS = 1_000
@@ -48,6 +45,15 @@ const closeIfEmpty = async (popup: NativePage): Promise<void> => {
   if (/^(about:blank)?$/.test(popup.url) && !popup.isLoading) popup.close()
 }
 
+/** A blank document, and one that a service worker sent, is there before the page that shows it. */
+const catchUp = (page: NativePage, frame: ControlledFrame, url: string): void =>
+  void unlessGone(page.opened()).then((shown) => {
+    const { tree } = frame
+    if (shown !== frame || page.url !== "" || (tree.main.url === "" && url !== "about:blank")) return
+    tree.retell()
+    page.tell({ _tag: "FinishedLoad" })
+  })
+
 /**
  * Windows that pages open. Chromium makes their target first, then tells the host document, and may send the first request
  * before the window is taken: it waits here until the opener's owner has decided. A link that is clicked with a key held
@@ -57,103 +63,116 @@ export class Popups {
   readonly #around: () => Promise<FrameSurroundings>
   readonly #adopt: (opener: NativePage, frame: ControlledFrame) => NativePage
   /** In the order of their opening, which is that of their announcement. */
-  readonly #targets = new Map<string, WaitingTarget>()
+  readonly #targets = new Map<string, WindowTarget>()
+  readonly #home: () => HostDocument | undefined
+  /** Stands while the owner is asked. */
+  #offer: Offer | undefined
+  readonly #accepted = new WeakMap<NativePage, Offer>()
 
   constructor(
     around: () => Promise<FrameSurroundings>,
     adopt: (opener: NativePage, frame: ControlledFrame) => NativePage,
+    home: () => HostDocument | undefined,
   ) {
     this.#around = around
     this.#adopt = adopt
+    this.#home = home
   }
 
   /** A page's target opened another one. */
-  expect(target: PopupTarget, { host }: ControlledFrame): void {
-    const name = randomUUID()
-    let prepared: Promise<ControlledFrame> | undefined
-    const prepare = () => {
-      prepared ??= this.#around().then((around) => ControlledFrame.over(name, host, target.targetId, around))
-      return prepared
-    }
-    this.#targets.set(target.targetId, {
-      ...target,
-      name,
-      prepare,
-      loading: Promise.withResolvers(),
-      decided: Promise.withResolvers(),
-      isAnnounced: false,
-    })
+  expect(target: PopupTarget, opener: ControlledFrame): void {
+    this.#targets.set(target.targetId, new WindowTarget(target, opener, this.#around()))
   }
 
-  /** Holds the first request of a window that nobody has decided on. */
-  async decide(targetId: string): Promise<RequestAnswer | undefined> {
-    const target = this.#targets.get(targetId)
-    if (target === undefined) return undefined
-    target.loading.resolve()
-    if ((await target.decided.promise) === "Deny") return { _tag: "Deny" }
-    await target.prepare()
-    return undefined
+  decide(targetId: string): Promise<RequestAnswer | undefined> | undefined {
+    return this.#targets.get(targetId)?.decide()
   }
 
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {
     const { frame } = opener
     if (frame === undefined) return
     const target = this.#announce(frame.targetId)
-    const isAllowed = await this.#isAllowed(opener, opened, target)
-    if (isAllowed && target) await this.#attach(opener, frame, target, opened)
-    else frame.tell("discard", { id: opened.id })
-    target?.decided.resolve("Deny")
-    if (isAllowed && !target) await unlessGone(this.#openLink(opener, frame, opened))
+    const verdict = await this.#judge(opener, opened, target)
+    if (verdict === "HandedOver") return
+    if (verdict === "Allow" && target) return this.#take(opener, target, opened)
+    frame.tell("discard", { id: opened.id })
+    target?.deny()
+    if (verdict === "Allow") await unlessGone(this.#openLink(opener, frame, opened))
+  }
+
+  /** Whether a new page that is to load this address becomes the window on offer instead. */
+  handOver(page: NativePage, url: string): boolean {
+    const offer = this.#offer
+    if (offer === undefined || offer.isAccepted || page.frame || page.url !== "") return false
+    if (url !== offer.opened.url || page.partition !== offer.opener.partition) return false
+    offer.isAccepted = true
+    this.#accepted.set(page, offer)
+    return true
+  }
+
+  /** The frame of the window that was handed over to the page, once. */
+  async frameFor(page: NativePage, host: HostDocument): Promise<ControlledFrame | undefined> {
+    const offer = this.#accepted.get(page)
+    if (offer === undefined) return undefined
+    this.#accepted.delete(page)
+    const { opener, target, opened } = offer
+    const frame = opener.frame?.host === host ? await target.take(opened.id, opened.url) : undefined
+    if (frame) catchUp(page, frame, opened.url)
+    else {
+      opener.frame?.tell("discard", { id: opened.id })
+      target.deny()
+      void page.load(opened.url)
+    }
+    return frame
   }
 
   /** A target is gone, and with it the windows that it was still opening. */
   drop(targetId: string): void {
-    this.#targets.get(targetId)?.decided.resolve("Deny")
+    this.#targets.get(targetId)?.deny()
     this.#targets.delete(targetId)
-    for (const { openerId, decided } of this.#targets.values()) if (openerId === targetId) decided.resolve("Deny")
+    for (const target of this.#targets.values()) if (target.info.openerId === targetId) target.deny()
   }
 
-  #announce(openerId: string): WaitingTarget | undefined {
-    const target = this.#targets.values().find((waiting) => waiting.openerId === openerId && !waiting.isAnnounced)
+  #announce(openerId: string): WindowTarget | undefined {
+    const target = this.#targets.values().find(({ info, isAnnounced }) => info.openerId === openerId && !isAnnounced)
     if (target) target.isAnnounced = true
     return target
   }
 
-  async #isAllowed(opener: NativePage, opened: OpenedWindow, target: WaitingTarget | undefined): Promise<boolean> {
+  async #judge(opener: NativePage, opened: OpenedWindow, target?: WindowTarget): Promise<Verdict | "HandedOver"> {
     if (!(await opener.openings.isWanted(opened.url))) {
-      const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.openerFrameId)
+      const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
-      return false
+      return "Deny"
     }
     const url = opener.pages.localFiles.toShown(opened.url)
-    if (!OPENABLE.test(url)) return false
-    const isBound = target !== undefined && (await this.#isBound(opener, target, url))
-    const disposition = isBound ? "NewWindow" : (DISPOSITIONS[opened.disposition] ?? "Other")
-    return !opener.isDestroyed && opener.handlers.openWindow?.(url, disposition) !== "Deny"
+    if (!OPENABLE.test(url)) return "Deny"
+    const isBound = target !== undefined && (await this.#isBound(opener, target.info, url))
+    if (opener.isDestroyed) return "Deny"
+    // A window can't leave its opener's document, and new pages begin in the home one.
+    const isStuck = isBound && opener.frame?.host !== this.#home()
+    const disposition = isStuck ? "NewWindow" : (DISPOSITIONS[opened.disposition] ?? "Other")
+    const offer = isBound && !isStuck ? { opener, target, opened, isAccepted: false } : undefined
+    this.#offer = offer
+    try {
+      const verdict = opener.handlers.openWindow?.(url, disposition) ?? "Allow"
+      return offer?.isAccepted ? "HandedOver" : verdict
+    } finally {
+      this.#offer = undefined
+    }
   }
 
-  /** No tab can stand in for a window that its opener has yet to fill, or for one that carries what a form posts. */
-  async #isBound({ frame }: NativePage, target: WaitingTarget, url: string): Promise<boolean> {
+  /** No page that only loads the address can stand in for a window that its opener has yet to fill, or that a form posts to. */
+  async #isBound({ frame }: NativePage, target: PopupTarget, url: string): Promise<boolean> {
     if (url === "about:blank") return target.canAccessOpener
     const opening = frame?.tree.get(target.openerFrameId)
     return opening !== undefined && (await frame?.tree.ask(opening, "takePost", url, FORM_PATIENCE_MS)) === true
   }
 
-  async #attach(opener: NativePage, from: ControlledFrame, target: WaitingTarget, opened: OpenedWindow): Promise<void> {
-    try {
-      // Only web addresses pause before they load; anything else is there as soon as the window is.
-      const isPausing = /^https?:/.test(opened.url)
-      if (!isPausing) await target.prepare()
-      const attached = from.call("attach", { id: opened.id, frame: target.name })
-      target.decided.resolve("Allow")
-      await attached
-      if (isPausing) await Promise.race([target.loading.promise, setTimeout(REQUEST_PATIENCE_MS)])
-      this.#show(opener, await target.prepare(), opened)
-    } catch {
-      // The window or its opener closed meanwhile.
-      from.tell("discard", { id: opened.id })
-      from.tell("remove", { frame: target.name })
-    }
+  async #take(opener: NativePage, target: WindowTarget, opened: OpenedWindow): Promise<void> {
+    const frame = await target.take(opened.id, opened.url)
+    const popup = frame && this.#show(opener, frame, opened)
+    if (popup) catchUp(popup, frame, opened.url)
   }
 
   async #openLink(opener: NativePage, { host }: ControlledFrame, opened: OpenedWindow): Promise<void> {

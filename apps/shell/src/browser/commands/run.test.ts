@@ -23,10 +23,28 @@ it(
     expect(pageOf(tab).loads).toEqual([B, A])
     browser.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
     browser.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: "mailto:ada@example.com" })
-    expect(browser.called("writeMail")).toEqual([["writeMail", "mailto:ada@example.com"]])
     expect([pageOf(tab).loads.length, browser.tabs.size]).toEqual([2, 1])
     expect(browser.overlay).toEqual({ _tag: "Settings", section: "Privacy" })
+  }),
+)
+
+it(
+  "asks before a typed address goes to another application, and leaves the tabs alone",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const tab = browser.openTab(browser.profile, A, true, "Today")
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: "mailto:no@a.test" })
+    browser.answer(1)
+    browser.run({ _tag: "OpenTab", input: "mailto:yes@a.test" })
+    expect(browser.question()?.detail).toBe("mailto:yes@a.test")
+    browser.answer(0)
+    browser.run({ _tag: "NavigateTab", id: tab.id, input: "shell://run" })
+    yield* browser.pass()
+    expect([browser.called("openOutside"), browser.question()]).toEqual([
+      [["openOutside", "mailto:yes@a.test"]],
+      undefined,
+    ])
+    expect([pageOf(tab).loads, browser.tabs.size]).toEqual([[A, "shell://run"], 1])
   }),
 )
 

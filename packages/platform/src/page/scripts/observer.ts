@@ -61,6 +61,10 @@ export const observeDocument = (): void => {
     if (found.join("\n") !== lastIcons) send("icons", found, "latest")
     lastIcons = found.join("\n")
   }
+  on("retell", () => {
+    ;[lastTitle, lastIcons] = [undefined, ""]
+    report()
+  })
   // A page may change its title in a loop.
   const queue = () => {
     if (!isQueued) setTimeout(report, 20)

@@ -1,8 +1,13 @@
 import type {} from "../../page/scripts/driver.ts"
 
+declare global {
+  /** It opens once in a window, while our scripts run anew when the page rewrites its document. */
+  var ferrunePort: EventTarget | undefined
+}
+
 /** Runs in our own world of a document, before the port of the page's world opens. */
 export const relayQuestions = (handshake: string): void => {
-  let port: EventTarget | undefined
+  let port = globalThis.ferrunePort
   const tell = ({ id, answer }: { id: string; answer: string }) =>
     port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
 
@@ -26,6 +31,7 @@ export const relayQuestions = (handshake: string): void => {
     if (port) return
     event.preventDefault()
     port = (event as MouseEvent).relatedTarget ?? undefined
+    globalThis.ferrunePort = port
     port?.addEventListener("ask", (question) => relay((question as CustomEvent<string>).detail))
   })
   ferrune.on("answer", tell)
