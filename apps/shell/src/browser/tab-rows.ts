@@ -77,9 +77,9 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
     }
   }
 
-  const keptRow = (placed: PlacedTab, folders: ReadonlyMap<TabId, Tab["folder"]>): Tab | [] => {
+  const keptRow = (placed: PlacedTab, folders: ReadonlyMap<TabId, Tab["folder"]>): Tab | undefined => {
     const tab = tabs.get(placed.id)
-    if (tab === undefined) return []
+    if (tab === undefined) return undefined
     const row = rowOf(placed, tab, folders.get(placed.id) ?? null)
     const kept = rows.get(tab)
     if (kept !== undefined && sameRow(kept, row)) return kept
@@ -91,7 +91,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
     iconUrl,
     tabsOf: (profile) => {
       const { folderOfTab } = describe(profile.pinnedTree, profile.id)
-      const list = profile.order.flatMap((placed) => keptRow(placed, folderOfTab))
+      const list = profile.order.map((placed) => keptRow(placed, folderOfTab)).filter((row) => row !== undefined)
       const kept = lists.get(profile)
       if (kept !== undefined && sameItems(kept, list)) return kept
       lists.set(profile, list)

@@ -34,8 +34,11 @@ const holds = (row: ListRow | Branch | undefined, id: string | null | undefined)
 /** Rows that are scrolled to or in use, and every row that the keyboard can reach in one step. */
 const isNeeded = (rows: ReadonlyArray<ListRow | Branch>, at: number, context: RowContext): boolean => {
   const { activeTabId, renamingTab, dragging, sight } = context
-  const [before, row, after] = [rows[at - 1], rows[at], rows[at + 1]]
-  if (typeof before !== "object" || typeof after !== "object") return true
+  if (at === 0 || at === rows.length - 1) return true
+  const before = rows[at - 1]
+  const row = rows[at]
+  const after = rows[at + 1]
+  if (typeof before === "function" || typeof after === "function") return true
   if (holds(row, activeTabId) || holds(row, renamingTab) || holds(row, dragging?.id)) return true
   return holds(before, sight.focused) || holds(row, sight.focused) || holds(after, sight.focused)
 }
@@ -46,10 +49,11 @@ const gap = (rows: number, before: TabId) => (
 
 /** Draws one list. A run of rows far out of sight is left out, and an empty element keeps its room. */
 export const nearRows = (
-  rows: ReadonlyArray<ListRow | Branch>,
+  listed: ReadonlyArray<ListRow | Branch | null>,
   context: RowContext,
   draw: (row: ListRow, standing: Standing) => VNode,
 ): ReadonlyArray<VNode> => {
+  const rows = listed.filter((row) => row !== null)
   const drawn: Array<VNode> = []
   let leftOut = 0
   rows.forEach((row, at) => {

@@ -14,7 +14,7 @@ type Level = { readonly folder: FolderId | null; readonly length: number }
 type PlacedTab = ListedTab & { readonly level: Level }
 type FolderItem = Extract<PinnedItem, { readonly _tag: "Folder" }>
 
-const placedRows = (rows: ReadonlyArray<ListRow | Branch>, { folder, length }: Level, context: RowContext) =>
+const placedRows = (rows: ReadonlyArray<ListRow | Branch | null>, { folder, length }: Level, context: RowContext) =>
   nearRows(rows, context, (row, standing) => {
     const { dropSlot } = context
     const mark =
@@ -36,11 +36,11 @@ const activeRow = ({ id, children }: FolderItem, context: RowContext) => {
   const inside = tabsWithin(children, id)
   const active = inside.find(({ tab }) => tab.id === context.activeTabId)
   if (active === undefined) return null
-  const rowsOf = rowLister(
+  const rowOf = rowLister(
     inside.map(({ tab }): Tab => tab),
     context.splits,
   )
-  return <ul class="still-shown">{placedRows(rowsOf([active]), active.level, context)}</ul>
+  return <ul class="still-shown">{placedRows([rowOf(active)], active.level, context)}</ul>
 }
 
 /** The rows of a folded folder take no room; those that opening it would show are drawn. */
@@ -99,12 +99,12 @@ const levelRows = (
   context: RowContext,
 ): ReadonlyArray<VNode> => {
   const level = { folder, length: items.length }
-  const rowsOf = rowLister(
+  const rowOf = rowLister(
     items.flatMap((item) => (item._tag === "Tab" ? item.tab : [])),
     context.splits,
   )
-  const rows = items.flatMap<ListRow | Branch>((item, index) =>
-    item._tag === "Folder" ? () => folderRow(item, level, index, context) : rowsOf([{ tab: item.tab, index }]),
+  const rows = items.map((item, index) =>
+    item._tag === "Folder" ? () => folderRow(item, level, index, context) : rowOf({ tab: item.tab, index }),
   )
   return placedRows(rows, level, context)
 }

@@ -34,17 +34,20 @@ const GroupHeader = ({ group: { id, name, collapsed }, count, send }: GroupHeade
 
 /** The Today tabs in their order; a group stands where its first tab does. */
 export const todayList = (tabs: ReadonlyArray<Tab>, groups: ReadonlyArray<TabGroup>, context: RowContext) => {
-  const rowsOf = rowLister(tabs, context.splits)
+  const rowOf = rowLister(tabs, context.splits)
   const groupOf = new Map(groups.flatMap((group) => group.tabs.map((id) => [id, group])))
   const listed = tabs.map((tab, index): ListedTab => ({ tab, index }))
-  const membersOf = Map.groupBy(listed, ({ tab }) => groupOf.get(tab.id))
+  const membersOf = Map.groupBy(
+    listed.filter(({ tab }) => groupOf.has(tab.id)),
+    ({ tab }) => groupOf.get(tab.id),
+  )
 
   const row = (row: ListRow, standing: Standing) => {
     const place = { index: row.index, size: rowSize(row) }
     const mark = zoneMark(context.dropSlot, "Today", place, tabs.length)
     return listRow(row, { index: row.index, folder: null, mark, ...standing }, context)
   }
-  const groupRow = (group: TabGroup, members: ReadonlyArray<ListedTab>, rows: ReadonlyArray<ListRow>) => {
+  const groupRow = (group: TabGroup, members: ReadonlyArray<ListedTab>, rows: ReadonlyArray<ListRow | null>) => {
     takeRow(context)
     return (
       <li
@@ -56,12 +59,12 @@ export const todayList = (tabs: ReadonlyArray<Tab>, groups: ReadonlyArray<TabGro
       </li>
     )
   }
-  const rows = listed.flatMap<ListRow | Branch>((entry) => {
+  const rows = listed.map((entry): ListRow | Branch | null => {
     const group = groupOf.get(entry.tab.id)
-    if (group === undefined) return rowsOf([entry])
+    if (group === undefined) return rowOf(entry)
     const members = membersOf.get(group)
-    if (members?.[0] !== entry) return []
-    const inside = rowsOf(members)
+    if (members?.[0] !== entry) return null
+    const inside = members.map(rowOf)
     return () => groupRow(group, members, inside)
   })
   return nearRows(rows, context, row)
