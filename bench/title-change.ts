@@ -1,139 +1,110 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { setTimeout as wait } from "node:timers/promises"
-import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
+import { DrivenBrowser, freshFolder } from "../tests/driver.ts"
+import { plainChromium } from "./beside/plain-chromium.ts"
+import { startObeyingPage } from "./title/obeying-page.ts"
+import { type Spent, spentIn, total } from "./title/processor-time.ts"
 
 /**
- * What a page that changes its title costs each process, in a window with 1,000 tabs. A title that can be seen costs a
- * frame as well, however few tabs there are: the same with ten tabs, and a frame by itself, tell that apart.
+ * What a page that changes its title costs all processes together, in a window with 1,000 tabs. A change by itself wakes
+ * each of them and is drawn; in a burst, several share that. Plain Chromium with one tab shows what the machine allows.
  */
 
-const CHANGES = 200
-const PAUSE_MS = 40
-const TICKS_PER_SECOND = 100
+const GOAL_MS = 4
 /** Processor time in a second of a browser that has finished starting. */
-const QUIET_MS = 100
+const QUIET_MS = 40
 
-const site = await startSite()
+type Pace = { readonly changes: number; readonly pauseMs: number }
+const ALONE: Pace = { changes: 30, pauseMs: 300 }
+const BURST: Pace = { changes: 200, pauseMs: 40 }
 
-const savedTabs = (count: number) =>
+const RETITLE = "document.title = 'Title ' + at"
+const RELABEL = "text.firstChild.data = 'Title ' + at"
+
+interface Measured {
+  readonly root: number
+  readonly run: (code: string) => Promise<void>
+  /** The processes that their command line doesn't tell apart. */
+  readonly names: ReadonlyMap<number, string>
+}
+
+const roleOf = ({ pid, command }: Spent, { names }: Measured): string => {
+  if (command.includes("--type=gpu-process")) return "display"
+  return names.get(pid) ?? (command.includes("--type=renderer") ? "pages" : "Chromium")
+}
+
+const untilQuiet = async (root: number) => {
+  for (let tries = 0; tries < 30; tries++) if (total(await spentIn(root, 1000)) < QUIET_MS) return
+}
+
+/** Prints the cost of each change, beyond what its timer costs by itself. */
+const measure = async (name: string, measured: Measured, change: string, { changes, pauseMs }: Pace) => {
+  const spentOn = async (work: string) => {
+    await untilQuiet(measured.root)
+    const repeat = `{ let at = 0; const timer = setInterval(() => { ${work}; if (++at === ${changes}) clearInterval(timer) }, ${pauseMs}) }`
+    const [spent] = await Promise.all([spentIn(measured.root, changes * pauseMs + 500), measured.run(repeat)])
+    return spent
+  }
+  const busy = await spentOn(change)
+  const idle = (await spentOn("globalThis.count = at")).map((one) => ({ ...one, milliseconds: -one.milliseconds }))
+  const each = (spent: ReadonlyArray<Spent>) => (total(spent) / changes).toFixed(1)
+  const parts = [...Map.groupBy([...busy, ...idle], (one) => roleOf(one, measured))]
+  const told = parts.map(([role, spent]) => `${role} ${each(spent)}`).join(", ")
+  console.log(`  ${name}: ${each([...busy, ...idle])} ms (${told})`)
+}
+
+const measureTitles = async (measured: Measured) => {
+  await measure(`a title change in a burst, one every ${BURST.pauseMs} ms`, measured, RETITLE, BURST)
+  await measure("a title change by itself", measured, RETITLE, ALONE)
+}
+
+const savedTabs = (count: number, shown: string) =>
   Array.from({ length: count }, (_, at) => ({
-    url: at === 0 ? site.url("shown") : `https://site-${at}.example/page`,
+    url: at === 0 ? shown : `https://site-${at}.example/page`,
     zone: at % 10 === 0 ? "Pinned" : "Today",
     title: `Saved ${at}`,
     lastShown: Date.now(),
     active: at === 0 || undefined,
   }))
 
-const ROLES = ["main process", "Chromium", "window", "page", "display"] as const
-type Role = (typeof ROLES)[number]
-type Cost = Readonly<Record<Role, number>>
-
-const costBy = (of: (role: Role) => number) => Object.fromEntries(ROLES.map((role) => [role, of(role)])) as Cost
-const total = (cost: Cost) => ROLES.reduce((sum, role) => sum + cost[role], 0)
-
-interface Process {
-  readonly command: string
-  readonly parent: number
-  readonly milliseconds: number
-}
-
-const processes = (): ReadonlyMap<number, Process> =>
-  new Map(
-    readdirSync("/proc")
-      .filter((name) => /^\d+$/.test(name))
-      .flatMap((pid) => {
-        try {
-          const fields = readFileSync(`/proc/${pid}/stat`, "utf8")
-            .replace(/^.*\) /, "")
-            .split(" ")
-            .map(Number)
-          const ticks = fields[11]! + fields[12]!
-          const command = readFileSync(`/proc/${pid}/cmdline`, "utf8")
-          return [
-            [Number(pid), { command, parent: fields[1]!, milliseconds: (ticks * 1000) / TICKS_PER_SECOND }] as const,
-          ]
-        } catch {
-          return []
-        }
-      }),
-  )
-
-const processesOf = ({ processId }: DrivenBrowser): ReadonlyMap<number, Process> => {
-  const all = processes()
-  const belongs = (pid: number): boolean => pid === processId || (all.has(pid) && belongs(all.get(pid)!.parent))
-  return new Map([...all].filter(([pid]) => belongs(pid)))
-}
-
 /** Renderers look alike from outside: the window's is the one that works when the window is given work. */
 const windowProcess = async (browser: DrivenBrowser): Promise<number> => {
-  const before = processesOf(browser)
-  await browser.run("for (const end = Date.now() + 2000; Date.now() < end; );")
-  const gain = ([pid, { milliseconds }]: [number, Process]) =>
-    milliseconds - (before.get(pid)?.milliseconds ?? milliseconds)
-  return [...processesOf(browser)].sort((a, b) => gain(b) - gain(a))[0]![0]
+  const work = "for (const end = Date.now() + 2000; Date.now() < end; );"
+  const [spent] = await Promise.all([spentIn(browser.processId, 2000), browser.run(work)])
+  return spent.toSorted((a, b) => b.milliseconds - a.milliseconds)[0]!.pid
 }
 
-type Measured = { readonly browser: DrivenBrowser; readonly window: number }
-
-const roleOf = (pid: number, { command }: Process, { browser, window }: Measured): Role => {
-  if (pid === browser.processId) return "main process"
-  if (pid === window) return "window"
-  if (command.includes("--type=gpu-process")) return "display"
-  return command.includes("--type=renderer") ? "page" : "Chromium"
-}
-
-/** The processor time of the browser's processes so far. */
-const spent = (measured: Measured): Cost => {
-  const byRole = Map.groupBy(processesOf(measured.browser), ([pid, process]) => roleOf(pid, process, measured))
-  return costBy((role) => (byRole.get(role) ?? []).reduce((sum, [, { milliseconds }]) => sum + milliseconds, 0))
-}
-
-const spentIn = async (measured: Measured, milliseconds: number) => {
-  const before = spent(measured)
-  await wait(milliseconds)
-  const after = spent(measured)
-  return costBy((role) => after[role] - before[role])
-}
-
-const untilQuiet = async (measured: Measured) => {
-  for (let tries = 0; tries < 30; tries++) if (Math.abs(total(await spentIn(measured, 1000))) < QUIET_MS) return
-}
-
-/** Prints the cost of each change, beyond what its timer costs by itself. */
-const measure = async (name: string, measured: Measured, run: (code: string) => Promise<unknown>, change: string) => {
-  const costOf = async (work: string) => {
-    await untilQuiet(measured)
-    const repeat = `{ let at = 0; const timer = setInterval(() => { ${work}; if (++at === ${CHANGES}) clearInterval(timer) }, ${PAUSE_MS}) }`
-    const [cost] = await Promise.all([spentIn(measured, CHANGES * PAUSE_MS + 500), run(repeat)])
-    return cost
-  }
-  const busy = await costOf(change)
-  const idle = await costOf("globalThis.count = at")
-  const cost = costBy((role) => (busy[role] - idle[role]) / CHANGES)
-  const parts = ROLES.map((role) => `${role} ${cost[role].toFixed(1)}`).join(", ")
-  console.log(`${name} takes ${total(cost).toFixed(1)} ms of processor time (${parts})`)
-}
-
-for (const count of [1000, 10]) {
-  const folder = freshFolder()
-  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify(savedTabs(count)))
+const inFerrune = async (count: number) => {
+  const [folder, page] = [freshFolder(), await startObeyingPage()]
+  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify(savedTabs(count, page.url)))
   const browser = await DrivenBrowser.start(folder.path)
-  const { activeTabId } = await browser.until("the shown page", ({ tabs }) =>
-    tabs.some(({ title }) => title === "Page shown"),
-  )
-  const measured = { browser, window: await windowProcess(browser) }
-  const inPage = (code: string) => browser.runInPage(activeTabId ?? "", code)
-  const retitle = "document.title = 'Title ' + at"
-  await measure(`${count} tabs: a title change`, measured, inPage, retitle)
-  if (count === 1000) {
-    await browser.run(`document.querySelector(".tab-list").scrollTop = 10_000`)
-    await measure(`${count} tabs: a title change in a row out of sight`, measured, inPage, retitle)
-  } else {
-    const relabel = `document.querySelector(".tab.active .label").firstChild.data = 'Title ' + at`
-    await measure("Only drawing a new text, without page or state,", measured, (code) => browser.run(code), relabel)
-  }
+  await browser.untilShown("Page shown")
+  const root = browser.processId
+  const names = new Map([
+    [root, "main process"],
+    [await windowProcess(browser), "window"],
+  ])
+  console.log(`Ferrune, ${count} tabs`)
+  await measureTitles({ root, names, run: page.run })
   await browser.quit()
   folder.remove()
+  page.close()
 }
-site.close()
+
+const inPlainChromium = async () => {
+  const [folder, page] = [freshFolder(), await startObeyingPage()]
+  const browser = plainChromium.start(folder.path, page.url)
+  await page.run("")
+  const measured = { root: browser.processId, names: new Map(), run: page.run }
+  console.log("Plain Chromium, one tab")
+  await measureTitles(measured)
+  await measure("only drawing one new text in a page", measured, RELABEL, ALONE)
+  await browser.quit()
+  folder.remove()
+  page.close()
+}
+
+console.log(`Processor time in all processes; the goal for a title change is ${GOAL_MS} ms`)
+await inFerrune(1000)
+await inFerrune(10)
+await inPlainChromium()

@@ -389,6 +389,21 @@ test("a page that hangs on through a reload is reported, and can be forced back"
   ])
 }, 60_000)
 
+test("a title that keeps changing is told at a pace, and its last state always", async () => {
+  await page.load(at("/there"))
+  const took = await run(`(async () => {
+    const from = performance.now()
+    for (let count = 1; count <= 20; count++) {
+      document.title = "Count " + count
+      await new Promise((resolve) => setTimeout(resolve, 25))
+    }
+    return performance.now() - from
+  })()`)
+  await eventually(() => page.title, "Count 20")
+  const told = events.filter((event) => event._tag === "TitleChanged" && event.title.startsWith("Count"))
+  expect(told.length).toBeLessThanOrEqual(2 + Number(took) / 125)
+})
+
 test("a killed renderer takes only its own pages along", async () => {
   const other = await open("/there", "persist:other")
   const { tree } = await page.opened()

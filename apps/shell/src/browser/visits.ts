@@ -1,8 +1,9 @@
 import type { PageHistory } from "@ferrune/engine"
-import { describeVisit, recordVisit } from "@ferrune/protocol"
+import { describeVisit, type History, recordVisit } from "@ferrune/protocol"
 import { historyOf } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
+import type { ProfileRecord } from "./records.ts"
 
 type Visits = Pick<TabOperations, "remember" | "changeHistory" | "describePage">
 
@@ -10,10 +11,10 @@ const samePlace = (before: PageHistory | null, after: PageHistory | null) =>
   before !== null && after !== null && before.index === after.index && before.entries.length === after.entries.length
 
 export const makeVisits = (browser: BrowserContext): Visits => {
-  const changeHistory: Visits["changeHistory"] = (owner, history) => {
+  const changeHistory = (owner: ProfileRecord, history: History, cosmetic = false) => {
     if (history === owner.history || owner.private) return
     owner.history = history
-    browser.persistence.historyChanged(owner)
+    browser.persistence.historyChanged(owner, cosmetic)
   }
 
   const remember: Visits["remember"] = (tab, url, title, inPage) => {
@@ -31,7 +32,8 @@ export const makeVisits = (browser: BrowserContext): Visits => {
 
   const describePage: Visits["describePage"] = (owner, { url, title, favicon }) => {
     const kept = favicon?.startsWith("data:") ? null : favicon
-    changeHistory(owner, describeVisit(owner.history, { url, title, favicon: kept }))
+    // A page with a clock in its title would have the whole history written every other second.
+    changeHistory(owner, describeVisit(owner.history, { url, title, favicon: kept }), true)
   }
 
   return { remember, changeHistory, describePage }

@@ -41,7 +41,8 @@ export interface TabPersistence {
   readonly cosmetic: (profile: ProfileRecord) => void
   /** What is filled in in a page changed. */
   readonly filledIn: (profile: ProfileRecord) => void
-  readonly historyChanged: (profile: ProfileRecord) => void
+  /** `cosmetic` when only the title or icon of a visit changed. */
+  readonly historyChanged: (profile: ProfileRecord, cosmetic?: boolean) => void
   /** Writes at once, and leaves nothing of what was there before in the copies beside the files. */
   readonly erase: (profile: ProfileRecord, files: "History" | "All") => Effect.Effect<boolean>
   /** Whether every sidebar is in its file as it is now. */
@@ -194,7 +195,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
       if (isSettled()) writers.get(profile.id)?.sidebar.changed(true)
     },
     filledIn: (profile) => writers.get(profile.id)?.pageStates.changed(),
-    historyChanged: (profile) => writers.get(profile.id)?.history.changed(),
+    historyChanged: (profile, cosmetic = false) => writers.get(profile.id)?.history.changed(cosmetic),
     erase,
     checkpoint,
     flush,

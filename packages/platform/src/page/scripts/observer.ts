@@ -6,6 +6,9 @@ export const observeDocument = (): void => {
   const MAX_TITLE = 4096
   const MAX_ICON = 1_000_000
   const MAX_ICONS = 16
+  const SETTLES_MS = 20
+  const SHORTEST_PAUSE_MS = 125
+  const LONGEST_PAUSE_MS = 500
   const CONFIRMING = /^(Enter| |Delete)$/
   const STEPS: Record<number, number> = { 3: -1, 4: 1 }
   const isMain = window === top
@@ -51,24 +54,33 @@ export const observeDocument = (): void => {
   let lastTitle: string | undefined
   let lastIcons = ""
   let isQueued = false
+  let toldAt = Number.NEGATIVE_INFINITY
+  let pause = SHORTEST_PAUSE_MS
+  const tell = (channel: string, payload: unknown) => {
+    send(channel, payload, "latest")
+    if (document.readyState === "complete") toldAt = performance.now()
+  }
   const report = () => {
     isQueued = false
     const title = document.title.slice(0, MAX_TITLE)
-    if (title !== lastTitle) send("title", title, "latest")
+    if (title !== lastTitle) tell("title", title)
     lastTitle = title
     if (document.readyState === "loading" && document.body === null) return
     const found = icons()
-    if (found.join("\n") !== lastIcons) send("icons", found, "latest")
+    if (found.join("\n") !== lastIcons) tell("icons", found)
     lastIcons = found.join("\n")
   }
   on("retell", () => {
     ;[lastTitle, lastIcons] = [undefined, ""]
     report()
   })
-  // A page may change its title in a loop.
+  // Each title or icon that is told costs a frame of the window. A page that keeps changing them waits longer and longer.
   const queue = () => {
-    if (!isQueued) setTimeout(report, 20)
+    if (isQueued) return
     isQueued = true
+    const wait = toldAt + pause - performance.now()
+    pause = wait > 0 ? Math.min(2 * pause, LONGEST_PAUSE_MS) : SHORTEST_PAUSE_MS
+    setTimeout(report, Math.max(wait, SETTLES_MS))
   }
 
   // Only the head is watched in depth: watching everything would slow down pages that change a lot.
