@@ -13,7 +13,7 @@ import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { tendReserve } from "./reserve.ts"
 import { endStaleChromium } from "./stale.ts"
-import { createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
+import { centered, createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
 
 export interface ChromiumOptions {
   readonly profileFolder: string
@@ -171,11 +171,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #prepare(firstWindow?: Size): Promise<void> {
     const { devtools } = this.#current
-    const granted = devtools.browser.send(
-      "Browser.grantPermissions",
-      { origin: this.origin, permissions: [...GRANTS] },
-      STARTING,
-    )
+    // It holds at once, but is answered only after the first window is made: that time is the application's to get ready.
+    devtools.browser
+      .send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] }, STARTING)
+      .catch((cause: unknown) => devtools.browser.isClosed || console.error("The windows got no permissions", cause))
     // Windows are told of as they are made.
     const discovering = devtools.browser.send(
       "Target.setDiscoverTargets",
@@ -187,9 +186,12 @@ export class Chromium extends Emitter<ChromiumEvents> {
     )
     const installed = this.#install()
     this.#firstWindow =
-      firstWindow && installed.then(() => createWindowTarget(devtools.browser, this.origin, firstWindow))
+      firstWindow &&
+      Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(([bounds]) =>
+        createWindowTarget(devtools.browser, this.origin, bounds),
+      )
     this.#firstWindow?.catch(() => {})
-    await Promise.all([granted, discovering, installed])
+    await Promise.all([discovering, installed])
     this.#prepared = devtools
     this.emit("started", devtools)
   }

@@ -1,4 +1,4 @@
-import { existsSync, globSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
 import { dirname, join } from "node:path"
 
 /** Here Chromium notes every download, and every page that has an icon, those of in-memory partitions too. */
@@ -30,12 +30,16 @@ const forgetOthers = (root: string): void => {
   }
 }
 
+const foldersIn = (folder: string): ReadonlyArray<string> =>
+  (existsSync(folder) ? readdirSync(folder, { withFileTypes: true }) : [])
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => join(folder, name))
+
 /** An in-memory partition gets a folder all the same, for what the graphics processor has compiled. */
 const forgetShaders = (folder: string): void => {
-  for (const partition of globSync("Storage/ext/*/*/GPUCache", { cwd: folder }).map((name) =>
-    join(folder, name, ".."),
-  )) {
-    const holdsShadersAlone = readdirSync(partition).every((name) => /^(GPU|Dawn\w+)Cache$/.test(name))
+  for (const partition of foldersIn(join(folder, "Storage", "ext")).flatMap(foldersIn)) {
+    const names = readdirSync(partition)
+    const holdsShadersAlone = names.includes("GPUCache") && names.every((name) => /^(GPU|Dawn\w+)Cache$/.test(name))
     if (holdsShadersAlone) rmSync(partition, { recursive: true, force: true })
   }
 }

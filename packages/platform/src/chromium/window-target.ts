@@ -1,4 +1,4 @@
-import type { DevToolsSession } from "../devtools.ts"
+import type { DevToolsSession, SendOptions } from "../devtools.ts"
 
 export interface Size {
   readonly width: number
@@ -29,8 +29,12 @@ export const outerBounds = ({ x, y, width, height }: Rectangle, frame: number) =
 })
 
 /** Where a window of this size lies in the middle of the first screen, and how much of the size fits there. */
-const centered = async (browser: DevToolsSession, { width, height }: Size): Promise<Rectangle> => {
-  const { screenInfos } = await browser.send("Emulation.getScreenInfos")
+export const centered = async (
+  browser: DevToolsSession,
+  { width, height }: Size,
+  options?: SendOptions,
+): Promise<Rectangle> => {
+  const { screenInfos } = await browser.send("Emulation.getScreenInfos", undefined, options)
   const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]
   if (screen === undefined) return { x: FRAME, y: FRAME, width, height }
   const fitting = {
@@ -59,7 +63,13 @@ export const createWindowTarget = async (
   const stop = browser.on("Target.targetCreated", ({ targetInfo }) => {
     if (targetInfo.url === url) created.resolve(targetInfo.targetId)
   })
-  const answer = browser.send("Target.createTarget", { url, newWindow: true, ...outerBounds(bounds, FRAME) })
+  // In the background: while it is empty, its keys would be Chromium's.
+  const answer = browser.send("Target.createTarget", {
+    url,
+    newWindow: true,
+    background: true,
+    ...outerBounds(bounds, FRAME),
+  })
   answer.then(({ targetId }) => created.resolve(targetId), created.reject)
   return { targetId: await created.promise.finally(stop), bounds }
 }

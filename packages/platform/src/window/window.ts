@@ -56,6 +56,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   /** What still says "minimized" was read before the window was shown. */
   #isAppearing = false
   #isDocumentFocused = false
+  /** It gets the keyboard once its document is open. */
+  #awaitsKeyboard = false
   readonly #cards = new Set<NativeView>()
   #focusTimer: NodeJS.Timeout | undefined
   #isClosing = false
@@ -158,7 +160,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   focus(): void {
-    if (this.isVisible) this.#frame?.focus()
+    const frame = this.#frame
+    this.#awaitsKeyboard = this.isVisible && frame === undefined
+    if (this.isVisible && frame) void this.#windows.keysReserved.then(() => frame.focus())
   }
 
   minimize(): void {
@@ -226,6 +230,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.emit("opened", host)
     // What lies on top is seen first, and so it loads first.
     for (const view of this.#views.toReversed()) view.setHost(host)
+    if (this.#awaitsKeyboard) this.focus()
   }
 
   /** For views: a page took or lost the keyboard, which the window's own document can't see. */
@@ -284,6 +289,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #lose(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
+    this.#awaitsKeyboard = this.hasFocus
     if (this.#windows.chromium.isRunning) this.#finish()
     else for (const view of this.#views) view.setHost(undefined)
   }
@@ -292,6 +298,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #recover(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
+    this.#awaitsKeyboard = this.hasFocus
     for (const view of this.#views) view.setHost(undefined)
     frame.close()
     void this.open()

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
@@ -17,6 +18,8 @@ interface WindowsEvents {
   readonly opened: HostDocument
 }
 
+const RESERVES_WITHIN_MS = 5_000
+
 /** Every window of the application, and the views that have none yet. */
 export class Windows extends Emitter<WindowsEvents> {
   readonly chromium: Chromium
@@ -30,6 +33,8 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly shortcuts = new Shortcuts()
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
+  /** Settles when no key reaches Chromium any more that would close or open a window, or that takes too long. */
+  keysReserved: Promise<unknown> = Promise.resolve()
   #keysReservedIn: DevTools | undefined
   readonly #interfaces = new Map<number, InterfaceView>()
 
@@ -49,7 +54,6 @@ export class Windows extends Emitter<WindowsEvents> {
     this.#windows = [...this.#windows, window]
     window.on("opened", (host) => {
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
-      this.#reserveKeys()
       this.#house()
       this.emit("opened", host)
     })
@@ -81,6 +85,7 @@ export class Windows extends Emitter<WindowsEvents> {
 
   /** For windows: what their documents need before anything runs in them. */
   readonly prepareDocument = async (session: DevToolsSession, targetId: string): Promise<void> => {
+    this.#reserveKeys()
     const frames = new InterfaceFrames(session, targetId)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
@@ -94,18 +99,19 @@ export class Windows extends Emitter<WindowsEvents> {
     if (host && opensField(key) && !isInPage) void typingFor(host).then(() => host.tell("typing.release"))
   }
 
-  /** Once for each Chromium, and not before it has a window: that would hold the window up. */
+  /** Once for each Chromium, while it waits for its first window's process: any sooner would hold the window up. */
   #reserveKeys(): void {
     const { devtools } = this.chromium
     if (this.#keysReservedIn === devtools) return
     this.#keysReservedIn = devtools
-    hearReservedKeys(devtools, (press, windowId) => {
+    const reserved = hearReservedKeys(devtools, (press, windowId) => {
       const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
       if (host) expectTyping(host, press)
       host?.tell("window.reservedKey", press)
     }).catch((cause: unknown) => {
       if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
     })
+    this.keysReserved = Promise.race([reserved, wait(RESERVES_WITHIN_MS, undefined, { ref: false })])
   }
 
   #house(): void {
