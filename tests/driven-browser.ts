@@ -7,6 +7,7 @@ import { Effect, Layer } from "effect"
 import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
 import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
 import { start } from "../apps/shell/src/start.ts"
+import { helperPage } from "../packages/platform/src/chromium/helper-extension.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
@@ -20,6 +21,8 @@ export type Request =
   /** Opens a tab as an agent does, and from then on admits no download of agents. */
   | { readonly _tag: "OpenAsAgent"; readonly url: string }
   | { readonly _tag: "RefusedDownloads" }
+  /** A key that the helper extension took, as it takes a real one. */
+  | { readonly _tag: "HelperKey"; readonly keys: string }
   /** Real input, as the window gets it from the system. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
 
@@ -72,6 +75,13 @@ const addition = Layer.effectDiscard(
           return Effect.sync(() => browser.openTab(request.url, true, "Today"))
         case "RefusedDownloads":
           return Effect.succeed(refusedDownloads)
+        case "HelperKey":
+          return Effect.tryPromise(async () => {
+            const tab = { windowId: windows.all[0]?.chromiumId }
+            const expression = `chrome.commands.onCommand.dispatch(...${JSON.stringify([request.keys, tab])})`
+            await windows.keysReserved
+            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+          })
         case "Input":
           return Effect.tryPromise(async () =>
             windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),

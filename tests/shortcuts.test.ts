@@ -1,5 +1,8 @@
+import { once } from "node:events"
+import { createServer, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { userOf } from "./user.ts"
 
@@ -9,7 +12,7 @@ const folder = freshFolder()
 let browser: DrivenBrowser
 let site: Awaited<ReturnType<typeof startSite>>
 
-const { press, click } = userOf(() => browser)
+const { press, click, type } = userOf(() => browser)
 
 /** Those of Chromium's own: ours are of the type "app". */
 const strayWindows = async () => {
@@ -133,4 +136,50 @@ test("the key for reloading reloads the page, and nothing reloads the window", a
   await press("BrowserRefresh")
   await vi.waitUntil(() => inShownPage("!globalThis.isSame").catch(() => false), PATIENCE)
   expect(await browser.run("globalThis.isSame")).toBe(true)
+})
+
+const pressForHelper = (keys: string) => browser.ask({ _tag: "HelperKey", keys })
+
+const pinAndUnpin = async () => {
+  for (const zone of ["Pinned", "Today"]) {
+    await pressForHelper("Ctrl+D")
+    await browser.until(zone, (state) => active(state)?.zone === zone)
+  }
+}
+
+test.each(VIEWS)("a key that the helper extension took works while %s has the keyboard", async (_, takeKeyboard) => {
+  await takeKeyboard()
+  await pinAndUnpin()
+})
+
+test("a page may still use a key that the helper extension took, unless it is reserved", async () => {
+  await intoPage()
+  await inShownPage(`globalThis.used = []
+    onkeydown = (event) => { event.preventDefault(); used.push([event.ctrlKey, event.key, event.code]) }`)
+  const before = active(await browser.state())?.id
+  await pressForHelper("Ctrl+D")
+  await expect.poll(() => inShownPage("used"), PATIENCE).toEqual([[true, "d", "KeyD"]])
+  await pressForHelper("Ctrl+Tab")
+  const { tabs } = await browser.until("the next tab", ({ activeTabId }) => activeTabId !== before)
+  expect(tabs.filter(({ zone }) => zone === "Pinned")).toEqual([])
+})
+
+test("before a document has begun, shortcuts work and Chromium gets no key; afterwards the page does", async () => {
+  const server = createServer()
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const asked = once(server, "request") as Promise<[unknown, ServerResponse]>
+  await intoPage()
+  await inShownPage(`void setTimeout(() => { location.href = "${url}" })`)
+  const [, response] = await asked
+  response.writeHead(200, { "content-type": "text/html", "x-content-type-options": "nosniff" }).write("<!doctype html>")
+  await vi.waitUntil(() => inShownPage(`location.href === "${url}"`).catch(() => false), PATIENCE)
+
+  for (const keys of CHROMIUMS_OWN) await press(keys)
+  await pinAndUnpin()
+  expect(await strayWindows()).toEqual([])
+
+  response.write("<textarea autofocus></textarea>")
+  await vi.waitUntil(() => type("a").then(() => inShownPage("document.activeElement?.value")), PATIENCE)
 })

@@ -45,6 +45,8 @@ export class Interception {
   onRedirect: ((redirect: Redirect) => RequestAnswer | undefined) | undefined
   /** Says whether a request that Chromium gave up leaves an error page after all. */
   onFailure: ((frameId: string) => boolean) | undefined
+  /** Hears of an answer that is no redirect before Chromium does. */
+  onAnswer: ((frameId: string) => void) | undefined
   readonly #deciders = new Set<Decider>()
   #browser: DevToolsSession | undefined
 
@@ -76,7 +78,9 @@ export class Interception {
     if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
     const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
     const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
-    return (to === undefined ? undefined : this.onRedirect?.({ frameId, from: request.url, to })) ?? CONTINUE
+    if (to !== undefined) return this.onRedirect?.({ frameId, from: request.url, to }) ?? CONTINUE
+    this.onAnswer?.(frameId)
+    return CONTINUE
   }
 
   async #decide(event: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {

@@ -14,8 +14,14 @@ interface Heard {
   readonly shortcuts: Shortcuts
 }
 
-const runShortcut = (key: HeldKey, { page, shortcuts }: Heard): boolean =>
+const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): boolean =>
   (page.isPopup && runInPopup(page, key)) || runBeforeTyping(shortcuts, key, page.view.host)
+
+/** A key went down while the page had the keyboard. */
+export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts, heldIn?: PageFrame): void => {
+  if (page.frame) expectTyping(page.frame.host, key)
+  decideKey(page, key, heldIn, () => runShortcut(page, key, shortcuts))
+}
 
 const tellTypingFor = async (turn: number, { page, frame }: Heard): Promise<void> => {
   await reservedKeysHeard()
@@ -52,19 +58,10 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   step: (delta: -1 | 1, { page }) => page.step(delta),
   fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
-  key: (key: HeldKey, heard) => {
-    const { page } = heard
-    if (page.frame === undefined) return
-    expectTyping(page.frame.host, key)
-    decideKey(
-      page.frame.session,
-      key,
-      (name) => page.handlers.keyDown?.(name) ?? false,
-      (key) => runShortcut(key, heard),
-    )
-  },
-  keyUsed: (key: HeldKey, { page }) => page.frame && decideTyping(page.frame.host, key, "Page"),
-  keyUnused: (key: HeldKey, heard) => void runShortcut(key, heard),
+  key: (key: HeldKey, { page, frame, shortcuts }) => takeKey(page, key, shortcuts, frame),
+  keyUsed: (key: HeldKey, { page }) =>
+    page.offers.close(key) && page.frame && decideTyping(page.frame.host, key, "Page"),
+  keyUnused: (key: HeldKey, { page, shortcuts }) => page.offers.close(key) && runShortcut(page, key, shortcuts),
   typingFor: tellTypingFor,
   typedForField: typeIntoField,
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),

@@ -8,6 +8,7 @@ import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
+import { reportRoot } from "./scripts/root.ts"
 import { keepTyping } from "./scripts/typing.ts"
 
 /** The world of our own scripts in every frame. */
@@ -23,7 +24,7 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
-const WATCHERS = [observeDocument, describeMenus, reportActivity, witnessOpenings, leaveOutForeignFrames]
+const WATCHERS = [observeDocument, reportRoot, describeMenus, reportActivity, witnessOpenings, leaveOutForeignFrames]
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",

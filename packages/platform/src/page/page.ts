@@ -6,8 +6,10 @@ import { unlessGone } from "./answers.ts"
 import { ContextMenus } from "./context-menus.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { Dialogs } from "./dialogs.ts"
+import { DocumentGaps } from "./document-gaps.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
+import { KeyOffers } from "./key-offers.ts"
 import { LeaveQuestion } from "./leave-question.ts"
 import { guardNavigations, mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
@@ -47,6 +49,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly openings = new WindowOpenings()
   readonly dialogs = new Dialogs()
   readonly activity = new PageActivity()
+  readonly gaps = new DocumentGaps((frame) => frame === this.#focused)
+  readonly offers = new KeyOffers()
   readonly menus = new ContextMenus(this)
   isDestroyed = false
   isAudible = false
@@ -192,6 +196,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** For the registry of pages: what the host document says of this page's frame. */
   aborted(load: AbortedLoad): void {
+    if (load.isMainFrame) this.gaps.close(this.#frame?.tree.main)
     this.navigation.abort(load)
   }
 
@@ -203,6 +208,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   crashed(): void {
     this.navigation.halt()
     this.dialogs.drop()
+    this.gaps.closeAll()
     this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })
   }
@@ -295,6 +301,8 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("message", (message) => this.emit("message", message))
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
+    this.gaps.watch(frame)
+    this.offers.watch(frame.tree)
     this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)
     this.leaving.watch(frame.tree)

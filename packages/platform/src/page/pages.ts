@@ -11,7 +11,7 @@ import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
 import { LocalFiles } from "./local-files.ts"
 import { NativePage } from "./page.ts"
-import { hearPage } from "./page-messages.ts"
+import { hearPage, takeKey } from "./page-messages.ts"
 import type { AbortedLoad } from "./page-navigation.ts"
 import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
@@ -60,6 +60,11 @@ export class Pages extends Emitter<PagesEvents> {
     })
     new FloodBrake(windows)
     windows.shortcuts.onControl = () => this.#awaitZoom()
+    windows.on("pageKey", ({ frame, key }) => {
+      const page = this.#byFrame.get(frame)
+      if (page) takeKey(page, key, windows.shortcuts)
+    })
+    this.interception.onAnswer = (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ frameId }) => this.popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) =>

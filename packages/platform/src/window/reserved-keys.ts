@@ -1,30 +1,58 @@
 import { HELPER_COMMANDS, HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
-import type { KeyPress } from "./shortcuts.ts"
+import type { HeldKey } from "../page/scripts/keys.ts"
+import { sendKey } from "./send-key.ts"
+import { type KeyPress, keysOf } from "./shortcuts.ts"
 
 /**
- * Between two documents of a page no script of ours hears a key, and Chromium acts on it: Control+W would close the whole
- * window. An extension's commands come before Chromium's own and before any document, hung ones too. So an extension takes
- * the keys that close and open windows, which no page may have anyway, and the one for the address: a page that took it
- * could draw a command bar of its own.
+ * Between two documents of a page, and while it hangs, no script of ours hears a key. An extension's commands come before
+ * Chromium's own and before any document. So an extension takes the application's keys, as far as a command can name them,
+ * and documents are sent those that they may use.
  */
 
 const BINDING = "ferruneKey"
 const HEARD_WITHIN_MS = 1_000
 const isMac = process.platform === "darwin"
 
+/** Windows, tabs and the address stay under the user's control: a page that took its key could draw a command bar. */
+const RESERVED = new Set(["l", "n", "q", "t", "w", "tab"])
+const NAMED: Record<string, readonly [key: string, code: string, keyCode: number]> = {
+  Tab: ["Tab", "Tab", 9],
+  Left: ["ArrowLeft", "ArrowLeft", 37],
+  Right: ["ArrowRight", "ArrowRight", 39],
+  Comma: [",", "Comma", 188],
+}
+
+/** No document may have these. */
+export const isReserved = (press: KeyPress): boolean =>
+  press.key === "F11" || ((press.control || press.meta) && keysOf(press).some((key) => RESERVED.has(key)))
+
 const settingOf = (keys: string): string =>
   isMac ? `mac:${keys.replace("Ctrl", "Command")}` : `${process.platform === "win32" ? "windows" : "linux"}:${keys}`
 
+/** On a Mac, Command with Tab is the system's, and Option with an arrow moves by words. */
+const COMMANDS = HELPER_COMMANDS.filter((keys) => !isMac || !/Tab|Alt/.test(keys))
+
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
 export const RESERVED_KEY_SETTINGS = Object.fromEntries(
-  HELPER_COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
+  COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
 )
 
-const pressOf = (keys: string): KeyPress => {
-  const key = keys.slice(-1)
-  return { key, code: `Key${key}`, control: !isMac, meta: isMac, shift: keys.includes("Shift"), alt: false }
+/** `sign` is what a digit's key types on this keyboard. */
+const keyOf = (keys: string, sign: string | null): HeldKey => {
+  const names = keys.split("+")
+  const name = names.at(-1) ?? ""
+  const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
+  const [key, code, keyCode] = NAMED[name] ?? [
+    sign ?? (shift ? name : name.toLowerCase()),
+    /\d/.test(name) ? `Digit${name}` : `Key${name}`,
+    name.charCodeAt(0),
+  ]
+  const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
+  // Like Chromium's, this clock stands still while the machine sleeps.
+  const time = performance.timeOrigin + performance.now()
+  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time }
 }
 
 let listening: DevToolsSession | undefined
@@ -36,13 +64,26 @@ export const reservedKeysHeard = async (): Promise<unknown> =>
 /** Until this has succeeded, and whenever the extension's page is gone, the keys reach the documents like all others. */
 export const hearReservedKeys = async (
   devtools: DevTools,
-  hear: (press: KeyPress, windowId: number | null) => void,
+  hear: (key: HeldKey, windowId: number | null) => void,
 ): Promise<void> => {
   const page = await helperPage(devtools)
   page.on("Runtime.bindingCalled", ({ payload }) => {
-    const [keys, windowId] = JSON.parse(payload) as [string, number | null]
-    hear(pressOf(keys), windowId)
+    const [keys, sign, windowId] = JSON.parse(payload) as [string, string | null, number | null]
+    hear(keyOf(keys, sign), windowId)
   })
   await Promise.all([page.send("Runtime.enable"), page.send("Runtime.addBinding", { name: BINDING })])
   listening = page
+}
+
+/** The extension takes its keys in their windows too, and can't tell in which. */
+export const giveToDeveloperTools = async (devtools: DevTools, key: HeldKey): Promise<void> => {
+  const { browser } = devtools
+  const { targetInfos } = await browser.send("Target.getTargets")
+  for (const { targetId } of targetInfos.filter(({ url }) => url.startsWith("devtools:"))) {
+    const tools = await devtools.attach(targetId)
+    const { result } = await tools.send("Runtime.evaluate", { expression: "document.hasFocus()" })
+    if (result.value && key.code === "KeyW") return void (await browser.send("Target.closeTarget", { targetId }))
+    if (result.value) await sendKey(tools, key)
+    await browser.send("Target.detachFromTarget", { sessionId: tools.id })
+  }
 }

@@ -2,20 +2,26 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
+import type { KeyboardHolder } from "../host/document/pages.ts"
 import { opensField } from "../host/document/take-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { unlessGone } from "../page/answers.ts"
+import type { HeldKey } from "../page/scripts/keys.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
-import { hearReservedKeys } from "./reserved-keys.ts"
+import { giveToDeveloperTools, hearReservedKeys, isReserved } from "./reserved-keys.ts"
 import { Schemes } from "./schemes.ts"
+import { sendKey } from "./send-key.ts"
 import { type KeyPress, Shortcuts } from "./shortcuts.ts"
-import { expectTyping, runBeforeTyping, typingFor } from "./type-ahead.ts"
+import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "./type-ahead.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
 interface WindowsEvents {
   /** A window's document is open, for the first time or again. */
   readonly opened: HostDocument
+  /** A key went down that the page in this frame hasn't heard, though it has the keyboard. */
+  readonly pageKey: { readonly frame: string; readonly key: HeldKey }
 }
 
 const RESERVES_WITHIN_MS = 5_000
@@ -33,7 +39,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly shortcuts = new Shortcuts()
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
-  /** Settles when no key reaches Chromium any more that would close or open a window, or that takes too long. */
+  /** Settles when the helper extension hears its keys, or when that takes too long. */
   keysReserved: Promise<unknown> = Promise.resolve()
   #keysReservedIn: DevTools | undefined
   readonly #interfaces = new Map<number, InterfaceView>()
@@ -104,14 +110,23 @@ export class Windows extends Emitter<WindowsEvents> {
     const { devtools } = this.chromium
     if (this.#keysReservedIn === devtools) return
     this.#keysReservedIn = devtools
-    const reserved = hearReservedKeys(devtools, (press, windowId) => {
+    const reserved = hearReservedKeys(devtools, (key, windowId) => {
       const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
-      if (host) expectTyping(host, press)
-      host?.tell("window.reservedKey", press)
+      void unlessGone(host ? this.#passOn(key, host) : giveToDeveloperTools(devtools, key))
     }).catch((cause: unknown) => {
       if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
     })
     this.keysReserved = Promise.race([reserved, wait(RESERVES_WITHIN_MS, undefined, { ref: false })])
+  }
+
+  /** A key that was taken before any document goes to whoever has the keyboard. */
+  async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
+    expectTyping(host, key)
+    const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
+    if (holder === "Modal") decideTyping(host, key, "Page")
+    else if (holder !== "Interface") this.emit("pageKey", { ...holder, key })
+    else if (isReserved(key)) this.#runShortcut(key, host)
+    else await sendKey(host.session, key)
   }
 
   #house(): void {

@@ -1,6 +1,6 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { addView, afterFirstDocument } from "./frames.ts"
-import { focusView } from "./modal.ts"
+import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
@@ -257,7 +257,17 @@ const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void 
   question?.answer(answer as never)
 }
 
+/** Who has the keyboard in this window. */
+export type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
+
+const keyboardHolder = (): KeyboardHolder => {
+  if (hasModal()) return "Modal"
+  const [frame] = [...frames].find(([, element]) => element === document.activeElement) ?? []
+  return frame === undefined ? "Interface" : { frame }
+}
+
 register({
+  "pages.keyboardHolder": keyboardHolder,
   "pages.create": createFrame,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

@@ -1,8 +1,7 @@
 import { isCommandKey } from "./command-key.ts"
 import { colorEdge } from "./edge.ts"
-import { hasModal } from "./modal.ts"
 import { emit, register } from "./registry.ts"
-import { type HeardKey, takeKeys } from "./take-keys.ts"
+import { takeKeys } from "./take-keys.ts"
 import { watchTyping } from "./type-ahead.ts"
 
 export type DisplayState = "normal" | "minimized" | "maximized" | "fullscreen"
@@ -85,9 +84,6 @@ takeKeys(isCommandKey, (key) => emit("window.key", key))
 addEventListener("beforeunload", (event) => event.preventDefault())
 
 register({
-  "window.reservedKey": (key: HeardKey) => {
-    if (!hasModal()) emit("window.key", key)
-  },
   "window.open": (limits: { width: number; height: number }) => {
     minimum = limits
     // Whatever was told before now, nobody heard.

@@ -19,7 +19,9 @@ export interface HeldKey extends KeyPress {
 export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTyping: typeof KeepTyping): void => {
   const { listen, on, push, send } = ferrune
   const SAME_PRESS_MS = 1
-  const held = new Map<string, number>()
+  const KEPT = 64
+  /** A key may go down again before it is back. */
+  let held: ReadonlyArray<KeyboardEvent> = []
 
   const isHeld = (event: KeyboardEvent): boolean =>
     isCommandKey(event) || (event.key === "Escape" && !event.isComposing)
@@ -44,14 +46,17 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
 
   listen(window, "keydown", (event: KeyboardEvent) => {
     if (!event.isTrusted || typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
-    if (Math.abs((held.get(event.code) ?? Number.NEGATIVE_INFINITY) - event.timeStamp) < SAME_PRESS_MS) {
-      held.delete(event.code)
+    const first = held.find(
+      ({ code, timeStamp }) => code === event.code && Math.abs(timeStamp - event.timeStamp) < SAME_PRESS_MS,
+    )
+    if (first) {
+      held = held.filter((other) => other !== first)
       setTimeout(afterPage, 0, event)
       return
     }
     event.preventDefault()
     event.stopImmediatePropagation()
-    held.set(event.code, event.timeStamp)
+    held = [...held.slice(1 - KEPT), event]
     push("key", describe(event))
     typing.held(event)
   })

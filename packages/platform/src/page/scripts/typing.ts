@@ -9,7 +9,6 @@ import type { HeldKey } from "./keys.ts"
 export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const { listen, on, push, send } = ferrune
   const OPENS_FIELD = /^[tlf]$/i
-  const RESERVED = /^[tl]$/i
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const LONGEST_MS = 2_000
   /** Keys that were on their way still arrive after the keyboard has left. The field is drawn by then. */
@@ -82,8 +81,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   listen(window, "blur", ({ target, isTrusted }) => isTrusted && target === window && leave())
   listen(window, "keyup", (event: KeyboardEvent) => {
     if (!event.isTrusted || MODIFIER.test(event.key) || seenDown.delete(event.code)) return
-    // A reserved key is taken before any document hears it go down.
-    if (isControlLast && RESERVED.test(event.key)) begin()
+    // These keys are taken before any document hears them go down.
+    if (isControlLast && OPENS_FIELD.test(event.key)) begin()
     if (typed) hide(event)
   })
 
