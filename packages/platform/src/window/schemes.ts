@@ -45,7 +45,9 @@ export class Schemes {
   async watch(devtools: DevTools, session: DevToolsSession): Promise<void> {
     session.on("Fetch.requestPaused", (request) => {
       this.#answer(session, request).catch((cause: unknown) => {
-        if (!session.isClosed) console.error(`${request.request.url} could not be answered`, cause)
+        // A document takes back its request for a picture that it no longer shows.
+        const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
+        if (!session.isClosed && !isWithdrawn) console.error(`${request.request.url} could not be answered`, cause)
       })
     })
     session.on("Target.attachedToTarget", (frame) => void this.#watchFrame(devtools, devtools.session(frame.sessionId)))

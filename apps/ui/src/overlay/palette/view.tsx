@@ -55,6 +55,8 @@ const FieldRow = ({ model: { query, highlighted }, shown, completion, send }: Fi
       pressed={(key, field) => {
         const message = messageOf(key, field, completion !== null)
         if (message !== undefined) send(message)
+        // A busy browser closes the bar late: what is typed next must not be joined to what was sent.
+        if (key === "Enter") field.select()
         return message !== undefined
       }}
     />
