@@ -20,6 +20,32 @@ const sendFile = (response: ServerResponse, name: string, size: number): void =>
   })
 }
 
+/** Runs in a document and in every kind of worker. */
+const NOTIFYING = `
+  const first = Notification.permission
+  const notify = () => globalThis.registration
+    ? registration.showNotification("Hello").then(() => registration.getNotifications()).then(([one]) => one && "shown")
+    : new Promise((resolve, onerror) => Object.assign(new Notification("Hello"), { onshow: () => resolve("shown"), onerror }))
+  const report = async (notifies) => {
+    if (!notifies) return Notification.permission
+    const { state } = await navigator.permissions.query({ name: "notifications" })
+    return [first, Notification.permission, state, await notify().catch(() => "refused")].join(" ")
+  }
+  onmessage = async ({ data, ports }) => ports[0].postMessage(await report(data))
+  onconnect = ({ ports }) => { ports[0].onmessage = onmessage }
+  let workers
+  everywhere = async (notifies) => {
+    await navigator.serviceWorker.register("/notifying.js")
+    const { active } = await navigator.serviceWorker.ready
+    workers ??= [new Worker("/notifying.js"), new SharedWorker("/notifying.js").port, active]
+    const ask = (worker) => new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = ({ data }) => resolve(data)
+      worker.postMessage(notifies, [port2])
+    })
+    return Promise.all([report(notifies), ...workers.map(ask)])
+  }`
+
 /** What each path does; everything else is a small page. */
 const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => unknown> = {
   "/echo": async (request, response) =>
@@ -54,6 +80,8 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     if (!isKnown) response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' })
     response.end(isKnown ? "Welcome" : "Strangers see this")
   },
+  "/notifying": (_, response) => response.end(`<script>${NOTIFYING}</script>`),
+  "/notifying.js": (_, response) => response.setHeader("content-type", "text/javascript").end(NOTIFYING),
   "/intranet": (_, response) => response.writeHead(401, { "www-authenticate": "NTLM" }).end(),
   "/cached": (_, response) => response.setHeader("cache-control", "max-age=1000").end("kept"),
 }

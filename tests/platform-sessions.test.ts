@@ -253,10 +253,6 @@ test("a file that the browser fetches itself comes with the cookies, or as an in
 const use = (constraints: string, call = "navigator.mediaDevices.getUserMedia(") =>
   `${call}${constraints}).then((stream) => stream.getTracks().map(({ kind }) => kind), ({ name }) => name)`
 
-const inWorker = (expression: string) => `new Promise((done) => {
-  new Worker(URL.createObjectURL(new Blob(["postMessage(${expression})"]))).onmessage = ({ data }) => done(data)
-})`
-
 /** Has a partition allow what is listed, by permission or kind of media, and gives what it is asked. */
 const allow = (partition: string, ...allowed: ReadonlyArray<string>) => {
   const asked: Array<Omit<NativePermissionRequest, "page">> = []
@@ -320,18 +316,30 @@ test("a page that may use the microphone finds no way to the camera", async () =
   }
 })
 
-test("notifications are allowed in one partition, from a document's start, and until they are taken back", async () => {
-  allow("persist:notifying", "notifications")
-  const page = await openPage("persist:notifying")
-  expect(await run(page, inWorker("Notification.permission"))).toBe("granted")
-  const elsewhere = await openPage("persist:elsewhere")
-  await expect.poll(() => run(elsewhere, "Notification.permission"), PATIENCE).toBe("default")
-  expect(await run(elsewhere, "new Notification.prototype.constructor('Hello')")).toContain("NotAllowedError")
+/** What the site's document and its three kinds of worker read at their start and now, and whether they can notify. */
+const notifyEverywhere = (page: NativePage) => run(page, "everywhere(true)")
 
-  allow("persist:notifying")
-  sessions.questions.notifications.review("persist:notifying")
-  await expect.poll(() => run(page, "Notification.permission"), PATIENCE).toBe("default")
-  await expect.poll(() => run(page, inWorker("Notification.permission")), PATIENCE).toBe("denied")
+test("a site notifies from documents and workers where it is allowed, and nowhere else", async () => {
+  const allowed = sessions.from("persist:notifying")
+  allow(allowed.partition, "notifications")
+  allowed.handlers = { ...allowed.handlers, notifyingOrigins: () => [server.origin] }
+  const page = await openPage(allowed.partition, "/notifying")
+  expect(await notifyEverywhere(page)).toEqual(Array(4).fill("granted granted granted shown"))
+
+  const elsewhere = await openPage("private", "/notifying")
+  const refused = ["default default prompt refused", ...Array(3).fill("denied denied denied refused")]
+  expect(await notifyEverywhere(elsewhere)).toEqual(refused)
+
+  const review = (partition: string, ...allowed: ReadonlyArray<string>) => {
+    allow(partition, ...allowed)
+    sessions.questions.notifications.review(partition)
+  }
+  review(allowed.partition)
+  review("private", "notifications")
+  await expect.poll(() => run(page, "everywhere()"), PATIENCE).toEqual(["default", "denied", "denied", "denied"])
+  await expect.poll(() => run(elsewhere, "everywhere()"), PATIENCE).toEqual(Array(4).fill("granted"))
+  expect(await notifyEverywhere(page)).toEqual(Array(4).fill(expect.stringMatching(/refused$/)))
+  expect(await notifyEverywhere(elsewhere)).toEqual(Array(4).fill(expect.stringMatching(/granted granted shown$/)))
 })
 
 test.each([

@@ -70,6 +70,8 @@ export interface ExtensionApproval {
 export interface SessionHandlers {
   readonly requestPermission: (request: PermissionRequest) => Effect.Effect<boolean>
   readonly checkPermission: (check: PermissionCheck) => boolean
+  /** The origins that hold the permission for good. */
+  readonly allowedOrigins: (permission: SitePermission) => ReadonlyArray<string>
   readonly chooseDisplay: (request: DisplayRequest) => Effect.Effect<string | undefined>
   readonly chooseDevice: (request: DeviceRequest) => Effect.Effect<string | undefined>
   readonly confirmPairing: (pin?: string) => Effect.Effect<boolean>

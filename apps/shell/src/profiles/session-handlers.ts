@@ -46,6 +46,10 @@ const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord):
 export const sessionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers => ({
   requestPermission: (request) => browser.requestPermission(owner(), request),
   checkPermission: (check) => browser.checkPermission(owner(), check),
+  allowedOrigins: (wanted) =>
+    owner()
+      .decisions.filter(({ permission, setting }) => permission === wanted && setting === "Allow")
+      .map(({ origin }) => origin),
   chooseDisplay: browser.chooseDisplay,
   chooseDevice: browser.chooseDevice,
   confirmPairing: browser.confirmPairing,

@@ -55,6 +55,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
   /** A page that is about to load answers nothing before it has: then this settles late. */
   readonly prepared: Promise<void>
+  /** Hears of a frame's worker that is about to run, which stays watched until the answer settles. */
+  prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown> | undefined) | undefined
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
@@ -148,9 +150,13 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     void this.#follow(frame)
   }
 
-  async #release(owner: DevToolsSession, { sessionId }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+  async #release(
+    owner: DevToolsSession,
+    { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
+  ): Promise<void> {
     const worker = this.#devtools.session(sessionId)
-    await unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))
+    const prepared = targetInfo.type === "worker" ? this.prepareWorker?.(worker, targetInfo.url) : undefined
+    await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
     await unlessGone(owner.send("Target.detachFromTarget", { sessionId }))
   }
 

@@ -9,7 +9,7 @@ import type { Pages } from "../page/pages.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
-import { NotificationGrants } from "./notification-grants.ts"
+import { NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
 import type { NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
@@ -63,7 +63,7 @@ export class PageQuestions {
     this.#sessionOf = sessionOf
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
-    this.notifications = new NotificationGrants(chromium, pages, permissions)
+    this.notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
     new OutsideLinks(pages, permissions, openExternal)
     pages.scripts.push(...questionScripts())
     pages.on("framed", ({ page, frame }) => {

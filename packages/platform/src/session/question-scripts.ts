@@ -3,8 +3,8 @@ import { SHOWN } from "../page/outside-address.ts"
 import type { PageScript } from "../page/page-scripts.ts"
 import { floatVideos } from "../page/scripts/floating-video.ts"
 import { watchCapture, watchMedia } from "../page/scripts/media.ts"
+import { DOCUMENT_SCRIPT, RELAY_SCRIPT } from "./notifications/scripts.ts"
 import { askForMedia } from "./scripts/media.ts"
-import { askForNotifications } from "./scripts/notifications.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
@@ -17,7 +17,6 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
   const handshake = JSON.stringify(randomUUID())
   const users = [
     askForMedia,
-    askForNotifications,
     tellPermissionStates,
     shareScreen,
     watchMedia,
@@ -26,13 +25,13 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     hideUnavailable,
   ].map((use) => `(${use})(port)`)
   return [
-    { world: "Isolated", source: `(${relayQuestions})(${handshake}); (${stayWithPages})(${SHOWN})` },
+    { world: "Isolated", source: `(${relayQuestions})(${handshake}); (${stayWithPages})(${SHOWN}); ${RELAY_SCRIPT}` },
     {
       world: "Main",
       source: `{
         const { replace, install } = (${prepareReplacements})()
         const port = (${openPort})(${handshake}, replace)
-        if (port) { ${users.join("; ")}; install() }
+        if (port) { ${users.join("; ")}; ${DOCUMENT_SCRIPT}; install() }
       }`,
     },
   ]

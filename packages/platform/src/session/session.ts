@@ -41,6 +41,8 @@ export interface NativeSessionHandlers {
   readonly requestPermission?: (request: NativePermissionRequest) => Promise<boolean>
   /** Whether the page holds a permission already. */
   readonly checkPermission?: (check: NativePermissionCheck) => boolean
+  /** The origins that may notify in every page. */
+  readonly notifyingOrigins?: () => ReadonlyArray<string>
   readonly signIn?: (request: NativeSignInRequest) => Promise<{ username: string; password: string } | undefined>
   /** Says where the file goes with `saveTo` before it returns; otherwise nothing is saved. */
   readonly download?: (download: NativeDownload) => void

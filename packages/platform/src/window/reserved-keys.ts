@@ -67,7 +67,8 @@ export const hearReservedKeys = async (
   hear: (key: HeldKey, windowId: number | null) => void,
 ): Promise<void> => {
   const page = await helperPage(devtools)
-  page.on("Runtime.bindingCalled", ({ payload }) => {
+  page.on("Runtime.bindingCalled", ({ name, payload }) => {
+    if (name !== BINDING) return
     const [keys, sign, windowId] = JSON.parse(payload) as [string, string | null, number | null]
     hear(keyOf(keys, sign), windowId)
   })

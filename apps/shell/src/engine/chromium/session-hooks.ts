@@ -51,6 +51,7 @@ export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeS
     if (asked._tag !== "Site") return asked._tag === "Granted"
     return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
   },
+  notifyingOrigins: () => handlers.allowedOrigins("Notifications"),
   signIn: (request) => {
     const page = pageOf(request.page)
     const { realm, isProxy: proxy } = request

@@ -9,3 +9,8 @@ chrome.commands.onCommand.addListener(async (keys, tab) => {
 
 // Downloads are shown by our own interface.
 chrome.downloads.setUiOptions({ enabled: false })
+
+const tellOfNotice = (...news) => globalThis.ferruneNotice?.(JSON.stringify(news))
+chrome.notifications.onClicked.addListener((id) => tellOfNotice(id, "click", -1))
+chrome.notifications.onButtonClicked.addListener((id, button) => tellOfNotice(id, "click", button))
+chrome.notifications.onClosed.addListener((id) => tellOfNotice(id, "close", -1))

@@ -1,0 +1,20 @@
+import { randomUUID } from "node:crypto"
+import { relayNotifications } from "../scripts/notification-relay.ts"
+import { askForNotifications, hearOfNotifications, sendNotifications } from "../scripts/notifications.ts"
+import { prepareReplacements } from "../scripts/replacements.ts"
+
+const CHANNEL = JSON.stringify(randomUUID())
+
+export const RELAY_SCRIPT = `(${relayNotifications})(${CHANNEL})`
+
+/** Needs `replace` and `port` around it. */
+export const DOCUMENT_SCRIPT = `(${sendNotifications})(replace, ${CHANNEL}, (${askForNotifications})(port))`
+
+/** Does nothing in a worker that isn't set up yet, and so lacks these globals: a broadcast would end its process. */
+export const workerScript = (
+  isGranted: boolean,
+): string => `if (globalThis.isSecureContext && globalThis.Notification) {
+  const { replace, install } = (${prepareReplacements})();
+  (${sendNotifications})(replace, ${CHANNEL}, (${hearOfNotifications})(replace, ${CHANNEL}, ${isGranted}))
+  install()
+}`

@@ -1,0 +1,107 @@
+import { randomUUID } from "node:crypto"
+import type { Protocol } from "devtools-protocol"
+import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { unlessGone } from "../../page/answers.ts"
+import type { NativePage } from "../../page/page.ts"
+import type { Pages } from "../../page/pages.ts"
+import { originOf } from "../askers.ts"
+import { workerScript } from "./scripts.ts"
+
+const SHARED = [{ type: "service_worker" }, { type: "shared_worker" }]
+const ALL = [...SHARED, { type: "worker" }]
+const PROBE_MS = 1_000
+const PROBED = "https://partition.invalid/"
+
+const install = (worker: DevToolsSession, isGranted: boolean): Promise<unknown> =>
+  unlessGone(worker.send("Runtime.evaluate", { expression: workerScript(isGranted) }))
+
+/** Stops a new worker at its first line. It goes on when it is no longer watched. */
+const installFirst = async (worker: DevToolsSession, isGranted: () => boolean | Promise<boolean>): Promise<void> => {
+  const paused = new Promise((resolve) => worker.on("Debugger.paused", resolve))
+  void unlessGone(worker.send("Debugger.enable"))
+  const stop = worker.send("Debugger.setInstrumentationBreakpoint", { instrumentation: "beforeScriptExecution" })
+  await unlessGone(stop.then(() => Promise.race([paused, worker.closed])))
+  await install(worker, await isGranted())
+}
+
+/** Gives the workers of one Chromium their way to notify, for the sites that may in some partition. */
+export class NotifyingWorkers {
+  readonly #devtools: DevTools
+  readonly #pages: Pages
+  readonly #holds: (page: NativePage, url: string) => boolean
+  readonly #origins = new Set<string>()
+  #watching: Promise<unknown> | undefined
+
+  constructor(devtools: DevTools, pages: Pages, holds: (page: NativePage, url: string) => boolean) {
+    this.#devtools = devtools
+    this.#pages = pages
+    this.#holds = holds
+  }
+
+  /** From now on, and for those that run already. */
+  async serve(origin: string): Promise<void> {
+    if (this.#origins.has(origin)) return
+    this.#origins.add(origin)
+    const { browser } = this.#devtools
+    const running = browser.send<Protocol.Target.GetTargetsResponse>("Target.getTargets", { filter: ALL })
+    this.#watching ??= unlessGone(this.#watch())
+    const own = (await unlessGone(running))?.targetInfos.filter(({ url }) => originOf(url) === origin) ?? []
+    for (const { targetId } of own) void unlessGone(this.#catchUp(targetId))
+    await this.#watching
+  }
+
+  /** A page's own worker, before it runs. */
+  prepare(worker: DevToolsSession, url: string, page: NativePage): Promise<unknown> | undefined {
+    const origin = originOf(url)
+    return this.#origins.has(origin) ? installFirst(worker, () => this.#isAllowed(page, origin)) : undefined
+  }
+
+  #isAllowed(page: NativePage, origin: string): boolean {
+    return originOf(page.url) === origin && this.#holds(page, origin)
+  }
+
+  async #catchUp(targetId: string): Promise<void> {
+    const worker = await this.#devtools.attach(targetId)
+    await install(worker, false)
+    await this.#devtools.browser.send("Target.detachFromTarget", { sessionId: worker.id })
+  }
+
+  async #watch(): Promise<void> {
+    const { sessionId } = await this.#devtools.browser.send("Target.attachToBrowserTarget")
+    const browser = this.#devtools.session(sessionId)
+    browser.on("Target.attachedToTarget", (event) => void this.#start(browser, event))
+    await browser.send("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: SHARED,
+    })
+  }
+
+  async #start(browser: DevToolsSession, event: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const { sessionId, targetInfo, waitingForDebugger } = event
+    const worker = this.#devtools.session(sessionId)
+    const origin = originOf(targetInfo.url)
+    const isGranted = () => this.#isBesideAllowed(worker, origin)
+    const prepared = waitingForDebugger && this.#origins.has(origin) && installFirst(worker, isGranted)
+    await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
+    // A service worker that is watched never goes to sleep.
+    await unlessGone(browser.send("Target.detachFromTarget", { sessionId }))
+  }
+
+  /** Nothing tells a worker's partition, but the pages there see a cookie that is set through it. */
+  async #isBesideAllowed(worker: DevToolsSession, origin: string): Promise<boolean> {
+    const allowed = this.#pages.all.filter((page) => this.#isAllowed(page, origin))
+    if (allowed.length === 0) return false
+    const cookie = { name: randomUUID(), url: PROBED }
+    await unlessGone(worker.send("Network.setCookie", { ...cookie, value: "1" }))
+    const seen = await Promise.all(
+      allowed.map(
+        ({ frame }) =>
+          frame && unlessGone(frame.session.send("Network.getCookies", { urls: [PROBED] }, { timeout: PROBE_MS })),
+      ),
+    )
+    await unlessGone(worker.send("Network.deleteCookies", cookie))
+    return seen.some((jar) => jar?.cookies.some(({ name }) => name === cookie.name))
+  }
+}

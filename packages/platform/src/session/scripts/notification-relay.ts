@@ -1,0 +1,38 @@
+import type {} from "../../page/scripts/driver.ts"
+import type { News, Wish } from "../notifications/notice.ts"
+
+/**
+ * Runs in our own world of a page that may notify, and speaks for its site's frames and workers. A broadcast stays within
+ * one origin of one partition, so nobody else is heard.
+ */
+export const relayNotifications = (name: string): void => {
+  if (window !== top) return
+  let channel: BroadcastChannel | undefined
+  const tell = (news: News) => channel?.postMessage(news)
+  const hear = ({ data }: MessageEvent<Wish>): void => {
+    if (data?.wish === "hello") tell({ news: "permission", isGranted: true })
+    else if (data?.wish) ferrune.send("notificationWish", JSON.stringify(data))
+  }
+
+  ferrune.on("answer", ({ id, answer }: { id: string; answer: string }) => {
+    const isGranted = answer === "granted"
+    if (id !== "notifications" || isGranted === (channel !== undefined)) return
+    channel ??= Object.assign(new BroadcastChannel(name), { onmessage: hear })
+    tell({ news: "permission", isGranted })
+    if (isGranted) return
+    channel.close()
+    channel = undefined
+  })
+  ferrune.on("notificationNews", async (news: News) => {
+    const scope = "notice" in news ? news.notice.scope : undefined
+    if (scope === undefined) tell(news)
+    else if (news.news !== "show")
+      (await navigator.serviceWorker.getRegistration(scope))?.active?.postMessage({ [name]: news })
+  })
+}
+
+/** Runs after all our other scripts: a document may look before it can have heard from the main process. */
+export const grantAtOnce = (origins: ReadonlyArray<string>): void => {
+  const isOwn = [...location.ancestorOrigins].every((above) => above === origin)
+  if (isOwn && origins.includes(origin)) ferrune.receive("answer", { id: "notifications", answer: "granted" })
+}
