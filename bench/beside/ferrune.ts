@@ -1,19 +1,12 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { buildShell } from "../../apps/shell/build.ts"
 import type { Contender } from "./contender.ts"
+import { keepOnlyTab } from "./only-tab.ts"
 import type { Order } from "./orders.ts"
 
 const main = await buildShell(join(import.meta.dirname, "ferrune-main.ts"))
-
-const keepOnlyTab = (folder: string, url: string): void => {
-  mkdirSync(folder, { recursive: true })
-  rmSync(join(folder, "sidebar.json.bak"), { force: true })
-  const tab = { url, zone: "Today", title: "First", lastShown: Date.now(), active: true }
-  writeFileSync(join(folder, "sidebar.json"), JSON.stringify([tab]))
-}
 
 /** The whole browser: main process, interface and Chromium. */
 export const ferrune: Contender = {

@@ -8,7 +8,7 @@ import { type KeyPress, keysOf } from "./shortcuts.ts"
 /**
  * Between two documents of a page, and while it hangs, no script of ours hears a key. An extension's commands come before
  * Chromium's own and before any document. So an extension takes the application's keys, as far as a command can name them,
- * and documents are sent those that they may use.
+ * and documents are sent those that they may use. It takes no digits: on a French keyboard the minus would become a 6.
  */
 
 const BINDING = "ferruneKey"
@@ -39,16 +39,11 @@ export const RESERVED_KEY_SETTINGS = Object.fromEntries(
   COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
 )
 
-/** `sign` is what a digit's key types on this keyboard. */
-const keyOf = (keys: string, sign: string | null): HeldKey => {
+const keyOf = (keys: string): HeldKey => {
   const names = keys.split("+")
   const name = names.at(-1) ?? ""
   const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
-  const [key, code, keyCode] = NAMED[name] ?? [
-    sign ?? (shift ? name : name.toLowerCase()),
-    /\d/.test(name) ? `Digit${name}` : `Key${name}`,
-    name.charCodeAt(0),
-  ]
+  const [key, code, keyCode] = NAMED[name] ?? [shift ? name : name.toLowerCase(), `Key${name}`, name.charCodeAt(0)]
   const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
   // Like Chromium's, this clock stands still while the machine sleeps.
   const time = performance.timeOrigin + performance.now()
@@ -69,8 +64,8 @@ export const hearReservedKeys = async (
   const page = await helperPage(devtools)
   page.on("Runtime.bindingCalled", ({ name, payload }) => {
     if (name !== BINDING) return
-    const [keys, sign, windowId] = JSON.parse(payload) as [string, string | null, number | null]
-    hear(keyOf(keys, sign), windowId)
+    const [keys, windowId] = JSON.parse(payload) as [string, number | null]
+    hear(keyOf(keys), windowId)
   })
   await Promise.all([page.send("Runtime.enable"), page.send("Runtime.addBinding", { name: BINDING })])
   listening = page

@@ -1,11 +1,4 @@
-/** On some keyboards the digits' keys type signs, such as the minus that zooms out. */
-const signOf = async (digit) => (await navigator.keyboard.getLayoutMap()).get(`Digit${digit}`)
-
-chrome.commands.onCommand.addListener(async (keys, tab) => {
-  const [digit] = /\d$/.exec(keys) ?? []
-  const sign = digit && (await signOf(digit).catch(() => undefined))
-  globalThis.ferruneKey(JSON.stringify([keys, sign, tab?.windowId]))
-})
+chrome.commands.onCommand.addListener((keys, tab) => globalThis.ferruneKey(JSON.stringify([keys, tab?.windowId])))
 
 // Downloads are shown by our own interface.
 chrome.downloads.setUiOptions({ enabled: false })
