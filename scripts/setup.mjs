@@ -91,7 +91,7 @@ const installChromium = () => {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     })
   apt("update", "-qq")
-  apt("install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation")
+  apt("install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation", "hunspell", "hunspell-en-us")
 }
 
 /** The path of Chromium, once everything is in place. */

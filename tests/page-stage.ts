@@ -96,14 +96,18 @@ export const press = async (key: string, modifiers = 0, code = `Key${key.toUpper
   await page.frame?.session.send("Input.dispatchKeyEvent", { type: "keyUp", ...pressed })
 }
 
-/** Clicks near the page's top left corner, once the pointer has been noticed there. */
-export const click = async (button: "left" | "middle" | "back" = "left", modifiers = 0): Promise<void> => {
-  const mouse = (type: "mouseMoved" | "mousePressed" | "mouseReleased", more: object = {}) =>
-    page.frame?.session.send("Input.dispatchMouseEvent", { type, x: 14, y: 16, ...more })
-  await eventually(async () => {
+const mouse = (type: "mouseMoved" | "mousePressed" | "mouseReleased", more: object = {}) =>
+  page.frame?.session.send("Input.dispatchMouseEvent", { type, x: 14, y: 16, ...more })
+
+/** Moves the pointer near the page's top left corner, until it has been noticed there. */
+export const hover = (): Promise<void> =>
+  eventually(async () => {
     await mouse("mouseMoved")
     return runInFrame((await page.opened()).tree.main, `document.documentElement.matches(":hover")`)
   }, true)
+
+export const click = async (button: "left" | "middle" | "right" | "back" = "left", modifiers = 0): Promise<void> => {
+  await hover()
   await mouse("mousePressed", { button, modifiers, clickCount: 1 })
   await mouse("mouseReleased", { button, modifiers, clickCount: 1 })
 }

@@ -101,6 +101,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#current.process.pid
   }
 
+  get profileFolder(): string {
+    return this.#options.profileFolder
+  }
+
   get interfaceFiles(): string {
     return this.#options.interfaceFiles
   }

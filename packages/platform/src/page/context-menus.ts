@@ -50,6 +50,11 @@ export class ContextMenus {
     await unlessGone(runIsolated(frame, DRIVER_WORLD, 'ferrune.receive("refocus")'))
   }
 
+  /** Replaces the word that the last menu was opened on, if it still stands there. */
+  replaceWord(replacement: string): void {
+    if (this.last) this.#page.frame?.tree.send(this.last.frame, "replaceWord", replacement)
+  }
+
   #forget(target: MenuTarget): void {
     if (this.#described?.target === target) this.#described = undefined
   }
@@ -63,12 +68,14 @@ export class ContextMenus {
     if (described === undefined || tree === undefined) return
     const { frame, target } = described
     const { x, y } = await toMainFrame(tree, frame, target).catch(() => target)
+    const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined
+    const spelling = await this.#page.pages.spelling.check(this.#page.partition, String(word ?? ""))
     const { zoom } = this.#page
     const place = { x: Math.round(x * zoom), y: Math.round(y * zoom) }
     this.#page.frame?.tell("pointed", place)
     const { localFiles } = this.#page.pages
     const addresses = { linkUrl: localFiles.toShown(target.linkUrl), sourceUrl: localFiles.toShown(target.sourceUrl) }
-    const request = { ...target, ...place, ...addresses, misspelledWord: "", suggestions: [] }
+    const request = { ...target, ...place, ...addresses, ...spelling }
     this.#page.tell({ _tag: "ContextMenu", request })
   }
 }

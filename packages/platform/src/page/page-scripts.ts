@@ -1,5 +1,6 @@
 import { isCommandKey } from "../host/document/command-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
+import { carryFiles } from "./scripts/carried-file.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
@@ -10,6 +11,7 @@ import { keepPageState, mayKeep } from "./scripts/page-state.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
 import { reportRoot } from "./scripts/root.ts"
 import { keepTyping } from "./scripts/typing.ts"
+import { findWords } from "./scripts/words.ts"
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
@@ -24,7 +26,16 @@ export interface PageScript {
 export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
   functions.map((run) => `(${run.toString()})();`).join("\n")
 
-const WATCHERS = [observeDocument, reportRoot, describeMenus, reportActivity, witnessOpenings, leaveOutForeignFrames]
+const WATCHERS = [
+  observeDocument,
+  reportRoot,
+  describeMenus,
+  findWords,
+  carryFiles,
+  reportActivity,
+  witnessOpenings,
+  leaveOutForeignFrames,
+]
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",

@@ -17,6 +17,7 @@ import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { SpareFrames } from "./spare-frames.ts"
+import { Spelling } from "./spelling.ts"
 
 interface FromFrame {
   readonly frame: string
@@ -37,6 +38,7 @@ export class Pages extends Emitter<PagesEvents> {
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
+  readonly spelling: Spelling
   readonly #windows: Windows
   readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
   readonly popups = new Popups(
@@ -54,6 +56,7 @@ export class Pages extends Emitter<PagesEvents> {
   constructor(windows: Windows) {
     super()
     this.#windows = windows
+    this.spelling = new Spelling(windows.chromium.profileFolder)
     this.#around = this.#watch(windows.chromium.devtools)
     windows.chromium.on("started", (devtools) => {
       this.#around = this.#watch(devtools)

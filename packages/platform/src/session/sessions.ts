@@ -60,6 +60,7 @@ export class Sessions {
   async forget(session: NativeSession): Promise<void> {
     if (this.#sessions.get(session.partition) !== session) return
     this.#sessions.delete(session.partition)
+    this.#pages.spelling.forget(session.partition)
     // Without a window Chromium is about to end, and the partition with it.
     if (!session.isPersistent && this.#openHost) await session.clearData()
     session.close()

@@ -9,6 +9,7 @@ import {
   freeze,
   isFrozen,
   type NativePage,
+  offerFileInFrame,
   processIdOf,
   resume,
   runInFrame,
@@ -91,11 +92,9 @@ const tools = (native: NativePage) => {
     openDevTools: () => void unlessGone(developerTools.open(native)),
     inspectElement: (x, y) => void unlessGone(developerTools.inspect(native, x, y)),
     copyImageAt: () => void unlessGone(copyImage(native)),
-    // Chromium keeps its spell checker's findings to its own menu.
-    replaceMisspelling: () => {},
-    learnSpelling: () => {},
-    // Files are dragged out of interface documents alone.
-    startDrag: () => {},
+    replaceMisspelling: (word) => native.menus.replaceWord(word),
+    learnSpelling: (word) => void (native.isDestroyed || native.pages.spelling.learn(native.partition, word)),
+    startDrag: (path) => void (native.frame && unlessGone(offerFileInFrame(native.frame.tree.main, path))),
     // A page is drawn anew for each picture.
     invalidate: () => {},
     devTools: devToolsOf(native),

@@ -1,0 +1,87 @@
+import { spawnSync } from "node:child_process"
+import { readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { offerFileInFrame, runIsolated } from "@ferrune/platform"
+import { expect, test, vi } from "vitest"
+import {
+  click,
+  events,
+  eventually,
+  folder,
+  hover,
+  page,
+  pages,
+  run,
+  stagePages,
+  whenSeen,
+  withBody,
+} from "./page-stage.ts"
+
+stagePages()
+
+vi.stubEnv("DICTIONARY", "en_US")
+const hasChecker = spawnSync("hunspell", ["-a"], { input: "" }).status === 0
+
+const openMenu = async () => {
+  events.length = 0
+  await click("right")
+  return (await whenSeen("ContextMenu")).request
+}
+
+test.runIf(hasChecker).each([
+  ["a field", `<input id="field" value="recieve it">`],
+  ["a text area", `<textarea id="field">recieve it</textarea>`],
+  ["rich text", `<div id="field" contenteditable><b>recieve</b> it</div>`],
+])("a misspelled word in %s is replaced by a guess, as if it were typed", async (_, body) => {
+  await page.load(withBody(`${body}<script>oninput = () => { typed = field.value ?? field.innerText }</script>`))
+  expect(await openMenu()).toMatchObject({
+    misspelledWord: "recieve",
+    suggestions: expect.arrayContaining(["receive"]),
+  })
+  page.menus.replaceWord("receive")
+  await eventually(() => run("globalThis.typed"), "receive it")
+  expect(await openMenu()).toMatchObject({ misspelledWord: "", suggestions: [] })
+})
+
+test.runIf(hasChecker).each([`<input type="password" value="recieve">`, `<input spellcheck="false" value="recieve">`])(
+  "nothing is checked in %s",
+  async (body) => {
+    await page.load(withBody(body))
+    expect(await openMenu()).toMatchObject({ editable: true, misspelledWord: "" })
+  },
+)
+
+test.runIf(hasChecker)(
+  "a learned word is right, and one of a private session is kept from others and the disk",
+  async () => {
+    const { spelling } = pages
+    spelling.learn("persist:test", "Ferrune")
+    spelling.learn("private", "Zorblat")
+    const wrongIn = (partition: string) =>
+      Promise.all(["Ferrune", "Zorblat"].map(async (word) => (await spelling.check(partition, word)).misspelledWord))
+    expect([await wrongIn("persist:test"), await wrongIn("private")]).toEqual([
+      ["", "Zorblat"],
+      ["", ""],
+    ])
+    expect(readFileSync(join(folder, "profile/Default/Custom Dictionary.txt"), "utf8")).toBe("Ferrune\n")
+  },
+)
+
+test("a drag carries the file that was offered to it, unread by the page", async () => {
+  const file = join(folder, "report.txt")
+  writeFileSync(file, "secret")
+  const spy = `addEventListener("dragstart", (event) => { seen = event.dataTransfer.files.length }, true)`
+  await page.load(withBody(`<a href="/there">A link</a><script>${spy}</script>`))
+  const { session, tree } = await page.opened()
+  const mouse = (type: "mousePressed" | "mouseMoved", x: number) =>
+    session.send("Input.dispatchMouseEvent", { type, x, y: 16, button: "left", buttons: 1, clickCount: 1 })
+  // Without a display nothing takes the drag: what is put into it is noted in the world of our scripts.
+  const inOurWorld = (code: string) => runIsolated(tree.main, "ferrune", code)
+  await inOurWorld("added = []; DataTransferItemList.prototype.add = ({ name, size }) => added.push([name, size]); 1")
+  await hover()
+  await mouse("mousePressed", 14)
+  await offerFileInFrame(tree.main, file)
+  for (const x of [30, 60]) await mouse("mouseMoved", x)
+  await eventually(() => inOurWorld("added"), [["report.txt", 6]])
+  expect(await run("typeof seen")).toBe("undefined")
+})
