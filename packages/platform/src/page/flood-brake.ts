@@ -1,3 +1,4 @@
+import { type ChildProcess, spawn } from "node:child_process"
 import { setTimeout as wait } from "node:timers/promises"
 import { demandOfRenderers, demandOfThread } from "../chromium/processor-demand.ts"
 import type { HostDocument } from "../host/host-document.ts"
@@ -23,6 +24,13 @@ interface Held {
   stalls: number
 }
 
+/** Lets held processes go on when this one ends, however that happens: they would not notice Chromium's end. */
+const startKeeper = (chromiumId: number): ChildProcess =>
+  spawn("/bin/sh", ["-c", `read _; kill -s CONT -- -${chromiumId}`], {
+    stdio: ["pipe", "ignore", "ignore"],
+    detached: true,
+  }).on("error", (cause) => console.error("A held page has no keeper", cause))
+
 /** Tells each time whether the count of milliseconds grew at a busy pace since the time before. */
 const busyMeter = (count: () => number): (() => boolean) => {
   let last = { at: performance.now(), count: count() }
@@ -42,6 +50,7 @@ export class FloodBrake {
   readonly #windows: Windows
   readonly #held = new Map<number, Held>()
   readonly #windowProcesses = new WeakMap<HostDocument, number | undefined>()
+  #keeper: ChildProcess | undefined
 
   constructor(windows: Windows) {
     this.#windows = windows
@@ -93,16 +102,18 @@ export class FloodBrake {
     const [since, before] = [performance.now(), demandOfRenderers(processId)]
     return () => {
       const busy = (performance.now() - since) * BUSY_SHARE
-      return [...demandOfRenderers(processId)].flatMap(([id, now]) => (now - (before.get(id) ?? 0) > busy ? [id] : []))
+      return [...demandOfRenderers(processId)].flatMap(([id, now]) =>
+        now - (before.get(id) ?? now) > busy ? [id] : [],
+      )
     }
   }
 
   #hold(id: number): void {
     const spared = this.#hosts.map((host) => this.#windowProcesses.get(host))
     if (this.#held.has(id) || spared.includes(id) || spared.includes(undefined)) return
-    if (this.#held.size === 0) process.on("exit", this.#releaseAll)
     this.#held.set(id, { turnsLeft: OWED_TURNS.first, stalls: 0 })
     signalProcess(id, "SIGSTOP")
+    this.#keeper ??= startKeeper(this.#windows.chromium.processId ?? 0)
   }
 
   /** One at a time, which shows whose work it is that piles up. */
@@ -114,24 +125,33 @@ export class FloodBrake {
     signalProcess(id, "SIGCONT")
     await wait(TURN_MS)
     if (!signalProcess(id, "SIGSTOP")) return this.#release(id)
+    const isCalm = await this.#judgeTurn(held)
+    held.turnsLeft = Math.min(held.turnsLeft + (isCalm ? -1 : OWED_TURNS.more), OWED_TURNS.most)
+    if (held.stalls === MAX_STALLS) signalProcess(id, "SIGKILL")
+    if (held.turnsLeft === 0) this.#release(id)
+  }
+
+  async #judgeTurn(held: Held): Promise<boolean> {
+    const left = await this.#workLeft()
+    if (left <= CALM_MS) return true
+    // The windows get time for their user. If Chromium has much to do after that too, it wasn't the turn's doing.
+    await wait(Math.min(left, STALL_MS))
+    if ((await this.#workLeft()) > left / 4) return true
+    if (left > STALL_MS) held.stalls++
+    return false
+  }
+
+  async #workLeft(): Promise<number> {
     const before = this.#chromiumDemand()
     await this.#catchUp()
-    const left = this.#chromiumDemand() - before
-    held.turnsLeft = Math.min(held.turnsLeft + (left > CALM_MS ? OWED_TURNS.more : -1), OWED_TURNS.most)
-    if (left > STALL_MS && ++held.stalls === MAX_STALLS) signalProcess(id, "SIGKILL")
-    if (held.turnsLeft === 0) this.#release(id)
-    // The windows get as much time for their user as they gave to the page.
-    else if (left > CALM_MS) await wait(Math.min(left, STALL_MS))
+    return this.#chromiumDemand() - before
   }
 
   #release(id: number): void {
     signalProcess(id, "SIGCONT")
     this.#held.delete(id)
-    if (this.#held.size === 0) process.off("exit", this.#releaseAll)
-  }
-
-  /** A process that is held would not notice Chromium's end. */
-  readonly #releaseAll = (): void => {
-    for (const id of this.#held.keys()) this.#release(id)
+    if (this.#held.size > 0) return
+    this.#keeper?.kill()
+    this.#keeper = undefined
   }
 }
