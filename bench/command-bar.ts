@@ -35,18 +35,13 @@ save("sidebar.json", (at) => ({
 }))
 save("history.json", (at) => ({ ...pageAt(COUNT + at), lastVisit: Date.now() - at, visits: 1 + (at % 5) }))
 
-/** A frame is drawn when the screen asks for it: `work` leaves that wait out, `whole` doesn't. */
+/** Until the frame that shows the key is painted, the wait for that frame included. */
 const STOPWATCH = `times = []
   addEventListener("keydown", ({ timeStamp }) => { pressed = timeStamp }, true)
   addEventListener("input", () => {
     const from = pressed
-    const handled = performance.now()
     requestAnimationFrame(() => {
-      const began = performance.now()
-      scheduler.postTask(() => {
-        const drawn = performance.now()
-        times.push({ work: handled - from + drawn - began, whole: drawn - from })
-      }, { priority: "user-blocking" })
+      scheduler.postTask(() => times.push(performance.now() - from), { priority: "user-blocking" })
     })
   })`
 
@@ -67,14 +62,12 @@ for (const [nth, query] of QUERIES.entries()) {
   await wait(400)
 }
 
-const times = (await browser.run("times", "Overlay")) as ReadonlyArray<Record<"work" | "whole", number>>
-const spread = (kind: "work" | "whole") => {
-  const sorted = times.map((time) => time[kind]).sort((a, b) => a - b)
-  const share = (part: number) => sorted[Math.floor((sorted.length - 1) * part)]!.toFixed(1)
-  return `${share(0.5)} ms (95 %: ${share(0.95)} ms, first key: ${times[0]![kind].toFixed(1)} ms)`
-}
-console.log(`Each of ${times.length} keys is drawn after ${spread("whole")}; the goal is ${GOAL_MS} ms`)
-console.log(`Without the wait for the screen's next frame: ${spread("work")}`)
+const times = (await browser.run("times", "Overlay")) as ReadonlyArray<number>
+const sorted = times.toSorted((a, b) => a - b)
+const share = (part: number) => sorted[Math.floor((sorted.length - 1) * part)]!.toFixed(1)
+const spread = `${share(0.5)} ms (95 %: ${share(0.95)} ms, first key: ${times[0]!.toFixed(1)} ms)`
+const late = times.filter((time) => time >= GOAL_MS).length
+console.log(`Each of ${times.length} keys is drawn after ${spread}; ${late} miss the goal of ${GOAL_MS} ms`)
 
 await browser.quit()
 folder.remove()

@@ -93,11 +93,13 @@ const rows: readonly [Row, Row] = [
 
 /** Fills a row for one more character of the needle, and gives its best score. */
 const extend = (above: Row | undefined, row: Row, character: string, text: Text): number => {
-  let best = Number.NEGATIVE_INFINITY
-  let apart = above === undefined ? 0 : Number.NEGATIVE_INFINITY
+  // Only places behind the first end of the row above are looked at, and each of them can be reached.
+  const from = above?.ends[0] ?? 0
+  let best = 0
+  let apart = 0
   let passed = 0
   row.length = 0
-  for (let at = text.lower.indexOf(character, above?.ends[0]); at !== -1; at = text.lower.indexOf(character, at + 1)) {
+  for (let at = text.lower.indexOf(character, from); at !== -1; at = text.lower.indexOf(character, at + 1)) {
     let earlier = apart
     if (above !== undefined) {
       while (passed < above.length && above.ends[passed]! < at) apart = Math.max(apart, above.scores[passed++]!)
