@@ -112,6 +112,12 @@ test("find counts and steps through a page with frames, and leaves its match sel
   await press("Escape")
   await pageHasKeyboard()
   await eventually(() => inPage("getSelection().toString()"), "apple")
+
+  await press("Ctrl+F")
+  await fieldHolds("apple")
+  await eventually(() => click(900, 600).then(() => inPage("document.hasFocus()")), true)
+  await press("Escape")
+  await browser.until("the find bar's end", ({ overlay }) => overlay === null)
 })
 
 // Keys wait only so long for their field, which a starved machine can outlast.

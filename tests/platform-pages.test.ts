@@ -314,6 +314,37 @@ test("a search finds what a reader sees, and brings it into view", async () => {
   ).toBe(true)
 })
 
+test("a search marks exactly what it found, and the page can't read where", async () => {
+  const before = [
+    "  spaces   <b> that </b>\n collapse ",
+    '<svg width="9" height="9"></svg> <input size="1"> <button>b</button> <i hidden>x</i>',
+    "<p>block</p> <ul><li>a<li>b</ul> line <br> ",
+  ]
+  const lines = before.map((markup) => `<div>${markup}needle</div>`).join("")
+  await page.load(withBody(`<body style="font: 20px monospace">${lines}`))
+  await searching().find("needle")
+  const boxes = (await run(`[...document.querySelectorAll("div")].map(({ lastChild: text }) => {
+    const range = new Range()
+    range.setStart(text, text.length - "needle".length)
+    range.setEnd(text, text.length)
+    return range.getBoundingClientRect().toJSON()
+  })`)) as ReadonlyArray<DOMRect>
+  const marked = async () => {
+    const { data, info } = await sharp(await capturePng(page))
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    const isMarked = (x: number, y: number) => {
+      const start = (Math.round(y) * info.width + Math.round(x)) * info.channels
+      return data[start]! - data[start + 2]! > 150
+    }
+    return boxes.map(({ left, right, top }) =>
+      [left - 4, left + 4, right - 4, right + 4].map((x) => isMarked(x, top + 2)),
+    )
+  }
+  await eventually(marked, Array(3).fill([false, true, true, false]))
+  expect(await run("[CSS.highlights.size, getSelection().rangeCount]")).toEqual([0, 0])
+})
+
 test("a hidden page can be pictured", async () => {
   await page.load(at("/red"))
   page.view.setVisible(false)

@@ -3,8 +3,10 @@ import { runIsolated } from "./frame-scripts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
+import { countDrawnText } from "./scripts/drawn-places.ts"
 import { findText } from "./scripts/find-text.ts"
 import { type Marked, type Marks, makeMarks } from "./scripts/mark-matches.ts"
+import { paintMarks } from "./text-marks.ts"
 
 /** A frame within the page that is busy for longer doesn't hold up the search. */
 const INNER_FRAME_MS = 2_000
@@ -12,7 +14,7 @@ const NOTHING: Marked = { count: 0, ahead: 0 }
 
 /** Nothing comes of a frame whose document went away meanwhile. */
 const ask = <Name extends keyof Marks>(frame: PageFrame, name: Name, argument: Parameters<Marks[Name]>[0]) => {
-  const code = `(ferrune.marks ??= (${makeMarks})(${findText})).${name}(${JSON.stringify(argument)})`
+  const code = `(ferrune.marks ??= (${makeMarks})(${findText}, ${countDrawnText})).${name}(${JSON.stringify(argument)})`
   const answer = runIsolated(frame, DRIVER_WORLD, code).catch(() => undefined)
   const limit = frame.parentId === undefined ? [] : [wait(INNER_FRAME_MS, undefined, { ref: false })]
   return Promise.race([answer, ...limit]) as Promise<ReturnType<Marks[Name]> | undefined>
@@ -41,6 +43,7 @@ export class FindInPage {
       if (text !== this.#wanted) return
       const found = await this.#move(text, forward ? 1 : -1, findNext)
       this.#page.tell({ _tag: "FoundInPage", requestId, ...found })
+      if (requestId === this.#lastRequest) await paintMarks(this.#page.frames)
     })
     return requestId
   }
@@ -51,6 +54,7 @@ export class FindInPage {
       if (this.#search === undefined) return
       this.#search = undefined
       await Promise.all(this.#page.frames.map((frame) => ask(frame, "clear", selection === "Keep")))
+      await paintMarks(this.#page.frames)
     })
   }
 

@@ -2,6 +2,8 @@
 export interface Match {
   readonly from: Piece
   readonly to: Piece
+  /** From the first to the last. */
+  readonly nodes: ReadonlyArray<Piece["node"]>
   readonly start: number
   readonly end: number
 }
@@ -76,8 +78,11 @@ export const findText = (wanted: string): ReadonlyArray<Match> => {
   }
   const matches: Array<Match> = []
   for (const { index, 0: found } of plain(whole).matchAll(new RegExp(pattern.join(""), "gu"))) {
-    const [from, to] = [pieceAt(index), pieceAt(index + found.length - 1)]
-    if (matches.push({ from, to, start: index - from.at, end: index + found.length - to.at }) === MOST) break
+    const from = pieceAt(index)
+    const first = passed
+    const to = pieceAt(index + found.length - 1)
+    const nodes = pieces.slice(first, passed + 1).map(({ node }) => node)
+    if (matches.push({ from, to, nodes, start: index - from.at, end: index + found.length - to.at }) === MOST) break
   }
   return matches
 }

@@ -1,3 +1,4 @@
+import type { DrawnPlace } from "./drawn-places.ts"
 import type { Match } from "./find-text.ts"
 
 export interface Marked {
@@ -6,33 +7,43 @@ export interface Marked {
   readonly ahead: number
 }
 
+/** Of an element's drawn text, or of a field's value. */
+export interface Stretch {
+  readonly start: number
+  readonly end: number
+  readonly isShown: boolean
+}
+
 export interface Marks {
   readonly mark: (text: string) => Marked
   /** Sets one match off from the others, and scrolls to it. */
   readonly show: (index: number) => void
+  /** What is to be painted as JSON, and then the element of each. */
+  readonly stretches: () => readonly [string, ...ReadonlyArray<Element>]
   readonly clear: (selectsShown: boolean) => void
 }
 
-/** Marks what a search found, without changing the document's nodes. Sent to pages as its text. */
-export const makeMarks = (find: (text: string) => ReadonlyArray<Match>): Marks => {
-  type Field = { readonly createValueRange?: (start: number, end: number) => AbstractRange }
-  const [ALL, SHOWN] = ["find-matches", "find-shown-match"]
+/** Keeps what a search found, without changing the document's nodes. Sent to pages as its text. */
+export const makeMarks = (find: (text: string) => ReadonlyArray<Match>, countText: () => DrawnPlace): Marks => {
+  /** Each is a command of its own, so only those around the shown one are. */
+  const MOST_PAINTED = 500
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync(
-    `::highlight(${ALL}) { color: #000; background: #ff0 } ::highlight(${SHOWN}) { color: #000; background: #ff9632 }`,
-  )
+  sheet.replaceSync(`
+    ::spelling-error { color: #000; background: #ff0; text-decoration: none }
+    ::grammar-error { color: #000; background: #ff9632; text-decoration: none }`)
   let matches: ReadonlyArray<Match> = []
   let shown: Match | undefined
   const range = new Range()
 
-  // Ranges that follow the document would slow down each of its changes.
-  const markOf = ({ from, to, start, end }: Match): AbstractRange | undefined =>
-    from.node instanceof Text
-      ? new StaticRange({ startContainer: from.node, startOffset: start, endContainer: to.node, endOffset: end })
-      : (from.node as Field).createValueRange?.(start, end)
-
-  const paint = (name: string, painted: ReadonlyArray<Match>): void =>
-    void CSS.highlights.set(name, new Highlight(...painted.flatMap((match) => markOf(match) ?? [])))
+  const stretchesOf = (match: Match, placeOf: DrawnPlace): ReadonlyArray<Stretch & { element: Element }> =>
+    match.nodes.flatMap((node) => {
+      const isShown = match === shown
+      if (!(node instanceof Text)) return { element: node, start: match.start, end: match.end, isShown }
+      const start = placeOf(node, node === match.from.node ? match.start : 0)
+      const end = placeOf(node, node === match.to.node ? match.end : node.length)
+      const element = node.parentElement
+      return element && start !== undefined && end !== undefined && start < end ? { element, start, end, isShown } : []
+    })
 
   const boxOf = ({ from: { node }, to, start, end }: Match): DOMRect => {
     if (!(node instanceof Text)) return node.getBoundingClientRect()
@@ -80,22 +91,23 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>): Marks =
       matches = find(text)
       shown = undefined
       if (!document.adoptedStyleSheets.includes(sheet)) document.adoptedStyleSheets.push(sheet)
-      CSS.highlights.delete(SHOWN)
-      paint(ALL, matches)
       const ahead = matches.findIndex((match) => boxOf(match).bottom > 0)
       return { count: matches.length, ahead: Math.max(0, ahead) }
     },
     show: (index) => {
       shown = matches[index]
-      if (shown === undefined) return
-      paint(SHOWN, [shown])
-      reveal(shown)
+      if (shown) reveal(shown)
+    },
+    stretches: () => {
+      const first = Math.max(0, (shown ? matches.indexOf(shown) : 0) - MOST_PAINTED / 2)
+      const placeOf = countText()
+      const all = matches.slice(first, first + MOST_PAINTED).flatMap((match) => stretchesOf(match, placeOf))
+      return [JSON.stringify(all, ["start", "end", "isShown"]), ...all.map(({ element }) => element)]
     },
     clear: (selectsShown) => {
       const last = shown
       matches = []
       shown = undefined
-      for (const name of [ALL, SHOWN]) CSS.highlights.delete(name)
       document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== sheet)
       if (selectsShown && last) select(last)
     },

@@ -1,0 +1,45 @@
+import { unlessGone } from "./answers.ts"
+import { isolatedWorld, type PageFrame } from "./frame-tree.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
+import type { Stretch } from "./scripts/mark-matches.ts"
+
+const objectGroup = "text-marks"
+const timeout = 2_000
+
+const marksIn = async (frame: PageFrame) => {
+  const { session } = frame
+  const contextId = await isolatedWorld(frame, DRIVER_WORLD, timeout)
+  const expression = "ferrune.marks?.stretches() ?? []"
+  const { result } = await session.send("Runtime.evaluate", { expression, contextId, objectGroup }, { timeout })
+  if (result.subtype !== "array" || result.objectId === undefined) return []
+  const members = await session.send(
+    "Runtime.getProperties",
+    { objectId: result.objectId, ownProperties: true },
+    { timeout },
+  )
+  const values = new Map(members.result.map(({ name, value }) => [name, value]))
+  const stretches = JSON.parse(values.get("0")?.value ?? "[]") as ReadonlyArray<Stretch>
+  return stretches.map(({ start, end, isShown }, index) => ({
+    objectId: values.get(`${index + 1}`)?.objectId,
+    type: isShown ? "grammar" : "spelling",
+    start,
+    end,
+  }))
+}
+
+/**
+ * Paints what a search found as Chromium paints mistakes of spelling, which no script can read. Highlights would tell the
+ * page what its user looks for.
+ */
+export const paintMarks = async (frames: ReadonlyArray<PageFrame>): Promise<void> => {
+  const painted = [...Map.groupBy(frames, ({ session }) => session)].map(async ([session, own]) => {
+    const marks = await Promise.all(own.map(async (frame) => (await unlessGone(marksIn(frame))) ?? []))
+    // A text that has changed meanwhile refuses its mark.
+    await Promise.allSettled([
+      session.send("DOM.clearTextMarkers", {}, { timeout }),
+      ...marks.flat().map((mark) => session.send("DOM.setTextMarker", mark, { timeout })),
+      session.send("Runtime.releaseObjectGroup", { objectGroup }, { timeout }),
+    ])
+  })
+  await Promise.all(painted)
+}
