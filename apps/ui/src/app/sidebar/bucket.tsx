@@ -1,6 +1,6 @@
 import { type Download, downloadProgress, hasOverlay, isDownloadActive } from "@ferrune/protocol"
 import { IconButton } from "../../kit/index.ts"
-import { named } from "../../runtime/index.ts"
+import { mount, named, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 
@@ -15,23 +15,43 @@ export const bucketProgress = (active: ReadonlyArray<Download>): number | null =
   return known ? Math.min(1, sum(active.map(({ receivedBytes }) => receivedBytes)) / total) : null
 }
 
+const ARRIVAL = { color: "var(--ember)", backgroundColor: "var(--pressed)", offset: 0.1 }
+const ARRIVAL_MS = 1_600
+
+/** A small file is there before its ring could be seen. */
+const ShowArrivals = mount("bucket/ShowArrivals", (element, first: { readonly count: number }) => {
+  let before = first.count
+  return {
+    follow: ({ count }) => {
+      if (count > before) element.animate([ARRIVAL, { ...ARRIVAL, offset: 0.7 }], ARRIVAL_MS)
+      before = count
+    },
+    end: () => {},
+  }
+})
+
+const hasArrived = ({ state, startedAt }: Download): boolean =>
+  state === "Completed" && startedAt > performance.timeOrigin
+
 /** The button of the downloads: pointing at it shows the latest, a click all of them. */
 export const Bucket = ({ model: { browser }, send }: RegionProps) => {
   const active = browser?.downloads.filter(isDownloadActive) ?? []
   const progress = bucketProgress(active)
   const open = hasOverlay(browser ?? undefined, "Downloads")
   return (
-    <IconButton
-      icon="downloads"
-      label="Downloads"
-      class={classList({ busy: active.length > 0, indeterminate: progress === null, open }, "bucket")}
-      style={{ "--progress": `${(progress ?? BUCKET_IDLE_SHARE) * 360}deg` }}
-      aria-haspopup="dialog"
-      aria-expanded={open}
-      {...named("App.bucket")}
-      onPointerEnter={() => send({ _tag: "EnteredBucket" })}
-      onPointerLeave={() => send({ _tag: "LeftBucket" })}
-      onClick={() => send({ _tag: "ClickedBucket" })}
-    />
+    <WithMounts mounts={[ShowArrivals({ count: browser?.downloads.filter(hasArrived).length ?? 0 })]}>
+      <IconButton
+        icon="downloads"
+        label="Downloads"
+        class={classList({ busy: active.length > 0, indeterminate: progress === null, open }, "bucket")}
+        style={{ "--progress": `${(progress ?? BUCKET_IDLE_SHARE) * 360}deg` }}
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        {...named("App.bucket")}
+        onPointerEnter={() => send({ _tag: "EnteredBucket" })}
+        onPointerLeave={() => send({ _tag: "LeftBucket" })}
+        onClick={() => send({ _tag: "ClickedBucket" })}
+      />
+    </WithMounts>
   )
 }
