@@ -79,7 +79,7 @@ const addition = Layer.effectDiscard(
           return Effect.tryPromise(async () => {
             const tab = { windowId: windows.all[0]?.chromiumId }
             const expression = `chrome.commands.onCommand.dispatch(...${JSON.stringify([request.keys, tab])})`
-            await windows.keysReserved
+            await windows.reserveKeys()
             await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "Input":

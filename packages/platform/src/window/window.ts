@@ -162,7 +162,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   focus(): void {
     const frame = this.#frame
     this.#awaitsKeyboard = this.isVisible && frame === undefined
-    if (this.isVisible && frame) void this.#windows.keysReserved.then(() => frame.focus())
+    if (this.isVisible && frame) void this.#windows.reserveKeys().then(() => frame.focus())
   }
 
   minimize(): void {

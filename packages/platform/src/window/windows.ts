@@ -39,9 +39,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly shortcuts = new Shortcuts()
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
-  /** Settles when the helper extension hears its keys, or when that takes too long. */
-  keysReserved: Promise<unknown> = Promise.resolve()
-  #keysReservedIn: DevTools | undefined
+  readonly #reservations = new WeakMap<DevTools, Promise<unknown>>()
   readonly #interfaces = new Map<number, InterfaceView>()
 
   constructor(chromium: Chromium, bridge = "() => {}") {
@@ -60,6 +58,7 @@ export class Windows extends Emitter<WindowsEvents> {
     this.#windows = [...this.#windows, window]
     window.on("opened", (host) => {
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
+      host.on("frames.loaded", () => void this.reserveKeys())
       this.#house()
       this.emit("opened", host)
     })
@@ -91,11 +90,23 @@ export class Windows extends Emitter<WindowsEvents> {
 
   /** For windows: what their documents need before anything runs in them. */
   readonly prepareDocument = async (session: DevToolsSession, targetId: string): Promise<void> => {
-    this.#reserveKeys()
     const frames = new InterfaceFrames(session, targetId)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
+  }
+
+  /**
+   * Settles when the helper extension hears its keys, or when that takes too long. It is started no sooner than a window
+   * has loaded something or wants the keyboard, since it would hold that window up.
+   */
+  reserveKeys(): Promise<unknown> {
+    const { devtools } = this.chromium
+    const reservation =
+      this.#reservations.get(devtools) ??
+      Promise.race([this.#hearKeys(devtools), wait(RESERVES_WITHIN_MS, undefined, { ref: false })])
+    this.#reservations.set(devtools, reservation)
+    return reservation
   }
 
   #runShortcut(key: KeyPress, host: HostDocument | undefined): void {
@@ -105,18 +116,15 @@ export class Windows extends Emitter<WindowsEvents> {
     if (host && opensField(key) && !isInPage) void typingFor(host).then(() => host.tell("typing.release"))
   }
 
-  /** Once for each Chromium, while it waits for its first window's process: any sooner would hold the window up. */
-  #reserveKeys(): void {
-    const { devtools } = this.chromium
-    if (this.#keysReservedIn === devtools) return
-    this.#keysReservedIn = devtools
-    const reserved = hearReservedKeys(devtools, (key, windowId) => {
-      const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
-      void unlessGone(host ? this.#passOn(key, host) : giveToDeveloperTools(devtools, key))
-    }).catch((cause: unknown) => {
+  async #hearKeys(devtools: DevTools): Promise<void> {
+    try {
+      await hearReservedKeys(devtools, (key, windowId) => {
+        const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
+        void unlessGone(host ? this.#passOn(key, host) : giveToDeveloperTools(devtools, key))
+      })
+    } catch (cause) {
       if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
-    })
-    this.keysReserved = Promise.race([reserved, wait(RESERVES_WITHIN_MS, undefined, { ref: false })])
+    }
   }
 
   /** A key that was taken before any document goes to whoever has the keyboard. */
