@@ -270,13 +270,14 @@ const allow = (partition: string, ...allowed: ReadonlyArray<string>) => {
 test("a page gets only what its session allows, and a hidden one nothing", async () => {
   const page = await openPage("persist:asking")
   const notify = "Notification.requestPermission().then((answer) => [answer, Notification.permission])"
-  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 50 }))`
+  const locate = (timeout: number) =>
+    `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: ${timeout} }))`
   const states = `Promise.all(["camera", "microphone", "geolocation"].map((name) => navigator.permissions.query({ name }).then(({ state }) => state)))`
   const [DENIED, TIMED_OUT] = [1, 3]
 
   const refused = allow("persist:asking")
   expect(await run(page, use("{ audio: true, video: { width: 100 } }"))).toBe("NotAllowedError")
-  expect(await run(page, locate)).toBe(DENIED)
+  expect(await run(page, locate(60_000))).toBe(DENIED)
   expect(await run(page, notify)).toEqual(["denied", "denied"])
   expect(refused).toMatchObject([
     { permission: "media", mediaTypes: ["video", "audio"], isMainFrame: true },
@@ -286,7 +287,7 @@ test("a page gets only what its session allows, and a hidden one nothing", async
 
   const asked = allow("persist:asking", "audio", "geolocation")
   expect(await run(page, use("{ audio: true }"))).toEqual(["audio"])
-  expect(await run(page, locate)).toBe(TIMED_OUT)
+  expect(await run(page, locate(50))).toBe(TIMED_OUT)
   expect(await run(page, states)).toEqual(["prompt", "granted", "granted"])
 
   sessions.questions.refuseAll(page)
