@@ -127,8 +127,8 @@ export const freshFolder = (): { readonly path: string; readonly remove: () => v
 const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1"/></svg>'
 
 /** Its title counts the letters, once it has the keyboard. */
-const FORM = `<textarea id="field" autofocus></textarea>
-  <script>field.onfocus = field.oninput = () => { document.title = "Page form " + field.value.length }</script>`
+const FORM = `<script>const count = () => { document.title = "Page form " + field.value.length }</script>
+  <textarea id="field" autofocus onfocus="count()" oninput="count()"></textarea>`
 
 const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"</script>`
 
