@@ -122,7 +122,8 @@ test("a half-filled form outlasts a crash and leaves the disk once it is sent; a
     expect(JSON.parse(saved("sidebar.json"))).toHaveLength(2)
   }, 10_000)
   await browser.quit("SIGKILL")
-  expect(filesHolding("confidential-")).toEqual([])
+  // Chromium is still ending, and removes files of its own while they are read.
+  expect(await vi.waitFor(() => filesHolding("confidential-"), 10_000)).toEqual([])
 
   await restart()
   const expectFilled = async (text: string) => {
