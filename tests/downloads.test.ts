@@ -41,6 +41,7 @@ beforeAll(async () => {
   const scope = await Effect.runPromise(Scope.make())
   const handlers: Partial<SessionHandlers> = {
     checkPermission: () => false,
+    allowedOrigins: () => [],
     download: (item: DownloadHandle) => downloads.track(item, WORK, null),
   }
   const options = { profile: WORK, storage: "Persistent", preinstall: [] } as const

@@ -116,8 +116,8 @@ test("find counts and steps through a page with frames, and leaves its match sel
   await press("Ctrl+F")
   await fieldHolds("apple")
   await eventually(() => click(900, 600).then(() => inPage("document.hasFocus()")), true)
-  await press("Escape")
-  await browser.until("the find bar's end", ({ overlay }) => overlay === null)
+  // So soon after the shortcut a key may still count as typed for the field.
+  await eventually(() => press("Escape").then(async () => (await browser.state()).overlay), null)
 })
 
 // Keys wait only so long for their field, which a starved machine can outlast.
@@ -193,8 +193,8 @@ test("a page can't hide its permission prompt by filling the screen, and gets th
     await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
   }
   const isFilled = () => browser.run("parent.document.fullscreenElement !== null")
-  await fillScreen()
-  await eventually(isFilled, true)
+  // It is refused for as long as the last overlay is leaving.
+  await eventually(async () => (await isFilled()) || fillScreen(), true)
   await inPage("void Notification.requestPermission()")
   await eventually(isFilled, false)
   await eventually(() => inPage("document.fullscreenElement"), null)
