@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { type ChildProcess, execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { createServer } from "node:http"
@@ -118,6 +118,9 @@ export class DrivenBrowser {
     else waiting?.resolve(answer.value)
   }
 }
+
+export const chromiumOf = ({ processId }: DrivenBrowser): number =>
+  Number(execFileSync("pgrep", ["-P", String(processId), "-f", "remote-debugging-pipe"], { encoding: "utf8" }))
 
 export const freshFolder = (): { readonly path: string; readonly remove: () => void } => {
   const path = mkdtempSync(join(tmpdir(), "ferrune-journey-"))

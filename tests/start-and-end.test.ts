@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { afterAll, expect, test, vi } from "vitest"
-import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 
 const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
 
@@ -25,9 +25,6 @@ const startOnce = async (profile: string, ...args: ReadonlyArray<string>) => {
   const [said, [status]] = await Promise.all([text(child.stderr), once(child, "exit")])
   return { said, status }
 }
-
-const chromiumOf = ({ processId }: DrivenBrowser): number =>
-  Number(execFileSync("pgrep", ["-P", String(processId), "-f", "remote-debugging-pipe"], { encoding: "utf8" }))
 
 /** A process that nobody has reaped yet has ended all the same. */
 const hasEnded = (pid: number): boolean => {

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node
 import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { userOf } from "./user.ts"
 
 let site: Awaited<ReturnType<typeof startSite>>
@@ -104,40 +104,21 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
 })
 
-test("a half-filled form outlasts a crash and leaves the disk once it is sent; a private one is never there", async () => {
-  const fillIn = async (text: string) => {
-    await browser.send({ _tag: "OpenTab", input: site.url("form") })
-    await showing("form 0")
-    await userOf(() => browser).type(text)
-    await showing(`form ${text.length}`)
-  }
-  await addProfile("NewPrivateProfile")
-  await fillIn("confidential-text")
-  await act("PreviousProfile")
-  await fillIn("first-draft")
-  await fillIn("second-draft")
-  const saved = (name: string) => readFileSync(join(folder.path, name), "utf8")
-  await vi.waitFor(() => {
-    expect(saved("page-states.json")).toContain("second-draft")
-    expect(JSON.parse(saved("sidebar.json"))).toHaveLength(2)
-  }, 10_000)
-  await browser.quit("SIGKILL")
-  // Chromium is still ending, and removes files of its own while they are read.
-  expect(await vi.waitFor(() => filesHolding("confidential-"), 10_000)).toEqual([])
-
-  await restart()
-  const expectFilled = async (text: string) => {
-    const tab = await showing(`form ${text.length}`)
-    await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), 10_000)
-    return tab
-  }
-  const second = await expectFilled("second-draft")
-  await browser.runInPage(second, `field.value = ""`)
-  await act("NextTab")
-  await expectFilled("first-draft")
-  await vi.waitFor(() => expect(saved("page-states.json")).not.toContain("second-draft"), 10_000)
+test("a half-filled form outlasts Chromium, and is never on the disk", async () => {
+  const text = "confidential-draft"
+  await browser.send({ _tag: "OpenTab", input: site.url("form") })
+  const tab = await showing("form 0")
+  await userOf(() => browser).type(text)
+  await showing(`form ${text.length}`)
+  await browser.runInPage(tab, "field.blur()")
+  await open("other")
+  process.kill(chromiumOf(browser), "SIGKILL")
+  await vi.waitFor(async () => {
+    await browser.send({ _tag: "SelectTab", id: tab })
+    expect(await browser.runInPage(tab, "field.value")).toBe(text)
+  }, 30_000)
   await browser.quit()
-  expect([filesHolding("first-draft"), filesHolding("second-draft")]).toEqual([["page-states.json"], []])
+  expect(filesHolding(text)).toEqual([])
 })
 
 test("what was on the disk when the main process was killed comes back, also from damaged files", async () => {

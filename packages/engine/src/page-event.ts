@@ -49,8 +49,6 @@ export type PageEvent =
     }
   | { readonly _tag: "ContextMenu"; readonly request: ContextMenuRequest }
   | { readonly _tag: "OpenedWindow"; readonly popup: Page }
-  /** The form contents in the state of the current history entry changed. */
-  | { readonly _tag: "FilledIn" }
   | { readonly _tag: "MouseDown" }
   | { readonly _tag: "Focused" }
   | { readonly _tag: "EnteredFullScreen" }

@@ -110,7 +110,6 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
         browser.describePage(tab.profile, { url: page.url(), title: "", favicon: tab.favicon })
         browser.publish()
       },
-      FilledIn: () => browser.persistence.filledIn(tab.profile),
       FoundInPage: (found) => browser.foundInPage(id, found),
       ContextMenu: ({ request }) => browser.contextMenu(page, request),
       OpenedWindow: ({ popup }) => browser.followPopup(tab.profile, popup, browser.drivenOrOpenedByDriven(page)),

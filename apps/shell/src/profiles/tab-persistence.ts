@@ -6,10 +6,9 @@ import type { ProfileRecord } from "../browser/records.ts"
 import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../pages/snapshots.ts"
 import { isSetAside } from "../storage/recovery.ts"
 import { loadJudged } from "../storage/saved-file.ts"
-import { savedClosedTabs, savedHistory, savedPageStates, savedTabs } from "../storage/saved-tabs.ts"
+import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.ts"
 import { makeSessionWriter, type SessionWriter, type SessionWriterOptions } from "../storage/session-writer.ts"
 import { Storage } from "../storage/storage.ts"
-import { pageStatesText, restorePageStates } from "./page-states.ts"
 import { loadClosedTabs, type RestoredPlaces, restoreTabs } from "./restore-tabs.ts"
 import { closedText, type SidebarTabs, sidebarText } from "./sidebar-text.ts"
 
@@ -26,7 +25,6 @@ interface Writers {
   readonly closed: SessionWriter
   readonly history: SessionWriter
   readonly recovery: SessionWriter
-  readonly pageStates: SessionWriter
   /** The pins as they were before the first loss that is not written yet. */
   lostPins: string | undefined
 }
@@ -39,8 +37,6 @@ export interface TabPersistence {
   readonly changed: (profile: ProfileRecord, change?: StoreChange) => void
   /** Only a title or an icon changed. */
   readonly cosmetic: (profile: ProfileRecord) => void
-  /** What is filled in in a page changed. */
-  readonly filledIn: (profile: ProfileRecord) => void
   /** `cosmetic` when only the title or icon of a visit changed. */
   readonly historyChanged: (profile: ProfileRecord, cosmetic?: boolean) => void
   /** Writes at once, and leaves nothing of what was there before in the copies beside the files. */
@@ -78,15 +74,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
         read: () => made.lostPins ?? "[]",
         enabled: () => isSettled() && made.lostPins !== undefined,
       }),
-      pageStates: yield* makeSessionWriter({
-        // What was typed and has been sent or taken back must not linger in a backup.
-        storage: { save: storage.write, saveNow: storage.writeNow },
-        file: join(profile.dir, savedPageStates.name),
-        read: () => pageStatesText(profile, browser),
-        enabled: isSettled,
-      }),
     }
-    made.pageStates.restored(savedPageStates.write([]))
     return made
   })
 
@@ -106,10 +94,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     const own = writers.get(profile.id)
     if (own === undefined || !isSettled()) return
     if (change?.pinsBefore !== undefined) preserve(own, change.pinsBefore)
-    if (change === undefined || change.tabs) {
-      own.sidebar.changed()
-      own.pageStates.changed()
-    }
+    if (change === undefined || change.tabs) own.sidebar.changed()
     if (change?.closed) own.closed.changed()
   }
 
@@ -146,7 +131,6 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
       own.recovery.flush()
       own.sidebar.flush()
       own.closed.flush()
-      own.pageStates.flush()
       if (own.history.pending()) own.history.flush()
     }
   }
@@ -169,7 +153,6 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
   const restore = Effect.fn("TabPersistence.restore")(function* (profile: ProfileRecord) {
     const { value: entries, whole } = yield* loadJudged(storage, profile.dir, savedTabs)
     const closed = yield* loadClosedTabs(storage, profile.dir)
-    const states = yield* storage.read(join(profile.dir, savedPageStates.name))
     yield* restoreSnapshots(
       profile,
       entries.filter(isSavedTab).map(({ url }) => url),
@@ -177,9 +160,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     const own = writers.get(profile.id)
     own?.sidebar.restored(savedTabs.write(entries))
     own?.closed.restored(closedText(closed))
-    if (states !== undefined) own?.pageStates.restored(states)
     restoreTabs(profile, entries, closed, browser)
-    restorePageStates(profile, savedPageStates.read(states), browser)
     return whole
   })
 
@@ -194,7 +175,6 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     cosmetic: (profile) => {
       if (isSettled()) writers.get(profile.id)?.sidebar.changed(true)
     },
-    filledIn: (profile) => writers.get(profile.id)?.pageStates.changed(),
     historyChanged: (profile, cosmetic = false) => writers.get(profile.id)?.history.changed(cosmetic),
     erase,
     checkpoint,

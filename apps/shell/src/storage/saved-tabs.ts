@@ -1,6 +1,5 @@
 import { MAX_CLOSED_TABS } from "@ferrune/browser-state"
 import { HistoryEntry, SavedClosedTab, SavedTabsEntry } from "@ferrune/protocol"
-import { Schema } from "effect"
 import { listFile } from "./saved-file.ts"
 
 export const savedTabs = listFile("sidebar.json", SavedTabsEntry)
@@ -12,8 +11,3 @@ export const savedClosedTabs: typeof closedTabs = {
 }
 
 export const savedHistory = listFile("history.json", HistoryEntry)
-
-const SavedPageState = Schema.Struct({ url: Schema.String, twins: Schema.Int, state: Schema.String })
-export type SavedPageState = typeof SavedPageState.Type
-
-export const savedPageStates = listFile("page-states.json", SavedPageState)

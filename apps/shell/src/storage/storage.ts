@@ -23,8 +23,6 @@ export class Storage extends Context.Service<
     readonly save: (file: string, text: string) => Effect.Effect<boolean>
     /** Saves before it returns, for when the process is about to end. */
     readonly saveNow: (file: string, text: string) => boolean
-    /** The same without a backup. */
-    readonly writeNow: (file: string, text: string) => boolean
     readonly append: (file: string, line: string) => Effect.Effect<void>
     readonly makeDirectory: (folder: string) => Effect.Effect<void>
     /** Refuses every later write in the folder. */
@@ -76,14 +74,14 @@ const makeStorage = Effect.gen(function* () {
   const write = (file: string, data: string | Uint8Array) => put(file, data, false)
   const loading = makeLoading({ disk, write, exclusively: permit.withPermit })
 
-  const putNow = (file: string, text: string, backup: boolean) => {
+  const saveNow = (file: string, text: string) => {
     const refusal = refusalOf(file)
     if (refusal !== undefined) {
       logNow(refusal)
       return false
     }
     try {
-      placing.placeNow({ file, turn: placing.ask(), backup }, text)
+      placing.placeNow({ file, turn: placing.ask(), backup: true }, text)
       return true
     } catch (cause) {
       logNow(Effect.logWarning(`Could not write ${file}`, cause))
@@ -119,8 +117,7 @@ const makeStorage = Effect.gen(function* () {
     list: loading.list,
     write,
     save: (file, text) => put(file, text, true),
-    saveNow: (file, text) => putNow(file, text, true),
-    writeNow: (file, text) => putNow(file, text, false),
+    saveNow,
     append,
     makeDirectory,
     seal: (folder) => void sealed.add(folder),

@@ -2,6 +2,7 @@ import { readFileSync, readlinkSync, rmSync } from "node:fs"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
+import { signalProcess } from "./signal-process.ts"
 
 const ENDS_WITHIN_MS = 3_000
 const CHECK_MS = 20
@@ -33,9 +34,10 @@ export const endStaleChromium = async (profileFolder: string): Promise<void> => 
   const owner = ownerOf(profileFolder)
   if (owner === undefined) return
   const isRunning = () => owner.host === hostname() && usesFolder(owner.pid, profileFolder)
-  for (const signal of ["SIGTERM", "SIGKILL"] as const) {
+  // At first none: most likely it is ending by itself, and still writes its cookies.
+  for (const signal of [0, "SIGTERM", "SIGKILL"] as const) {
     if (!isRunning()) break
-    process.kill(owner.pid, signal)
+    signalProcess(owner.pid, signal)
     for (let waited = 0; waited < ENDS_WITHIN_MS && isRunning(); waited += CHECK_MS) await wait(CHECK_MS)
   }
   for (const name of LOCKS) rmSync(join(profileFolder, name), { force: true })

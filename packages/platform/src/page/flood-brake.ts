@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { setTimeout as wait } from "node:timers/promises"
 import { demandOfRenderers, demandOfThread } from "../chromium/processor-demand.ts"
+import { signalProcess } from "../chromium/signal-process.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
-import { readProcessId, signalProcess } from "./renderer-process.ts"
+import { readProcessId } from "./renderer-process.ts"
 
 const LOOK_MS = 100
 /** Of a processor's time. */

@@ -1,5 +1,6 @@
+import { signalProcess } from "../chromium/signal-process.ts"
 import type { NativePage } from "./page.ts"
-import { findSilentProcess, signalProcess } from "./renderer-process.ts"
+import { findSilentProcess } from "./renderer-process.ts"
 
 const CRASH_TIMEOUT_MS = 2_000
 

@@ -47,7 +47,6 @@ export type NativePageEvent =
   | { readonly _tag: "FoundInPage"; readonly requestId: number; readonly matches: number; readonly active: number }
   | { readonly _tag: "ContextMenu"; readonly request: ContextMenuRequest }
   | { readonly _tag: "OpenedWindow"; readonly popup: NativePage }
-  | { readonly _tag: "FilledIn" }
   | { readonly _tag: "MouseDown" }
   | { readonly _tag: "Focused" }
   | { readonly _tag: "EnteredFullScreen" }

@@ -40,11 +40,7 @@ const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Pro
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
-  scrolled: (state: string, { page }) => page.navigation.history.describe({ state }),
-  filledIn: (state: string, { page }) => {
-    page.navigation.history.describe({ state })
-    page.tell({ _tag: "FilledIn" })
-  },
+  pageState: (state: string, { page }) => page.navigation.history.describe({ state }),
   icons: (icons: ReadonlyArray<string>, { page }) =>
     page.tell({ _tag: "FaviconsChanged", favicons: icons.filter((icon) => !page.pages.localFiles.isFile(icon)) }),
   painted: (_, { page }) => page.view.setVeiled(false),

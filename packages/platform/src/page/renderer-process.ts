@@ -21,16 +21,6 @@ const read = async ({ main, main: { session, ready } }: FrameTree): Promise<void
   if (id !== undefined) known.set(main.ready, id)
 }
 
-/** False when the process is gone or out of reach. */
-export const signalProcess = (processId: number, signal: NodeJS.Signals): boolean => {
-  try {
-    return process.kill(processId, signal)
-  } catch (cause) {
-    if ((cause as NodeJS.ErrnoException).code !== "ESRCH") console.error(`A page's process took no ${signal}`, cause)
-    return false
-  }
-}
-
 /** The process that runs the page. It is asked for when someone wants to know, and answered from the next time on. */
 export const processIdOf = (tree: FrameTree): number | undefined => {
   const { ready } = tree.main

@@ -11,7 +11,7 @@ interface PageState {
   readonly fields: ReadonlyArray<Entry>
 }
 
-/** Whether what a field holds may be kept, even on the disk. Whatever looks like a secret may not. */
+/** Whether what a field holds may be kept for a later document. Whatever looks like a secret may not. */
 export const mayKeep = (field: Field): boolean => {
   const NEVER = /^(password|hidden|file|submit|reset|button|image|select-multiple)$/
   const SECRET_USE = /\b(off|cc-[\w-]+|[\w-]+-password|one-time-code)\b/i
@@ -78,8 +78,7 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
     const fields = [...entries(), ...awaited]
     const state: PageState = { url: here(), scroll: [Math.round(scrollX), Math.round(scrollY)], fields }
     const filled = fields.length > 0 ? JSON.stringify([location.href, fields]) : ""
-    if (filled !== told) send("filledIn", JSON.stringify(state), "latest")
-    else if (hasScrolled) send("scrolled", JSON.stringify(state), "latest")
+    if (filled !== told || hasScrolled) send("pageState", JSON.stringify(state), "latest")
     told = filled
     isSoon = false
     clearTimeout(timer)
