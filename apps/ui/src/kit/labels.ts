@@ -34,12 +34,14 @@ export const hostLabel = (address: string): string => {
 export const tabLabel = ({ name, title, url }: Pick<Entry, "name" | "title" | "url">): string =>
   name ?? (title || hostLabel(url) || "New Tab")
 
-const characters = new Intl.Segmenter()
+/** Making it takes longer than loading all the rest of a document. */
+let characters: Intl.Segmenter | undefined
 
 /** The first whole character, however many code units that takes. */
 export const firstCharacter = (text: string): string => {
   // Nothing joins two plain characters, and asking costs more than the rest of a row.
-  if (/^[!-~][ -~]/.test(text)) return text.charAt(0)
+  if (/^[!-~](?:[ -~]|$)/.test(text)) return text.charAt(0)
+  characters ??= new Intl.Segmenter()
   const [first] = characters.segment(text.trim())
   return first?.segment ?? ""
 }

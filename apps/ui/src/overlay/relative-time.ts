@@ -11,13 +11,14 @@ const UNITS = [
   { below: Number.POSITIVE_INFINITY, unit: "year", millis: 365 * DAY },
 ] as const
 
-const format = new Intl.RelativeTimeFormat("en", { numeric: "always" })
+/** Too slow to be made while the document loads. */
+let format: Intl.RelativeTimeFormat | undefined
 
 /** How long ago it was: "Just now", "3 weeks ago". */
 export const relativeTime = (then: number, now: number): string => {
   const passed = Math.max(0, now - then)
   const step = UNITS.find(({ below }) => passed < below)
-  return passed < MINUTE || step === undefined
-    ? "Just now"
-    : format.format(-Math.floor(passed / step.millis), step.unit)
+  if (passed < MINUTE || step === undefined) return "Just now"
+  format ??= new Intl.RelativeTimeFormat("en", { numeric: "always" })
+  return format.format(-Math.floor(passed / step.millis), step.unit)
 }
