@@ -10,6 +10,8 @@ interface Gap {
 
 /** An answer may turn out to be a download, and a document may run no script. */
 const LONGEST_MS = 2_000
+/** Nothing tells of a service worker's answer before it is too late. The present document is not kept waiting for a slow one. */
+const WORKER_ANSWERS_MS = 500
 /** These come sooner than the word of our script from a document that is busy. */
 const SIGNS_OF_ROOT = new Set(["firstPaint", "DOMContentLoaded"])
 
@@ -35,15 +37,24 @@ export class DocumentGaps {
     this.closeAll()
     this.#frame = watched
     tree.on("navigated", ({ frame }) => this.#open(frame, true))
-    tree.on("removed", (frame) => this.close(frame))
+    session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
+      if (frameId === tree.main.id && url.startsWith("http") && !/sameDocument/i.test(navigationType))
+        this.#open(tree.main, false, WORKER_ANSWERS_MS)
+    })
+    tree.on("removed", (frame) => this.#close(frame))
     tree.on("message", ({ frame, channel, payload: hasRoot }) => {
       if (channel !== "hasRoot") return
       if (hasRoot) this.#rooted(frame)
       else if (frame === tree.main) this.#set(frame, { isCommitted: true, limit: undefined })
     })
     session.on("Page.lifecycleEvent", ({ frameId, name }) => SIGNS_OF_ROOT.has(name) && this.#rooted(tree.get(frameId)))
-    session.on("Page.frameStoppedLoading", ({ frameId }) => this.close(tree.get(frameId)))
+    session.on("Page.frameStoppedLoading", ({ frameId }) => this.#close(tree.get(frameId)))
     void unlessGone(session.send("Page.setLifecycleEventsEnabled", { enabled: true }, { timeout: 0 }))
+  }
+
+  /** The main frame's request goes to a server, or is given up. */
+  keepsDocument(): void {
+    this.#close(this.#frame?.tree.main)
   }
 
   /** A server has answered the frame, and Chromium hasn't seen that yet. */
@@ -52,21 +63,21 @@ export class DocumentGaps {
     if (frame) this.#open(frame, false)
   }
 
-  close(frame: PageFrame | undefined): void {
+  closeAll(): void {
+    for (const frame of [...this.#gaps.keys()]) this.#close(frame)
+  }
+
+  #open(frame: PageFrame, isCommitted: boolean, longest = LONGEST_MS): void {
+    if (frame.parentId !== undefined && !this.#hasKeyboard(frame)) return
+    this.#set(frame, { isCommitted, limit: setTimeout(() => this.#close(frame), longest).unref() })
+  }
+
+  #close(frame: PageFrame | undefined): void {
     if (frame) this.#set(frame, undefined)
   }
 
-  closeAll(): void {
-    for (const frame of [...this.#gaps.keys()]) this.close(frame)
-  }
-
-  #open(frame: PageFrame, isCommitted: boolean): void {
-    if (frame.parentId !== undefined && !this.#hasKeyboard(frame)) return
-    this.#set(frame, { isCommitted, limit: setTimeout(() => this.close(frame), LONGEST_MS).unref() })
-  }
-
   #rooted(frame: PageFrame | undefined): void {
-    if (frame && this.#gaps.get(frame)?.isCommitted) this.close(frame)
+    if (frame && this.#gaps.get(frame)?.isCommitted) this.#close(frame)
   }
 
   #set(frame: PageFrame, gap: Gap | undefined): void {

@@ -191,12 +191,13 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** For the interception of document requests. */
   async decide(request: PausedRequest): Promise<RequestAnswer | undefined> {
+    if (request.isDocument) this.gaps.keepsDocument()
     return !request.isDocument || (await mayNavigate(this, request)) ? undefined : { _tag: "Deny" }
   }
 
   /** For the registry of pages: what the host document says of this page's frame. */
   aborted(load: AbortedLoad): void {
-    if (load.isMainFrame) this.gaps.close(this.#frame?.tree.main)
+    if (load.isMainFrame) this.gaps.keepsDocument()
     this.navigation.abort(load)
   }
 

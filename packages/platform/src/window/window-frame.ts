@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
 import { FRAME, outerBounds, type Rectangle, type Size } from "../chromium/window-target.ts"
-import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import { HostDocument } from "../host/host-document.ts"
@@ -20,6 +20,10 @@ const FULL_SCREEN_CHECK_MS = 500
 
 const RESTORE_CHECK_MS = 10
 const RESTORE_CHECKS = 100
+
+/** An empty window that is given the keyboard against our wish loads again at Chromium's key for that. */
+export const hasReloaded = (cause: unknown): boolean =>
+  cause instanceof DevToolsError && cause.message.includes("Cannot find context")
 
 /** Chromium maximises a new window, once it is on the screen, while the one that changed last is maximised. */
 const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Rectangle): Promise<void> => {
@@ -76,7 +80,11 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
         options.isHidden && session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
         options.prepare(session, targetId),
       ]),
-    )
+    ).catch((cause: unknown) => (hasReloaded(cause) ? undefined : Promise.reject(cause)))
+    if (host === undefined) {
+      await browser.send("Target.closeTarget", { targetId })
+      return WindowFrame.open(chromium, options)
+    }
     await unmaximize(browser, await windowId, bounds)
     return new WindowFrame(devtools, host, await windowId, bounds)
   }

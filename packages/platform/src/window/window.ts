@@ -5,7 +5,7 @@ import type { HostDocument } from "../host/host-document.ts"
 import { answerLeaving } from "./leaving.ts"
 import { showProgress } from "./taskbar.ts"
 import type { NativeView, Rectangle } from "./view.ts"
-import { WindowFrame } from "./window-frame.ts"
+import { hasReloaded, WindowFrame } from "./window-frame.ts"
 import type { Windows } from "./windows.ts"
 
 export interface NativeWindowOptions {
@@ -226,7 +226,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     void host.session.send("Inspector.enable").catch(() => {})
     if (isHidden && !this.#isKeptHidden) frame.reveal()
     if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
-    host.tell("window.open", { width: minimumWidth, height: minimumHeight })
+    host.session.on("Page.frameNavigated", ({ frame: { id } }) => id === host.targetId && this.#recover(frame))
+    host.call("window.open", { width: minimumWidth, height: minimumHeight }).catch((cause: unknown) => {
+      if (hasReloaded(cause)) this.#recover(frame)
+      else if (!host.isClosed) console.error("A window's document did not answer", cause)
+    })
     this.emit("opened", host)
     // What lies on top is seen first, and so it loads first.
     for (const view of this.#views.toReversed()) view.setHost(host)
@@ -289,16 +293,16 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #lose(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
-    this.#awaitsKeyboard = this.hasFocus
+    this.#awaitsKeyboard ||= this.hasFocus
     if (this.#windows.chromium.isRunning) this.#finish()
     else for (const view of this.#views) view.setHost(undefined)
   }
 
-  /** The renderer of the window's own document died, and every view lost its place. */
+  /** The window's own document is gone, mostly with its renderer, and every view lost its place. */
   #recover(frame: WindowFrame): void {
     if (this.#frame !== frame) return
     this.#frame = undefined
-    this.#awaitsKeyboard = this.hasFocus
+    this.#awaitsKeyboard ||= this.hasFocus
     for (const view of this.#views) view.setHost(undefined)
     frame.close()
     void this.open()
