@@ -146,9 +146,6 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
 
 let firstDrawn: Promise<unknown> | undefined
 
-/** Making a page keeps this thread and Chromium's own busy for long, and the window would stay empty meanwhile. */
-export const afterFirstDocument = (): Promise<unknown> | undefined => firstDrawn
-
 /** All documents of a window share one thread: the first is drawn before the others load. */
 const createFrame = ({ id, url }: { id: number; url: string }): void => {
   const show = () => whenDrawn(showFile(id, url))

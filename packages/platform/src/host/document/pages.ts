@@ -1,5 +1,5 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
-import { addView, afterFirstDocument } from "./frames.ts"
+import { addView } from "./frames.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
@@ -173,7 +173,6 @@ const createElement = (frame: string): ControlledFrame => {
 
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
-  await afterFirstDocument()
   const element = createElement(frame)
   const loaded = () => new Promise((resolve) => element.addEventListener("loadstop", resolve, { once: true }))
   element.partition = partition
