@@ -455,7 +455,7 @@ test("fifty pages leave nothing behind", async () => {
   const count = async () => {
     const filter: Protocol.Target.TargetFilter = [{ type: "webview" }, { type: "iframe" }, { type: "other" }]
     const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter })
-    const spares = targetInfos.filter(({ url }) => url.startsWith("about:blank#")).length
+    const spares = targetInfos.filter(({ url }) => /^(about:blank[#?]|$)/.test(url)).length
     const elements = await host.session.send("Runtime.evaluate", {
       expression: `document.querySelectorAll("controlledframe").length`,
     })

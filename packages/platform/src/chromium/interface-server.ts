@@ -8,6 +8,7 @@ import {
 import type { AddressInfo } from "node:net"
 import { extname, join, normalize } from "node:path"
 import type { Certificate } from "./certificate.ts"
+import { HeldScripts } from "./held-scripts.ts"
 import { readHostFiles } from "./host-files.ts"
 import { MANIFEST, PLAIN_ICON } from "./manifest.ts"
 
@@ -62,6 +63,7 @@ export class InterfaceServer {
   readonly #host: string
   readonly #files: Source
   readonly #server: Http2SecureServer
+  readonly #held = new HeldScripts()
   readonly #hostFiles = readHostFiles()
 
   private constructor(host: string, files: Source, server: Http2SecureServer) {
@@ -110,6 +112,7 @@ export class InterfaceServer {
   async #read(name: string): Promise<Answer | undefined> {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
+    if (name.startsWith("/held/")) return { type, body: await this.#held.read(name) }
     const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined
     return { type, body: hostFile ?? (await this.#files(name)) }
   }

@@ -11,6 +11,9 @@ export interface FrameSurroundings {
   readonly scripts: ReadonlyArray<PageScript>
 }
 
+/** Requests for it never leave Chromium. */
+export const DENIED_URL = "https://none.invalid/"
+
 /** The element in a window's host document that shows a page, and the page's target. It is blank and prepared at first. */
 export class ControlledFrame {
   readonly name: string
@@ -36,6 +39,32 @@ export class ControlledFrame {
     const frame = await ControlledFrame.over(name, host, targetId, around)
     await frame.tree.prepared
     return frame
+  }
+
+  /** Takes longer to make, and then loads its first page in a process that runs already. */
+  static async createWarm(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
+    const name = randomUUID()
+    let targetId: string | undefined
+    let stop: (() => void) | undefined
+    try {
+      await host.call("pages.createOpener", { frame: name, partition })
+      // Chromium doesn't always announce the address of a frame that has loaded only once.
+      const { targetInfos } = await around.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+      const opener = targetInfos.find(({ url }) => url.endsWith(`?${name}`))?.targetId
+      stop = around.targets.on("popup", (popup) => {
+        if (popup.openerId === opener) targetId = popup.targetId
+      })
+      await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL })
+      if (targetId === undefined) throw new Error("The frame has no target")
+      const frame = await ControlledFrame.over(name, host, targetId, around)
+      await frame.tree.prepared
+      return frame
+    } catch (cause) {
+      if (!host.isClosed) host.tell("pages.abandon", { frame: name })
+      throw cause
+    } finally {
+      stop?.()
+    }
   }
 
   /** Takes over a target that is there already, e.g. a window that a page opened. */

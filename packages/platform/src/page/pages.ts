@@ -2,7 +2,7 @@ import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
-import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
 import { watchNavigations } from "./flood.ts"
@@ -40,7 +40,7 @@ export class Pages extends Emitter<PagesEvents> {
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   readonly spelling: Spelling
   readonly #windows: Windows
-  readonly #spares = new SpareFrames((host, partition) => this.#createFrame(host, partition))
+  readonly #spares = new SpareFrames(() => this.#around)
   readonly popups = new Popups(
     () => this.#around,
     (opener, frame) => this.#adopt(opener, frame),
@@ -68,6 +68,7 @@ export class Pages extends Emitter<PagesEvents> {
       if (page) takeKey(page, key, windows.shortcuts)
     })
     this.interception.onAnswer = (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
+    this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add(({ frameId }) => this.popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) =>
@@ -118,10 +119,6 @@ export class Pages extends Emitter<PagesEvents> {
     })
     await this.interception.watch(browser, [this.localFiles.pattern])
     return { devtools, targets, scripts: this.scripts }
-  }
-
-  async #createFrame(host: HostDocument, partition: string): Promise<ControlledFrame> {
-    return ControlledFrame.create(host, partition, await this.#around)
   }
 
   /** A window that a page opened lives in its opener's document. */

@@ -1,19 +1,17 @@
 import { DevToolsError } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { ControlledFrame } from "./controlled-frame.ts"
-
-type Create = (host: HostDocument, partition: string) => Promise<ControlledFrame>
+import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 
 /** Long enough for the page that took the last one to load first. */
-const REFILL_AFTER_MS = 700
+const REFILL_AFTER_MS = 400
 
-/** One blank, prepared frame for each partition in use: opening a page then skips most of the work. */
+/** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
-  readonly #create: Create
+  readonly #around: () => Promise<FrameSurroundings>
   readonly #spares = new WeakMap<HostDocument, Map<string, Promise<ControlledFrame>>>()
 
-  constructor(create: Create) {
-    this.#create = create
+  constructor(around: () => Promise<FrameSurroundings>) {
+    this.#around = around
   }
 
   async take(host: HostDocument, partition: string): Promise<ControlledFrame> {
@@ -22,7 +20,9 @@ export class SpareFrames {
     const spare = spares.get(partition)
     spares.delete(partition)
     const prepared = await spare?.catch(() => undefined)
-    const frame = prepared && !prepared.isGone ? prepared : await this.#create(host, partition)
+    const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
+    if (!isUsable) prepared?.tell("remove")
+    const frame = prepared && isUsable ? prepared : await ControlledFrame.create(host, partition, await this.#around())
     setTimeout(() => this.#refill(host, partition), REFILL_AFTER_MS).unref()
     return frame
   }
@@ -30,7 +30,7 @@ export class SpareFrames {
   #refill(host: HostDocument, partition: string): void {
     const spares = this.#spares.get(host)
     if (spares === undefined || host.isClosed || spares.has(partition)) return
-    const spare = this.#create(host, partition)
+    const spare = this.#around().then((around) => ControlledFrame.createWarm(host, partition, around))
     spare.catch((cause: unknown) => {
       spares.delete(partition)
       if (!(cause instanceof DevToolsError && cause.failure === "Closed"))

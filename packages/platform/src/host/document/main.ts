@@ -8,6 +8,7 @@ import "./menus.ts"
 import "./pages.ts"
 import "./screen.ts"
 import "./sessions.ts"
+import "./warm-frames.ts"
 import { openDocument } from "./registry.ts"
 
 openDocument()

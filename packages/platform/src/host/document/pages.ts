@@ -5,20 +5,23 @@ import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
 
-interface NewWindow {
+export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
   readonly discard: () => void
 }
 
-interface ControlledFrame extends HTMLElement {
+export interface ControlledFrame extends HTMLElement {
   partition: string
   src: string
   readonly back: () => Promise<boolean>
   readonly reload: () => void
   readonly print: () => void
   readonly insertCSS: (details: { code: string }) => Promise<unknown>
+  readonly executeScript: (details: { code: string }) => Promise<unknown>
+  readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
   readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
   readonly setAudioMuted: (muted: boolean) => void
+  readonly getZoom: () => Promise<number>
   readonly setZoom: (factor: number) => Promise<void>
   readonly setZoomMode: (mode: "per-view") => Promise<void>
   readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
@@ -163,7 +166,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
   })
 }
 
-const createElement = (frame: string): ControlledFrame => {
+export const createElement = (frame: string): ControlledFrame => {
   const element = document.createElement("controlledframe") as ControlledFrame
   frames.set(frame, element)
   listen(frame, element)
@@ -171,19 +174,26 @@ const createElement = (frame: string): ControlledFrame => {
   return element
 }
 
+const whenLoaded = (element: ControlledFrame): Promise<unknown> =>
+  new Promise((resolve) => element.addEventListener("loadstop", resolve, { once: true }))
+
+/** The main process finds the frame's target by the name in its address. */
+export const loadBlank = (element: ControlledFrame, url: string, partition: string): Promise<unknown> => {
+  element.partition = partition
+  element.src = url
+  const loaded = whenLoaded(element)
+  document.body.append(element)
+  return loaded
+}
+
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
   const element = createElement(frame)
-  const loaded = () => new Promise((resolve) => element.addEventListener("loadstop", resolve, { once: true }))
-  element.partition = partition
-  element.src = `about:blank#${frame}`
-  const first = loaded()
-  document.body.append(element)
-  await first
+  await loadBlank(element, `about:blank#${frame}`, partition)
   // Before there is a document this call ends the window's renderer. It loads the document again.
-  const second = loaded()
+  const reloaded = whenLoaded(element)
   element.setClientHintsUABrandEnabled(false)
-  await second
+  await reloaded
 }
 
 const attachWindow = async ({ id, frame, untilLoading }: { id: number; frame: string; untilLoading: boolean }) => {
@@ -213,7 +223,7 @@ const showCard = ({ frame, opener, width, height }: CardRequest): void => {
   if (frameOf(opener).style.visibility === "visible" && !isCovered(frameOf(opener))) focusView(frameOf(frame))
 }
 
-const removeFrame = ({ frame }: { frame: string }): void => {
+export const removeFrame = ({ frame }: { frame: string }): void => {
   for (const release of releases.get(frame) ?? []) release()
   releases.delete(frame)
   cards.get(frame)?.remove()

@@ -1,0 +1,56 @@
+import { processIdOf } from "@ferrune/platform"
+import { expect, test, vi } from "vitest"
+import {
+  at,
+  chromium,
+  eventually,
+  FILL,
+  PATIENCE,
+  page,
+  pages,
+  requests,
+  run,
+  stagePages,
+  windows,
+} from "./page-stage.ts"
+
+stagePages()
+
+/** Opens a page once a spare frame waits; gives the process that the frame had before, and the page's. */
+const openInSpare = async (host: string) => {
+  await eventually(async () => {
+    const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+    return targetInfos.some(({ url, attached }) => attached && url === "")
+  }, true)
+  const opened = pages.create("persist:test")
+  opened.view.setBounds(FILL)
+  windows.all[0]?.addView(opened.view)
+  const { tree } = await opened.opened()
+  const process = () => vi.waitUntil(() => processIdOf(tree), PATIENCE)
+  const before = await process()
+  await opened.load(at("/page", host))
+  return { opened, before, after: await process() }
+}
+
+/** On a busy machine a spare frame may lose its process, and is then only slower. */
+const openWarm = (host: string) =>
+  vi.waitFor(async () => {
+    const found = await openInSpare(host)
+    if (found.after !== found.before) found.opened.close()
+    expect(found.after).toBe(found.before)
+    return found
+  }, PATIENCE)
+
+test("a new page takes the process that waited for it, and no other site gets that process", async () => {
+  const first = await openWarm("one.localhost")
+  const second = await openWarm("two.localhost")
+  expect(new Set(requests)).toEqual(new Set(["/page"]))
+  const traces = `[opener, name, document.referrer, JSON.stringify(navigator.userAgentData.brands).includes("Frame")]`
+  expect(await run(traces, first.opened)).toEqual([null, "", "", false])
+
+  await second.opened.load(at("/page", "three.localhost"))
+  const processes = [page, first.opened, second.opened].map(({ frame }) =>
+    vi.waitUntil(() => frame && processIdOf(frame.tree), PATIENCE),
+  )
+  expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
+})
