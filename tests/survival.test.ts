@@ -104,7 +104,7 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
 })
 
-test("a half-filled form outlasts Chromium, and is never on the disk", async () => {
+test("after Chromium dies a hidden page loads when it is shown, with what was filled in; that is never on the disk", async () => {
   const text = "confidential-draft"
   await browser.send({ _tag: "OpenTab", input: site.url("form") })
   const tab = await showing("form 0")
@@ -112,11 +112,13 @@ test("a half-filled form outlasts Chromium, and is never on the disk", async () 
   await showing(`form ${text.length}`)
   await browser.runInPage(tab, "field.blur()")
   await open("other")
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.hidden")).toBe(true), 10_000)
   process.kill(chromiumOf(browser), "SIGKILL")
-  await vi.waitFor(async () => {
-    await browser.send({ _tag: "SelectTab", id: tab })
-    expect(await browser.runInPage(tab, "field.value")).toBe(text)
-  }, 30_000)
+  await browser.until("the crash", ({ tabs }) => tabs.some(({ id, problem }) => id === tab && problem !== null))
+  await browser.until("the shown page", (state) => activeTabOf(state)?.problem === null)
+  await vi.waitFor(() => browser.send({ _tag: "SelectTab", id: tab }), 20_000)
+  await browser.until("the form", (state) => state.activeTabId === tab && activeTabOf(state)?.problem === null)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), 10_000)
   await browser.quit()
   expect(filesHolding(text)).toEqual([])
 })

@@ -85,6 +85,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     // A page that was once given a transparent ground keeps it, and is black in every picture.
     view.on("cleared", (isClear) => view.setVeiled(isClear))
     view.on("lost", () => this.#lose())
+    view.on("placed", () => this.#isLost && !this.#isReturning && !this.#opening && this.reload())
     view.on("destroyed", () => this.#destroy())
   }
 
@@ -248,7 +249,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /**
    * Chromium ended. What the user was looking at comes back by itself, unless it may be what ended Chromium; every other
-   * page loads again when it is asked for anything.
+   * page loads again when it is next shown.
    */
   #lose(): void {
     const now = performance.now()

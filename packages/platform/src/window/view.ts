@@ -10,6 +10,8 @@ interface ViewEvents {
   readonly hosted: HostDocument
   /** The document that held it is gone, though nobody closed its window. */
   readonly lost: undefined
+  /** It came into a window, after it was in none. */
+  readonly placed: undefined
   /** Whether its background is now wholly transparent. */
   readonly cleared: boolean
   readonly focus: boolean
@@ -90,9 +92,11 @@ export class NativeView extends Emitter<ViewEvents> {
   /** For windows: the view's place in their stack. */
   setStacking(window: NativeWindow | undefined, order: number): void {
     if (this.window === window && this.#order === order) return
+    const isPlaced = this.window === undefined && window !== undefined
     this.window = window
     this.#order = order
     this.host?.place({ id: this.id, order, visible: this.#isDrawn })
+    if (isPlaced) this.emit("placed", undefined)
   }
 
   /** For windows: the document that holds the view's element from now on; none once it is gone. */

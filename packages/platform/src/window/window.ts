@@ -295,7 +295,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = undefined
     this.#awaitsKeyboard ||= this.hasFocus
     if (this.#windows.chromium.isRunning) this.#finish()
-    else for (const view of this.#views) view.setHost(undefined)
+    else this.#windows.loseViews(frame.host)
   }
 
   /** The window's own document is gone, mostly with its renderer, and every view lost its place. */
@@ -303,7 +303,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.#frame !== frame) return
     this.#frame = undefined
     this.#awaitsKeyboard ||= this.hasFocus
-    for (const view of this.#views) view.setHost(undefined)
+    this.#windows.loseViews(frame.host)
     frame.close()
     void this.open()
   }

@@ -26,11 +26,11 @@ interface WindowsEvents {
 
 const RESERVES_WITHIN_MS = 5_000
 
-/** Every window of the application, and the views that have none yet. */
+/** Every window of the application, and every view. */
 export class Windows extends Emitter<WindowsEvents> {
   readonly chromium: Chromium
   #windows: ReadonlyArray<NativeWindow> = []
-  readonly #homeless = new Set<NativeView>()
+  readonly #views = new Set<NativeView>()
   /** While the application quits, closing windows ask nobody. */
   isQuitting = false
 
@@ -72,10 +72,16 @@ export class Windows extends Emitter<WindowsEvents> {
   /** A view without a window: it lives hidden in the first one until it is added to another. */
   createView(): NativeView {
     const view = new NativeView()
-    this.#homeless.add(view)
+    this.#views.add(view)
+    view.on("destroyed", () => this.#views.delete(view))
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
+  }
+
+  /** For windows: a document is gone with all its views, also those that lay hidden in it outside the stack. */
+  loseViews(host: HostDocument): void {
+    for (const view of [...this.#views]) if (view.host === host) view.setHost(undefined)
   }
 
   /** A view for a document of the interface. */
@@ -139,9 +145,6 @@ export class Windows extends Emitter<WindowsEvents> {
 
   #house(): void {
     const home = this.#windows.find((window) => window.host && !window.host.isClosed)?.host
-    for (const view of this.#homeless) {
-      if (view.isDestroyed || view.host || view.window) this.#homeless.delete(view)
-      else if (home) view.setHost(home)
-    }
+    if (home) for (const view of this.#views) if (!view.host && !view.window) view.setHost(home)
   }
 }
