@@ -44,6 +44,7 @@ export class HostDocument {
     const opened = HostDocument.#whenOpen(session)
     opened.catch(() => {})
     const prepared = prepare?.(session)
+    prepared?.catch(() => {})
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
