@@ -1,7 +1,14 @@
 import { Schema } from "effect"
 
-export const SyncPassphrase = Schema.String.check(Schema.isMinLength(12), Schema.isMaxLength(1024))
+export const MAX_PASSPHRASE_LENGTH = 1024
+
+export const SyncPassphrase = Schema.String.check(Schema.isMinLength(12), Schema.isMaxLength(MAX_PASSPHRASE_LENGTH))
 export type SyncPassphrase = typeof SyncPassphrase.Type
+
+const isPassphrase = Schema.is(SyncPassphrase)
+
+/** The spaces around it don't count toward its least length. */
+export const usablePassphrase = (text: string): boolean => isPassphrase(text) && isPassphrase(text.trim())
 
 export const SyncRequest = Schema.TaggedUnion({
   Create: { passphrase: SyncPassphrase, dropbox: Schema.optionalKey(Schema.Boolean) },

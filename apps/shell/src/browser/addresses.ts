@@ -36,5 +36,10 @@ export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "res
     return true
   }
 
-  return { resolve, openedElsewhere: (input) => openedSettingsPage(resolve(input)) || offeredOutside(resolve(input)) }
+  const openedElsewhere = (input: string) => {
+    const url = resolve(input)
+    return openedSettingsPage(url) || offeredOutside(url)
+  }
+
+  return { resolve, openedElsewhere }
 }

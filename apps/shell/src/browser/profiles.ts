@@ -31,6 +31,9 @@ const deleteQuestion = (name: string): MessageBox => ({
   cancelButton: 1,
 })
 
+export const profilesText = ({ profiles, profile, lastPublic }: BrowserContext): string =>
+  encodeSavedProfiles(savedProfilesOf(profiles, profile.id, lastPublic))
+
 export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "selectProfile" | "showAppIcon"> => {
   const { flushThemes, ...themes } = makeActiveThemes(browser)
   const profileOf = (id: ProfileId) => browser.profiles.find((profile) => profile.id === id)
@@ -43,11 +46,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
     return all.find(({ id }) => id === browser.lastPublic) ?? all[0] ?? browser.profile
   }
 
-  const saveProfiles = () =>
-    browser.write(
-      join(browser.userData, PROFILES_FILE),
-      encodeSavedProfiles(savedProfilesOf(browser.profiles, browser.profile.id, browser.lastPublic)),
-    )
+  const saveProfiles = () => browser.write(join(browser.userData, PROFILES_FILE), profilesText(browser))
 
   const nextProfile = (): ProfileMeta => {
     const all = browser.profiles

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { type AgencyReply, Channel, type SyncStatus } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { encodeSavedProfiles, PROFILES_FILE, type ProfileMeta, savedProfilesOf } from "../profiles/saved-profiles.ts"
+import { PROFILES_FILE, type ProfileMeta } from "../profiles/saved-profiles.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
 import { savedRaded } from "../storage/saved-settings.ts"
 import { makeSync, type Sync } from "../sync/controller.ts"
@@ -10,6 +10,7 @@ import type { Synced } from "../sync/model.ts"
 import { applySidebar } from "../sync/sidebar.ts"
 import { addThemes, normalize, savedThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
+import { profilesText } from "./profiles.ts"
 
 const applyLibrary = (browser: BrowserContext, { library }: Synced) => {
   for (const [id, preferences] of library) {
@@ -54,7 +55,7 @@ const persist = Effect.fnUntraced(function* (browser: BrowserContext) {
   const save = (name: string, text: string) => browser.storage.save(join(browser.userData, name), text)
   const written = yield* Effect.all([
     save(savedRaded.name, savedRaded.write([...browser.radedPreferences])),
-    save(PROFILES_FILE, encodeSavedProfiles(savedProfilesOf(browser.profiles, browser.profile.id, browser.lastPublic))),
+    save(PROFILES_FILE, profilesText(browser)),
     save(savedThemes.name, savedThemes.write(browser.themes)),
     save(savedLayout.name, savedLayout.write(browser.prefs)),
     browser.persistence.checkpoint,

@@ -1,4 +1,3 @@
-import { join } from "node:path"
 import type { ClosedTab } from "@ferrune/browser-state"
 import {
   isSavedTab,
@@ -18,6 +17,7 @@ import {
 import { Effect } from "effect"
 import type { TabOperations } from "../browser/operations.ts"
 import type { ProfileRecord } from "../browser/records.ts"
+import { loadSaved } from "../storage/saved-file.ts"
 import { savedClosedTabs } from "../storage/saved-tabs.ts"
 import type { Storage } from "../storage/storage.ts"
 
@@ -97,8 +97,8 @@ export const restoreTabs = (
 }
 
 export const loadClosedTabs = Effect.fnUntraced(function* (storage: Pick<Storage["Service"], "load">, dir: string) {
-  const text = yield* storage.load(join(dir, savedClosedTabs.name), savedClosedTabs.readable)
-  return savedClosedTabs.read(text).map(
+  const saved = yield* loadSaved(storage, dir, savedClosedTabs)
+  return saved.map(
     ({ url, zone, index, title = "", favicon = null, history }): ClosedTab => ({
       url,
       zone,

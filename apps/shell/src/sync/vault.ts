@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from "node:crypto"
 import { mkdir, readdir, realpath, rm } from "node:fs/promises"
 import { isAbsolute, join } from "node:path"
-import { type ProfileId, SyncPassphrase } from "@ferrune/protocol"
+import { type ProfileId, usablePassphrase } from "@ferrune/protocol"
 import { Schema } from "effect"
 import { profileDir } from "../profiles/profile-files.ts"
 import { isInside } from "../storage/recovery.ts"
@@ -36,7 +36,6 @@ const settingsJson = jsonOf(VaultSettings)
 const localJson = jsonOf(Schema.Struct({ wrapped: Schema.String, checkpoint: Schema.String }))
 const replicaJson = jsonOf(Schema.Struct({ version: Schema.Literal(1), entries: Entries }))
 const checkpointJson = jsonOf(Checkpoint)
-const isPassphrase = Schema.is(SyncPassphrase)
 
 const checkpointName = ({ device }: VaultSettings) => `${LOCAL}/${device}`
 
@@ -122,7 +121,7 @@ export const connect = async (
   passphrase: string,
   create: boolean,
 ): Promise<ExchangeSession> => {
-  if (!isPassphrase(passphrase) || !isPassphrase(passphrase.trim()) || (await configured(root))) refuse("Invalid setup")
+  if (!usablePassphrase(passphrase) || (await configured(root))) refuse("Invalid setup")
   const directory = join(await realpath(parent), VAULT)
   await checkPath(root, directory)
   if (!create) await checkPlace(directory)

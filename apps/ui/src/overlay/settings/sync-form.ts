@@ -1,11 +1,9 @@
-import type { SyncRequest } from "@ferrune/protocol"
+import { type SyncRequest, usablePassphrase } from "@ferrune/protocol"
 import { Redacted } from "effect"
 import { ShellBridge } from "../../bridge/index.ts"
 import { command, focusElement, type Next } from "../../runtime/index.ts"
 
 export const PASSPHRASE_FIELD = "SyncSettings.passphrase"
-export const MAX_PASSPHRASE_LENGTH = 1024
-const MIN_PASSPHRASE_LENGTH = 12
 
 export type SyncOperation = SyncRequest["_tag"]
 export type SyncMode = "Create" | "Join"
@@ -24,10 +22,8 @@ export const EMPTY_FORM: SyncForm = { mode: null, passphrase: Redacted.make(""),
 export const hasMismatch = ({ mode, passphrase, confirmation }: SyncForm): boolean =>
   mode === "Create" && Redacted.value(passphrase) !== Redacted.value(confirmation)
 
-export const isInvalid = (form: SyncForm): boolean => {
-  const typed = Redacted.value(form.passphrase)
-  return typed.trim().length < MIN_PASSPHRASE_LENGTH || typed.length > MAX_PASSPHRASE_LENGTH || hasMismatch(form)
-}
+export const isInvalid = (form: SyncForm): boolean =>
+  !usablePassphrase(Redacted.value(form.passphrase)) || hasMismatch(form)
 
 type Sending = { readonly operation: SyncOperation; readonly passphrase: Secret; readonly dropbox: boolean }
 

@@ -1,4 +1,4 @@
-import type { SyncStatus } from "@ferrune/protocol"
+import { MAX_PASSPHRASE_LENGTH, type SyncStatus } from "@ferrune/protocol"
 import { Redacted } from "effect"
 import { Button, TextField } from "../../kit/index.ts"
 import { component, type Send } from "../../runtime/index.ts"
@@ -7,7 +7,6 @@ import {
   EMPTY_FORM,
   hasMismatch,
   isInvalid,
-  MAX_PASSPHRASE_LENGTH,
   PASSPHRASE_FIELD,
   type SyncForm,
   type SyncMessage,
