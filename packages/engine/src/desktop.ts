@@ -84,6 +84,10 @@ export class Desktop extends Context.Service<
     /** The working set in bytes of each of the application's processes. */
     readonly processMemory?: () => ReadonlyMap<number, number>
     readonly popup: (items: ReadonlyArray<MenuItem>, window?: HostWindow, x?: number, y?: number) => void
+    /** The application menu, or the submenu of its top-level item with that label; nothing when there is none. */
+    readonly popupAppMenu: (label: string | null, window: HostWindow, x: number, y: number) => void
+    /** It is made each time that it opens, and so is never out of date. */
+    readonly setAppMenu: (make: () => ReadonlyArray<MenuItem>) => void
     /** They work whichever view has the keyboard. Of two with the same keys the first one runs. */
     readonly setShortcuts: (shortcuts: ReadonlyArray<Shortcut>) => void
     readonly choose: (window: HostWindow, sections: ReadonlyArray<ChoiceSection>) => Effect.Effect<string | undefined>

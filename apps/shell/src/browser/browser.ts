@@ -8,6 +8,7 @@ import { listenForSync, listenToDocuments } from "./channels.ts"
 import type { BrowserContext } from "./context.ts"
 import { shortcutsOf } from "./keyboard.ts"
 import { makeContext } from "./make-context.ts"
+import { applicationMenu } from "./menus/application-menu.ts"
 import { startPeriodicJobs } from "./periodic.ts"
 import { servePictures } from "./served-pictures.ts"
 import { restoreProfiles, startProfiles } from "./start-profiles.ts"
@@ -47,6 +48,7 @@ const makeBrowser = Effect.gen(function* () {
   const links = yield* IncomingLinks
 
   servePictures(browser)
+  browser.desktop.setAppMenu(() => applicationMenu(browser))
   listenToDocuments(browser)
   followWindow(browser)
   followAppearance(browser)

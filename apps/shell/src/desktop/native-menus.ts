@@ -5,7 +5,7 @@ import type { ChromiumPlatform } from "../engine/chromium/chromium-platform.ts"
 import { windows as natives } from "../engine/chromium/natives.ts"
 import { acceleratorText } from "./accelerator-text.ts"
 
-type Menus = Pick<Desktop["Service"], "popup" | "choose">
+type Menus = Pick<Desktop["Service"], "popup" | "popupAppMenu" | "setAppMenu" | "choose">
 
 interface Editing {
   readonly label: string
@@ -72,7 +72,11 @@ const itemsOf = (sections: ReadonlyArray<ChoiceSection>, choose: (id: string) =>
     ]
   })
 
+const submenuOf = (menu: ReadonlyArray<MenuItem>, label: string): ReadonlyArray<MenuItem> =>
+  menu.flatMap((item) => (item._tag === "Submenu" && item.label === label ? item.items : []))
+
 export const makeMenus = ({ windows, pages }: ChromiumPlatform["Service"]): Menus => {
+  let appMenu = (): ReadonlyArray<MenuItem> => []
   const focusedWindow = () => windows.all.find((window) => window.hasFocus) ?? windows.all[0]
 
   const open = async (window: NativeWindow, items: ReadonlyArray<MenuItem>, at?: { x: number; y: number }) => {
@@ -88,6 +92,13 @@ export const makeMenus = ({ windows, pages }: ChromiumPlatform["Service"]): Menu
       const native = window ? natives.nativeOf(window) : focusedWindow()
       const at = x === undefined || y === undefined ? undefined : { x, y }
       if (native) void open(native, items, at)
+    },
+    popupAppMenu: (label, window, x, y) => {
+      const items = label === null ? appMenu() : submenuOf(appMenu(), label)
+      if (items.length > 0) void open(natives.nativeOf(window), items, { x, y })
+    },
+    setAppMenu: (make) => {
+      appMenu = make
     },
     choose: (window, sections) =>
       Effect.promise(async () => {

@@ -1,7 +1,6 @@
 import { PRIVACY_URL } from "@ferrune/protocol"
 import { live } from "../browser-model.ts"
 import type { BrowserContext } from "../context.ts"
-import { applicationMenu } from "../menus/application-menu.ts"
 import { pressWindowButton } from "../window-buttons.ts"
 import type { Handlers } from "./handlers.ts"
 
@@ -16,7 +15,7 @@ export const windowCommands = (browser: BrowserContext) => {
       // The menu edits the page's text, not that of the interface in which it was clicked.
       const tab = browser.shownTab()
       if (tab) live(tab)?.focus()
-      browser.desktop.popup(applicationMenu(browser, menu), window, x, y)
+      browser.desktop.popupAppMenu(menu, window, x, y)
     },
     ShowPrivacyPolicy: () => browser.openRazaziVav(PRIVACY_URL),
     OpenPeekInTab: () => void browser.peekToTab(),

@@ -115,10 +115,8 @@ const ownMenu = (browser: BrowserContext, actions: ActionItems): MenuItem =>
     inGroups([aboutItem(browser)], actions("ShowSettings", "ChangeAppIcon", "ClearBrowsingData"), [quitItem(browser)]),
   )
 
-/** One of the application's menus, or all of them in one. Made as it opens, it is never out of date. */
-export const applicationMenu = (browser: BrowserContext, name: AppMenu | null, mac = IS_MAC): Items => {
+export const applicationMenu = (browser: BrowserContext, mac = IS_MAC): Items => {
   const actions = actionItems(browser, mac)
   const menus = menusOf(browser, actions, mac)
-  if (name !== null) return menus[name]
   return [...(mac ? [ownMenu(browser, actions)] : []), ...APP_MENUS.map((label) => submenu(label, menus[label]))]
 }

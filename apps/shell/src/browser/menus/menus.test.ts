@@ -184,10 +184,10 @@ it(
   "leaves out of the application's menu what is still to come, and greys out what is not to be had now",
   inBrowser(function* (browser) {
     commanding(browser)
-    const all = applicationMenu(browser, null).map(textOf)
+    const all = applicationMenu(browser).map(textOf)
     expect(all.join("\n")).not.toMatch(/Import|Feedback|Intro|Welcome/)
-    expect(applicationMenu(browser, "Archive").map(textOf)).toEqual(["Show Archive", "-", "(Clear Today)"])
-    expect(applicationMenu(browser, "Profiles").map(textOf)).toContain("Go to Profile: ✓ Profile default")
+    expect(all).toContain("Archive: Show Archive, -, (Clear Today)")
+    expect(all.find((menu) => menu.startsWith("Profiles"))).toContain("Go to Profile: ✓ Profile default")
     yield* browser.pass()
   }),
 )
@@ -197,7 +197,7 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     const holding = (label: string, mac: boolean) =>
-      applicationMenu(browser, null, mac)
+      applicationMenu(browser, mac)
         .map(textOf)
         .flatMap((menu) => (menu.includes(label) ? menu.split(":", 1) : []))
     const places = (mac: boolean) => ["Settings…", "Quit Ferrune", "About"].flatMap((label) => holding(label, mac))
