@@ -2,6 +2,7 @@
 
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
+import { Engine, UiHost } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
 import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
@@ -12,6 +13,11 @@ import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
   | { readonly _tag: "State" }
+  | { readonly _tag: "Capabilities" }
+  /** Answers every address of a scheme with this document. */
+  | { readonly _tag: "Serve"; readonly scheme: string; readonly html: string; readonly headers: Record<string, string> }
+  /** The addresses that were answered so. */
+  | { readonly _tag: "Served" }
   | { readonly _tag: "SkipTime"; readonly milliseconds: number }
   /** What the main process holds once its garbage is collected. */
   | { readonly _tag: "Memory" }
@@ -34,6 +40,7 @@ export interface Envelope {
 export type Answer = { readonly id: number; readonly value: unknown } | { readonly id: number; readonly error: string }
 
 const refusedDownloads: Array<string> = []
+const served: Array<string> = []
 const skipTime = makeTimeSkippable()
 
 const keptMemory = (): NodeJS.MemoryUsage => {
@@ -48,6 +55,8 @@ const addition = Layer.effectDiscard(
   Effect.gen(function* () {
     const browser = yield* Browser
     const { windows } = yield* ChromiumPlatform
+    const { serveUi } = yield* UiHost
+    const { capabilities } = yield* Engine
 
     const interfacePage = (overlay: boolean) =>
       browser.window
@@ -59,6 +68,17 @@ const addition = Layer.effectDiscard(
       switch (request._tag) {
         case "State":
           return Effect.sync(browser.state)
+        case "Capabilities":
+          return Effect.sync(() => ({ ...capabilities }))
+        case "Serve":
+          return Effect.sync(() =>
+            serveUi(request.scheme, ({ url }) => {
+              served.push(url)
+              return Effect.succeed(new Response(request.html, { headers: request.headers }))
+            }),
+          )
+        case "Served":
+          return Effect.succeed(served)
         case "SkipTime":
           return Effect.sync(() => skipTime(request.milliseconds))
         case "Memory":

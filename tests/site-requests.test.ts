@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs"
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { BrowserState, TabId } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
@@ -59,6 +59,35 @@ test("a site asks once for the place, and gets the same answer after a restart",
   await browser.until("it is blocked", ({ site }) => site?.permissions.Location === "Block")
   expect(await browser.runInPage(again, locate)).toBe(DENIED)
   expect((await browser.state()).prompt).toBeNull()
+})
+
+/** All that Chromium looks at before a page asks for keys. */
+const fakeWidevine = (userFolder: string) => {
+  const Path = join(userFolder, "WidevineCdm", "4.10.0.0")
+  const libraries = join(Path, "_platform_specific", `linux_${process.arch}`)
+  const versions = { "x-cdm-module-versions": "4", "x-cdm-interface-versions": "10", "x-cdm-host-versions": "10" }
+  mkdirSync(libraries, { recursive: true })
+  writeFileSync(join(libraries, "libwidevinecdm.so"), "")
+  writeFileSync(
+    join(Path, "manifest.json"),
+    JSON.stringify({ version: "4.10.0.0", "x-cdm-codecs": "vp8", ...versions }),
+  )
+  writeFileSync(join(Path, "..", "latest-component-updated-widevine-cdm"), JSON.stringify({ Path }))
+}
+
+test("pages get Widevine where the user's Chromium has it, and the engine says whether they do", async () => {
+  const access = `navigator.requestMediaKeySystemAccess("com.widevine.alpha", [
+    { videoCapabilities: [{ contentType: 'video/webm; codecs="vp8"' }] },
+  ]).then(() => "Ready", () => "Unsupported")`
+  const isTold = (widevine: unknown) =>
+    vi.waitFor(async () => expect(await browser.ask({ _tag: "Capabilities" })).toMatchObject({ widevine }), 20_000)
+  await isTold(await browser.runInPage(await open("/", isShown), access))
+
+  fakeWidevine(join(folder.path, "config", "chromium"))
+  await browser.quit()
+  await start()
+  await isTold("Ready")
+  expect(await browser.runInPage(await open("/", isShown), access)).toBe("Ready")
 })
 
 test("a server that wants a name and password gets them from the user", async () => {

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { Desktop } from "@ferrune/engine"
+import { Desktop, type Engine, type UiHost } from "@ferrune/engine"
 import { type Application, type Chromium, type Launch, Pages, Sessions, Windows } from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
@@ -66,7 +66,7 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
 
 /** Runs beside the browser, for as long as it does. */
-export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform>
+export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | Engine | UiHost>
 
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(

@@ -13,6 +13,7 @@ import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { tendReserve } from "./reserve.ts"
 import { endStaleChromium } from "./stale.ts"
+import { shareWidevine } from "./widevine.ts"
 import { centered, createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
 
 export interface ChromiumOptions {
@@ -158,6 +159,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #launch(): ChromiumProcess {
     const { profileFolder, executable, headless, screen, flags } = this.#options
     writePreferences(profileFolder, this.origin)
+    shareWidevine(profileFolder)
     const forgetNotes = keepNotesInMemory(profileFolder)
     const launched = spawnChromium({
       executable: executable ?? findChromium(),

@@ -8,6 +8,7 @@ import { viewOf } from "./page-view.ts"
 import { pageOf } from "./pages.ts"
 import { makeScriptHosts } from "./script-host.ts"
 import { createSession, nativeSession } from "./session.ts"
+import { followWidevine } from "./widevine.ts"
 
 const processesGone = (exits: ProcessExits): Stream.Stream<ProcessGone> =>
   Stream.callback<ProcessGone>((queue) =>
@@ -21,14 +22,21 @@ export const engineLayer = Layer.effect(
   Engine,
   Effect.gen(function* () {
     const platform = yield* ChromiumPlatform
-    const { chromium, pages, sessions } = platform
+    const { chromium, windows, pages, sessions } = platform
+    const widevine = yield* followWidevine(windows)
     const version = yield* Effect.promise(() => chromium.version())
     return Engine.of({
       runtimeVersions: { shellRuntime: process.versions.node, chromium: version },
       version: `Chromium ${version}`,
       processesGone: processesGone(new ProcessExits(chromium)),
-      // The installed Chromium plays protected content only when its own build brings the component for it.
-      capabilities: { extensions: false, isolatedWorlds: true, pictureInPicture: true, widevine: "Unsupported" },
+      capabilities: {
+        extensions: false,
+        isolatedWorlds: true,
+        pictureInPicture: true,
+        get widevine() {
+          return widevine()
+        },
+      },
       automation: {
         createOffscreenPage: makeOffscreenPages(platform),
         createScriptHost: makeScriptHosts(platform),
