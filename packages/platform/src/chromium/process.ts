@@ -67,6 +67,17 @@ const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
   return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
 }
 
+/** Chromium's own calls to its maker. Two have no switch: they get an address that needs no network. */
+const WITHOUT_SERVICES = [
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-domain-reliability",
+  "--disable-sync",
+  "--component-updater=url-source=data:,",
+  '--gaia-config-contents={"urls":{"list_accounts_url":{"url":"data:,"}}}',
+]
+const SERVICE_FEATURES = "AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints"
+
 const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: LaunchOptions): Array<string> => [
   "--remote-debugging-pipe",
   "--no-startup-window",
@@ -74,9 +85,7 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--class=ferrune-browser",
   "--no-first-run",
   "--no-default-browser-check",
-  "--disable-background-networking",
-  "--disable-component-update",
-  "--disable-sync",
+  ...WITHOUT_SERVICES,
   "--disable-breakpad",
   // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
   "--allow-pre-commit-input",
@@ -86,7 +95,7 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
   // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
-  "--disable-features=PictureInPictureMuteControl,SpareRendererForSitePerProcess",
+  `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess`,
   "--enable-unsafe-extension-debugging",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,
