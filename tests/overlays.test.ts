@@ -210,3 +210,36 @@ test("a page can't hide its permission prompt by filling the screen, and gets th
   await press("Escape")
   await pageHasKeyboard()
 })
+
+test("the interface frames a served document under its own policy, and nothing else gets it or moves it", async () => {
+  const policy = "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; frame-src https:; sandbox allow-scripts"
+  await browser.ask({
+    _tag: "Serve",
+    scheme: "ferrune-quarn",
+    headers: { "Content-Type": "text/html", "Content-Security-Policy": policy, "Permissions-Policy": "gamepad=()" },
+    html: `<script>
+      onmessage = async ({ data }) => parent.postMessage(await eval(data), "*")
+      parent.postMessage(location.pathname, "*")
+    </script><body>`,
+  })
+  const address = (pilot: string) => `https://ferrune-quarn.invalid/${pilot}/`
+  const hear = (code: string) =>
+    browser.run(`new Promise((done) => { onmessage = ({ data, origin }) => done([data, origin]); ${code} })`)
+  const inFrame = (code: string) => hear(`frame.contentWindow.postMessage(${JSON.stringify(code)}, "*")`)
+  const frame = (pilot: string) =>
+    `frame = document.body.appendChild(Object.assign(document.createElement("iframe"), { src: "${address(pilot)}", allow: "gamepad *" }))`
+  expect(await hear(`${frame("unknown")}; ${frame("tools")}`)).toEqual(["/tools/", "null"])
+  const powers = `fetch("${address("tools")}", { mode: "no-cors" }).catch(() => "refused").then((fetched) =>
+    [fetched, document.featurePolicy.allowsFeature("gamepad"), typeof vesk, typeof ferruneSend])`
+  expect(await inFrame(powers)).toEqual([["refused", false, "undefined", "undefined"], "null"])
+
+  for (const move of [`location = "${address("caisse")}"`, "location.reload()"]) await inFrame(`${move}; 0`)
+  await inFrame(`document.body.innerHTML = '<iframe src="${address("caisse")}"></iframe>'`)
+  for (const url of ["/icon.svg", "about:blank", address("caisse"), at("web")]) await browser.run(`location = "${url}"`)
+  await open("outside")
+  await inPage(`document.body.innerHTML = '<iframe src="${address("caisse")}"></iframe>'`)
+  await inPage(`fetch("${address("caisse")}", { mode: "no-cors" }).catch(() => {})`)
+
+  expect(await hear(`frame.src = "${address("manage")}"`)).toEqual(["/manage/", "null"])
+  expect(await browser.ask({ _tag: "Served" })).toEqual(["ferrune-quarn://tools/", "ferrune-quarn://manage/"])
+})

@@ -73,6 +73,13 @@ export const openPort = (): Port => {
   }
 }
 
+/** An interface document goes nowhere else. Chromium pauses no request for our own files, so it is kept from within. */
+export const stayOnDocument = (): void =>
+  navigation.addEventListener("navigate", (event) => {
+    const place = (url: string) => url.replace(/[?#].*/s, "")
+    if (event.downloadRequest === null && place(event.destination.url) !== place(location.href)) event.preventDefault()
+  })
+
 /** A click into an interface document while a page has the keyboard often ends on the window's body instead. */
 export const keepFocus = (): void => {
   const FOCUS_IS_LOST_WITHIN_MS = 500
@@ -183,6 +190,7 @@ export const interfaceScript = (bridge: string): string => `(() => {
   if (window === top) return
   if (parent !== top) { delete globalThis.ferruneSend; return }
   const port = (${openPort})();
+  (${stayOnDocument})();
   (${keepFocus})();
   (${moveWindow})();
   (${takeKeys})(${isCommandKey}, (key) => port.send("${KEY_CHANNEL}", key));

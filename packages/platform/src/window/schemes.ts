@@ -9,6 +9,8 @@ export interface ServedRequest {
 
 export type SchemeHandler = (request: ServedRequest) => Promise<Response>
 
+type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
+
 const SERVED = /^https:\/\/([a-z][a-z0-9-]*)\.invalid\/([^/?#]*)(.*)$/
 
 /** Chromium loads no schemes of ours. Documents write them as reserved hosts, which no network ever answers. */
@@ -36,21 +38,37 @@ export class Schemes {
     }
   }
 
-  /** Which served addresses documents may show in frames. All others, and the web, never load there. */
+  /** Which served addresses interface documents may show in frames. All others, and the web, never load there. */
   allowFrames(isFrameable: (url: string) => boolean): void {
     this.#isFrameable = isFrameable
   }
 
   /** Answers everything that the documents of a window ask for outside their own files. */
-  async watch(devtools: DevTools, session: DevToolsSession): Promise<void> {
-    session.on("Fetch.requestPaused", (request) => {
-      this.#answer(session, request).catch((cause: unknown) => {
+  watch(devtools: DevTools, window: DevToolsSession): Promise<void> {
+    // Chromium tells of a navigation where it was started, and pauses its request where the frame is.
+    const sent = new Map<string, string>()
+    window.on("Page.frameRequestedNavigation", ({ frameId, url }) => void sent.set(frameId, url))
+    window.on("Page.frameDetached", ({ frameId }) => void sent.delete(frameId))
+    return this.#watch(devtools, window, ({ frameId, request, redirectedRequestId }, session) => {
+      const isSent = sent.get(frameId) === request.url
+      sent.delete(frameId)
+      return redirectedRequestId === undefined && (session === window || isSent)
+    })
+  }
+
+  async #watch(devtools: DevTools, session: DevToolsSession, isStartedByInterface: StartCheck): Promise<void> {
+    session.on("Fetch.requestPaused", (paused) => {
+      const mayLoad = (url: string) =>
+        paused.resourceType !== "Document" || (isStartedByInterface(paused, session) && this.#isFrameable(url))
+      this.#answer(session, paused, mayLoad).catch((cause: unknown) => {
         // A document takes back its request for a picture that it no longer shows.
         const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
-        if (!session.isClosed && !isWithdrawn) console.error(`${request.request.url} could not be answered`, cause)
+        if (!session.isClosed && !isWithdrawn) console.error(`${paused.request.url} could not be answered`, cause)
       })
     })
-    session.on("Target.attachedToTarget", (frame) => void this.#watchFrame(devtools, devtools.session(frame.sessionId)))
+    session.on("Target.attachedToTarget", ({ sessionId }) => {
+      void this.#watchFrame(devtools, devtools.session(sessionId), isStartedByInterface)
+    })
     await Promise.all([
       session.send("Fetch.enable", {
         patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }],
@@ -65,9 +83,9 @@ export class Schemes {
   }
 
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
-  async #watchFrame(devtools: DevTools, session: DevToolsSession): Promise<void> {
+  async #watchFrame(devtools: DevTools, session: DevToolsSession, check: StartCheck): Promise<void> {
     try {
-      await Promise.all([this.watch(devtools, session), session.send("Runtime.runIfWaitingForDebugger")])
+      await Promise.all([this.#watch(devtools, session, check), session.send("Runtime.runIfWaitingForDebugger")])
     } catch (cause) {
       if (!session.isClosed) console.error("A frame of the interface could not be watched", cause)
     }
@@ -76,13 +94,13 @@ export class Schemes {
   async #answer(
     session: DevToolsSession,
     { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
+    mayLoad: (url: string) => boolean,
   ): Promise<void> {
     const own = ownAddress(request.url)
-    const isDocument = resourceType === "Document"
-    const handler = own && (!isDocument || this.#isFrameable(own.url)) ? this.#handlers.get(own.scheme) : undefined
+    const handler = own && mayLoad(own.url) ? this.#handlers.get(own.scheme) : undefined
     if (own === undefined || handler === undefined) {
       // An aborted navigation leaves the document that is there.
-      const errorReason = isDocument ? "Aborted" : "BlockedByClient"
+      const errorReason = resourceType === "Document" ? "Aborted" : "BlockedByClient"
       await session.send("Fetch.failRequest", { requestId, errorReason })
       return
     }
