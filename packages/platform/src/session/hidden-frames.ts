@@ -1,7 +1,8 @@
 import type { HiddenFrame } from "./hidden-frame.ts"
 
 const MAX_LENT = 6
-const IDLE_MS = 15_000
+/** They keep a process of their own alive. */
+const IDLE_MS = 3_000
 
 /** The hidden frames of one partition. They stay a moment for the next one who needs them. */
 export class HiddenFrames {

@@ -7,6 +7,7 @@ import { opensField } from "../host/document/take-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { HeldKey } from "../page/scripts/keys.ts"
+import { collectInPauses, heapOf, ownHeap } from "./idle-collection.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { giveToDeveloperTools, hearReservedKeys, isReserved } from "./reserved-keys.ts"
@@ -41,6 +42,7 @@ export class Windows extends Emitter<WindowsEvents> {
   bridge: string
   readonly #reservations = new WeakMap<DevTools, Promise<unknown>>()
   readonly #interfaces = new Map<number, InterfaceView>()
+  readonly #worked = collectInPauses(ownHeap)
 
   constructor(chromium: Chromium, bridge = "() => {}") {
     super()
@@ -59,6 +61,8 @@ export class Windows extends Emitter<WindowsEvents> {
     window.on("opened", (host) => {
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
       host.on("frames.loaded", () => void this.reserveKeys())
+      host.session.onAny(collectInPauses(heapOf(host.session)))
+      host.session.onAny(this.#worked)
       this.#house()
       this.emit("opened", host)
     })
