@@ -6,7 +6,8 @@ interface PictureInPictureWindow {
 
 /** Tells whether the document does something that must not be interrupted. */
 export const reportActivity = (): void => {
-  const { listen, send } = ferrune
+  const { listen, unlisten, send } = ferrune
+  const EDITS = ["input", "change"]
   const activity = { edited: false, pictured: false, floating: false }
   let wasInUse = false
   const change = (now: Partial<typeof activity>): void => {
@@ -16,10 +17,11 @@ export const reportActivity = (): void => {
     wasInUse = isInUse
   }
   const edit = ({ isTrusted }: Event): void => {
-    if (isTrusted && !activity.edited) change({ edited: true })
+    if (!isTrusted) return
+    change({ edited: true })
+    for (const type of EDITS) unlisten(document, type, edit)
   }
-  listen(document, "input", edit)
-  listen(document, "change", edit)
+  for (const type of EDITS) listen(document, type, edit)
   listen(document, "enterpictureinpicture", () => change({ pictured: true }))
   listen(document, "leavepictureinpicture", () => change({ pictured: false }))
   listen(

@@ -17,6 +17,8 @@ export interface Driver {
   readonly on: (channel: string, listener: (payload: never) => unknown) => void
   /** Listens in the capture phase, before the page. */
   readonly listen: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
+  /** Each listener on the way of a key makes every letter appear later: those stay only while they are needed. */
+  readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   readonly stop: () => void
 }
 
@@ -64,5 +66,6 @@ export const installDriver = (): void => {
       const options = { capture: true, signal: stopped.signal }
       target.addEventListener(type, listener as (event: Event) => void, options)
     },
+    unlisten: (target, type, listener) => target.removeEventListener(type, listener as (event: Event) => void, true),
   }
 }

@@ -44,8 +44,8 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
   const afterPage = (event: KeyboardEvent): void =>
     push(event.defaultPrevented ? "keyUsed" : "keyUnused", describe(event))
 
-  listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted || typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
+  const hold = (event: KeyboardEvent): void => {
+    if (typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
     const first = held.find(
       ({ code, timeStamp }) => code === event.code && Math.abs(timeStamp - event.timeStamp) < SAME_PRESS_MS,
     )
@@ -59,7 +59,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
     held = [...held.slice(1 - KEPT), event]
     push("key", describe(event))
     typing.held(event)
-  })
+  }
 
   // Chromium would zoom the interface. The listener slows down scrolling, so it is there only while Control is down.
   let zooming: AbortController | undefined
@@ -80,8 +80,16 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
   }
   on("control", awaitZoom)
   listen(window, "keyup", ({ key }: KeyboardEvent) => key === "Control" && stopZooming())
-  listen(window, "keydown", ({ key, isTrusted }: KeyboardEvent) => {
-    if (key !== "Control" || !isTrusted || zooming) return
+
+  // The only listener of ours that every key passes.
+  listen(window, "keydown", (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    const { key } = event
+    if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")
+    const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
+    if (isLetter && typing.passes(event)) return
+    hold(event)
+    if (key !== "Control" || zooming) return
     awaitZoom()
     // The pointer may be in another frame.
     send("control", true, "latest")

@@ -9,7 +9,6 @@ export const observeDocument = (): void => {
   const SETTLES_MS = 20
   const SHORTEST_PAUSE_MS = 125
   const LONGEST_PAUSE_MS = 500
-  const CONFIRMING = /^(Enter| |Delete)$/
   const STEPS: Record<number, number> = { 3: -1, 4: 1 }
   const isMain = window === top
 
@@ -20,9 +19,6 @@ export const observeDocument = (): void => {
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("acted", true, "latest"))
-  listen(window, "keydown", ({ isTrusted, key }: KeyboardEvent) => {
-    if (isTrusted && CONFIRMING.test(key)) send("acted", true, "latest")
-  })
   // The mouse's back and forward buttons, unless the page has a use for them.
   listen(window, "mouseup", (event: MouseEvent) => {
     const step = STEPS[event.button]

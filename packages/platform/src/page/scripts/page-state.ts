@@ -28,7 +28,7 @@ export const mayKeep = (field: Field): boolean => {
 /** Tells where the user is in the page and what is filled in but not sent, and brings both back in a later document. */
 export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
   if (window !== top) return
-  const { listen, on, send } = ferrune
+  const { listen, unlisten, on, send } = ferrune
   const FIELDS = "input, textarea, select"
   const MAX_FIELDS_TEXT = 200_000
   const AFTER_INPUT_MS = 250
@@ -90,17 +90,32 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
     if (target.type === "password") refused.add(target)
     else before.set(target, read(target))
   }
-  listen(window, "focusin", approach)
-  listen(window, "beforeinput", approach)
-  listen(window, "input", ({ target, isTrusted }: Event) => {
-    if (!isTrusted || !isField(target) || refused.has(target)) return
-    edited.add(target)
-    if (isSoon) return
+  const reportSoon = (): void => {
+    if (isSoon || edited.size === 0) return
     isSoon = true
     clearTimeout(timer)
     timer = window.setTimeout(report, AFTER_INPUT_MS)
+  }
+  const edit = (event: Event): void => {
+    const { target, isTrusted } = event
+    if (!isTrusted) return
+    // Further letters go to the same place, and are noticed when their keys come up.
+    if (event instanceof InputEvent) watchEdits(unlisten)
+    if (!isField(target) || refused.has(target)) return
+    edited.add(target)
+    reportSoon()
+  }
+  const watchEdits = (change: typeof listen): void => {
+    change(window, "beforeinput", approach)
+    change(window, "input", edit)
+  }
+  watchEdits(listen)
+  listen(window, "focusin", (event: Event) => {
+    approach(event)
+    watchEdits(listen)
   })
-  listen(window, "focusout", () => isSoon && report())
+  listen(window, "keyup", reportSoon)
+  listen(window, "focusout", () => edited.size > 0 && report())
   listen(window, "scrollend", ({ target }: Event) => target === document && report(true))
 
   const write = (field: Field, value: string): void => {

@@ -87,7 +87,13 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   })
 
   return {
-    /** Hears every key go down; true for one that is kept. */
+    /** The short way for a letter: true while nothing is kept. */
+    passes: ({ code }: KeyboardEvent): boolean => {
+      isControlLast = false
+      if (typed === undefined) seenDown.add(code)
+      return typed === undefined
+    },
+    /** Hears every other key go down; true for one that is kept. */
     keeps: (event: KeyboardEvent, isCommand: boolean): boolean => {
       isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
       if (typed === undefined || isCommand || event.isComposing || MODIFIER.test(event.key) || hasReturned(event)) {
