@@ -75,6 +75,8 @@ const placeViews = (changes: ReadonlyArray<Placement>): void => {
   const owner = viewGivenKeyboard()
   const wasBorrowed = owner !== undefined && isCovered(owner)
   changes.forEach(placeView)
+  // A page hears that it is shown when its style is next read. It can start drawing while this document does the rest.
+  for (const { id, visible } of changes) if (visible) elements.get(id)?.checkVisibility()
   // A document that took the keyboard by itself gives it back when it sinks below its owner.
   if (wasBorrowed && owner.style.visibility === "visible" && !isCovered(owner)) focusView(owner)
   // Cards follow their openers first.
