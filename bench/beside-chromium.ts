@@ -21,6 +21,7 @@ const ROWS = {
   window: { label: "Start to first window", unit: "ms", goal: 1.25 },
   page: { label: "Start to first page", unit: "ms", goal: undefined },
   open: { label: "Opening a small page", unit: "ms", goal: 0.75 },
+  drawn: { label: "Opening to first paint", unit: "ms", goal: undefined },
   switch: { label: "Switching pages", unit: "ms", goal: 0.75 },
   memory: { label: `Memory of ${PAGES} pages`, unit: "MB", goal: 1.1 },
   key: { label: "Key press", unit: "ms", goal: 1 },
@@ -34,6 +35,7 @@ They take turns; each figure is the median of ${REPETITIONS} starts. Pages come 
                          that of its interface, in Chromium that of its one tab. An empty window doesn't count.
   Start to first page    the same, to the first contentful paint of the one tab in both
   Opening a small page   from the order to the page's load event, a second after the last one
+  Opening to first paint the same, to the page's first contentful paint
   Switching pages        from the order to the second animation frame of the page that comes into view
   Memory                 proportional set size of all processes, Ferrune's main process and interface among them
   Key press              from Chromium's getting the key to the page's input event`
@@ -60,9 +62,12 @@ const timeUntil = async (reported: Promise<number>, order: () => Promise<unknown
 
 const measureUse = async (browser: Running, site: Site) => {
   const tabs: Array<string> = []
-  const open = await medianOf(PAGES - 1, PAUSE_MS.open, (at) =>
-    timeUntil(site.next(at + 1, "loaded"), async () => tabs.push(await browser.open(site.url(at + 1)))),
-  )
+  const paints: Array<Promise<number>> = []
+  const open = await medianOf(PAGES - 1, PAUSE_MS.open, (at) => {
+    paints.push(timeUntil(site.next(at + 1, "drawn"), async () => {}))
+    return timeUntil(site.next(at + 1, "loaded"), async () => tabs.push(await browser.open(site.url(at + 1))))
+  })
+  const drawn = median(await Promise.all(paints))
   await wait(PAUSE_MS.memory)
   const memory = process.platform === "linux" ? memoryOf(browser.processId) : Number.NaN
   const switching = await medianOf(SWITCHES, PAUSE_MS.switch, (at) =>
@@ -73,7 +78,7 @@ const measureUse = async (browser: Running, site: Site) => {
     const [took] = await Promise.all([site.next(shown + 1, "typed"), browser.type(tabs[shown]!)])
     return took
   })
-  return { open, memory, switch: switching, key }
+  return { open, drawn, memory, switch: switching, key }
 }
 
 const run = async <Result>(
