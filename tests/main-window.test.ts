@@ -100,10 +100,9 @@ journey("a swipe shows the next profile, a short one the same again", "state=day
 journey("rows move to their new places, unless less motion is asked for", "state=day", async () => {
   await page.evaluate(`{
     const { document } = frames[0]
-    const sidebar = document.querySelector(".sidebar")
-    const start = sidebar.startViewTransition.bind(sidebar)
+    const start = document.startViewTransition.bind(document)
     globalThis.moved = []
-    sidebar.startViewTransition = (options) => {
+    document.startViewTransition = (options) => {
       const transition = start(options)
       moved.push(frames[0].getComputedStyle(document.querySelector("[data-tab=terres]")).viewTransitionName)
       return transition

@@ -7,7 +7,6 @@ import { ACTIVE_TAB } from "./tabs/active-tab.ts"
 import { sameArrangement } from "./tabs/arrangement.ts"
 import { followFolderRename, followTabRename } from "./tabs/renaming.ts"
 import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
-import { MOVING_ROWS } from "./tabs/transition-name.ts"
 
 const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
   before !== null && before.activeProfileId === after.activeProfileId && !sameArrangement(before, after)
@@ -22,7 +21,7 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const shown = { ...model, browser, selecting, ...(droppedOutside ? noDrag : {}) }
   const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
-  const transition = isRearranged(before, browser) ? [drawInTransition("tabs", MOVING_ROWS)] : []
+  const transition = isRearranged(before, browser) ? [drawInTransition("tabs")] : []
   const reveal = before?.activeTabId === browser.activeTabId ? [] : [revealElement(ACTIVE_TAB)]
   return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

@@ -36,7 +36,7 @@ const List = component<{}, Model, Message>({
       case "Renamed":
         return [{ ...model, rows: model.rows.with(message.id, { id: message.id, title: message.title }) }]
       case "Moved":
-        return [{ ...model, rows: model.rows.toReversed() }, [drawInTransition("rows", "List")]]
+        return [{ ...model, rows: model.rows.toReversed() }, [drawInTransition("rows")]]
       case "Opened":
         return [{ ...model, field: message.field }, [focusElement(message.field)]]
       case "Measured":
@@ -46,7 +46,7 @@ const List = component<{}, Model, Message>({
   view: (model, send) => {
     tell = send
     return (
-      <ul {...named("List")}>
+      <ul>
         {model.field === null ? null : (
           <WithMounts
             mounts={[

@@ -1,4 +1,5 @@
 import { options } from "preact"
+import { command } from "./command.ts"
 import { passPresses } from "./pass-presses.ts"
 
 let waiting: (() => void) | undefined
@@ -29,12 +30,9 @@ export const drawn = (): Promise<void> =>
 
 const LONGEST_HOLD = 250
 
-/** Elements have it as documents do, which the DOM's types don't know yet. */
-type Scope = Element & Partial<Pick<Document, "startViewTransition">>
-
-/** The browser takes a picture of the old state first; until it has, nothing new may be drawn. */
-export const holdForTransition = (type: string, scope: Scope | null): void => {
-  if (held || scope?.startViewTransition === undefined) return
+// The browser takes a picture of the old state first; until it has, nothing new may be drawn.
+const holdForTransition = (type: string): void => {
+  if (held || document.startViewTransition === undefined) return
   if (document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches) return
   held = true
   let released = false
@@ -45,7 +43,8 @@ export const holdForTransition = (type: string, scope: Scope | null): void => {
     held = false
     flush()
   }
-  const transition = scope.startViewTransition({ update: release, types: [type] })
+  // An element's own transition would cost less, but Chromium gives it up as soon as one of its rows is removed.
+  const transition = document.startViewTransition({ update: release, types: [type] })
   // A document that nobody paints takes its picture late; it must not stand still for that.
   const deadline = setTimeout(() => {
     transition.skipTransition()
@@ -61,3 +60,9 @@ const ignoreSkipped = (reason: unknown): void => {
     return
   reportError(reason)
 }
+
+const transitionCommand = command("drawing/Transition", {
+  run: ({ type }: { readonly type: string }) => holdForTransition(type),
+})
+/** Draws what this update changed inside a view transition of the type. */
+export const drawInTransition = (type: string) => transitionCommand({ type })

@@ -1,6 +1,6 @@
 import type { Rect } from "@ferrune/protocol"
 import { command } from "./command.ts"
-import { drawn, holdForTransition } from "./drawing.ts"
+import { drawn } from "./drawing.ts"
 
 /** Properties that name an element, so that the commands below can find it. */
 export const named = (name: string): { readonly "data-name": string } => ({ "data-name": name })
@@ -31,15 +31,6 @@ const revealCommand = command("elements/Reveal", {
   run: ({ name, block }: Reveal) => whenDrawn(name, (element) => element?.scrollIntoView({ block, inline: "nearest" })),
 })
 export const revealElement = (name: string, block: ScrollLogicalPosition = "nearest") => revealCommand({ name, block })
-
-const transitionCommand = command("elements/Transition", {
-  run: ({ type, name }: { readonly type: string; readonly name: string }) => holdForTransition(type, find(name)),
-})
-/**
- * Draws what this update changed inside a view transition of the type, which moves what lies in the named element. One of the
- * whole document would begin with a picture of the whole window, and hold up the pages for that long.
- */
-export const drawInTransition = (type: string, name: string) => transitionCommand({ type, name })
 
 export const rectOf = (element: Element): Rect => {
   const { x, y, width, height } = element.getBoundingClientRect()

@@ -1,5 +1,5 @@
 import { markIcon } from "../../kit/index.ts"
-import { named, WithMounts } from "../../runtime/index.ts"
+import { WithMounts } from "../../runtime/index.ts"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"
@@ -8,7 +8,6 @@ import { AgentBar } from "../status/agent-bar.tsx"
 import { MediaStack } from "../status/media-stack.tsx"
 import { UpdateBar } from "../status/update-bar.tsx"
 import { SelectAtOnce } from "../tabs/select-at-once.ts"
-import { MOVING_ROWS } from "../tabs/transition-name.ts"
 import { BottomBar } from "./bottom-bar.tsx"
 import { TrackSidebarEdge } from "./track-sidebar-edge.ts"
 
@@ -37,7 +36,6 @@ export const Sidebar = ({ model, send }: RegionProps) => (
     <aside
       class={classList({ "while-dragging": model.dragging !== null }, "sidebar")}
       inert={model.browser?.sidebarVisible === false}
-      {...named(MOVING_ROWS)}
     >
       <SidebarBars model={model} send={send} />
       <HomeButton model={model} send={send} />
