@@ -85,3 +85,25 @@ test("a drag carries the file that was offered to it, unread by the page", async
   await eventually(() => inOurWorld("added"), [["report.txt", 6]])
   expect(await run("typeof seen")).toBe("undefined")
 })
+
+test("a pinch magnifies the page around the fingers, three times at most, and leaves the window as it is", async () => {
+  const { host } = await page.opened()
+  const pinch = (scaleFactor: number) =>
+    host.session.send("Input.synthesizePinchGesture", { x: 600, y: 300, scaleFactor, gestureSourceType: "mouse" })
+  const SEEN = "['scale', 'offsetLeft', 'offsetTop'].map((name) => visualViewport[name])"
+  const inWindow = async () =>
+    (await host.session.send("Runtime.evaluate", { expression: `${SEEN}.join()` })).result.value
+  // On a busy machine a part of a gesture is lost.
+  const pinchUntil = (factor: number, seen: unknown) => eventually(() => pinch(factor).then(() => run(SEEN)), seen)
+  await hover()
+  await pinchUntil(3.5, [3, expect.closeTo(400, -1), expect.closeTo(200, -1)])
+  await eventually(inWindow, "1,0,0")
+  // The protocol's pointer counts in the page's lengths, a menu's place in the window's.
+  expect(await openMenu()).toMatchObject({ x: 3 * 14, y: 3 * 16 })
+  await pinchUntil(0.3, [1, 0, 0])
+
+  page.setZoom(1.5)
+  await eventually(() => run("devicePixelRatio"), 1.5)
+  await pinch(1.5)
+  await eventually(() => run("[visualViewport.scale > 1, devicePixelRatio]"), [true, 1.5])
+})

@@ -67,11 +67,10 @@ export class ContextMenus {
     const tree = this.#page.frame?.tree
     if (described === undefined || tree === undefined) return
     const { frame, target } = described
-    const { x, y } = await toMainFrame(tree, frame, target).catch(() => target)
+    const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined
     const spelling = await this.#page.pages.spelling.check(this.#page.partition, String(word ?? ""))
-    const { zoom } = this.#page
-    const place = { x: Math.round(x * zoom), y: Math.round(y * zoom) }
+    const place = await this.#page.magnifier.toView(point)
     this.#page.frame?.tell("pointed", place)
     const { localFiles } = this.#page.pages
     const addresses = { linkUrl: localFiles.toShown(target.linkUrl), sourceUrl: localFiles.toShown(target.sourceUrl) }

@@ -64,6 +64,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),
+  narrowed: (factor: number, { page }) => void page.magnifier.change(factor),
   wheelZoom: (isCloser: boolean, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
 }
 

@@ -11,6 +11,7 @@ import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { KeyOffers } from "./key-offers.ts"
 import { LeaveQuestion } from "./leave-question.ts"
+import { Magnifier } from "./magnifier.ts"
 import { guardNavigations, mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
@@ -51,6 +52,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly activity = new PageActivity()
   readonly gaps = new DocumentGaps((frame) => frame === this.#focused)
   readonly offers = new KeyOffers()
+  readonly magnifier = new Magnifier(this)
   readonly menus = new ContextMenus(this)
   isDestroyed = false
   isAudible = false

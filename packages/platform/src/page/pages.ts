@@ -7,6 +7,7 @@ import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
 import { watchNavigations } from "./flood.ts"
 import { FloodBrake } from "./flood-brake.ts"
+import type { Point } from "./frame-offset.ts"
 import { HangWatch } from "./hang-watch.ts"
 import { Interception } from "./interception.ts"
 import { LocalFiles } from "./local-files.ts"
@@ -164,6 +165,7 @@ export class Pages extends Emitter<PagesEvents> {
     on<AbortedLoad>("aborted", (page, load) => page.aborted(this.explainFailure(page, load)))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
     on("buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried", true)))
+    on<Point & { factor: number }>("pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close())

@@ -60,6 +60,10 @@ export class Windows extends Emitter<WindowsEvents> {
     this.#windows = [...this.#windows, window]
     window.on("opened", (host) => {
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
+      host.on(
+        "window.pinched",
+        () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),
+      )
       host.on("frames.loaded", () => void this.reserveKeys())
       host.session.onAny(collectInPauses(heapOf(host.session)))
       host.session.onAny(this.#worked)

@@ -60,6 +60,9 @@ const frameOf = (frame: string): ControlledFrame => {
   return element
 }
 
+export const frameNameOf = (element: Element | null): string | undefined =>
+  [...frames].find(([, other]) => other === element)?.[0]
+
 const openWindow = (opener: string, event: FrameEvent): void => {
   event.preventDefault()
   const window = event.window as NewWindow
@@ -243,6 +246,8 @@ const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<
   return frameOf(frame).setZoom(factor)
 }
 
+export const restoreZooms = (): void => zooms.forEach((factor, frame) => void setZoom({ frame, factor }))
+
 /** Chromium draws no frame that is hidden: for a picture it lies unseen above everything, out of the pointer's way. */
 const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): void => {
   frameOf(frame).classList.toggle("pictured", isRevealed)
@@ -271,7 +276,7 @@ export type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
 
 const keyboardHolder = (): KeyboardHolder => {
   if (hasModal()) return "Modal"
-  const [frame] = [...frames].find(([, element]) => element === document.activeElement) ?? []
+  const frame = frameNameOf(document.activeElement)
   return frame === undefined ? "Interface" : { frame }
 }
 
