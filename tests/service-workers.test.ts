@@ -1,9 +1,11 @@
-import { runInFrame } from "@ferrune/platform"
-import { expect, test, vi } from "vitest"
+import { join } from "node:path"
+import { runInFrame, Sessions } from "@ferrune/platform"
+import { beforeAll, expect, test, vi } from "vitest"
 import {
   at,
   click,
   eventually,
+  folder,
   installWorker,
   open,
   page,
@@ -12,12 +14,14 @@ import {
   run,
   stagePages,
   whenSeen,
+  windows,
   withBody,
 } from "./page-stage.ts"
 
 stagePages()
+beforeAll(() => void new Sessions(windows, pages, join(folder, "arriving")))
 
-const OBJECTS = `<script>onbeforeunload = () => "Unsaved"</script>`
+const OBJECTS = `<script>onbeforeunload = ({ isTrusted }) => ((top.heard ??= []).push(isTrusted), "Unsaved")</script>`
 
 const installWorkerElsewhere = async (): Promise<void> => {
   const other = await open("/start")
@@ -34,7 +38,7 @@ const leaveTwice = async (leave: () => unknown): Promise<void> => {
   leave()
   await eventually(() => asked.mock.calls.length, 1)
   await click()
-  expect(await run("typeof draft")).toBe("number")
+  expect(await run("[draft, heard]")).toEqual([1, [true]])
   leave()
   await eventually(() => run("typeof draft"), "undefined")
   expect(asked).toHaveBeenCalledTimes(2)
@@ -45,19 +49,21 @@ test.each([
   ["a step back", OBJECTS, () => page.step(-1)],
   ["an address", OBJECTS, () => page.load(at("/app/next"))],
   ["its script's address", OBJECTS, () => run(`location.href = "/app/next"`)],
+  ["its script's step back", OBJECTS, () => run("history.back()")],
+  ["its script's step to an entry", OBJECTS, () => run("navigation.back(); 1")],
+  ["a link, for its frame,", `<iframe hidden srcdoc='${OBJECTS}'></iframe>`, () => run(`location.href = "/app/next"`)],
   ["an address, for its frame,", `<iframe hidden srcdoc='${OBJECTS}'></iframe>`, () => page.load(at("/app/next"))],
 ])("a page that objects is asked about once before %s that a service worker answers", async (_, body, leave) => {
   await installWorker()
   await page.load(at("/app/first"))
   await page.load(withBody(body, "/app/draft"))
   await leaveTwice(leave)
+  await eventually(() => run("document.title.split(' ')[0]"), "Offline")
 })
 
 test("so it is on the visit that installs the worker", async () => {
   await page.load(withBody(OBJECTS))
   await installWorker()
-  await click()
-  await run("navigator.serviceWorker.getRegistrations().then(() => 1)")
   await leaveTwice(() => run(`location.href = "/app/next"`))
 })
 
@@ -68,13 +74,17 @@ test("so it is before a link to another site's worker, which learns no more than
   expect(await run("[document.title, document.referrer]")).toEqual(["Offline /app/far", ""])
 })
 
-test("so it is before a form, which is then posted once and whole", async () => {
+test.each(["127.0.0.1", "localhost"])("so it is before a form to %s, which is posted once and whole", async (host) => {
   await installWorker()
+  await installWorkerElsewhere()
   const button = `<button id="send" name="how" value="now" formenctype="text/plain" hidden></button>`
-  const form = `<form method="post" action="/app/pay"><input type="hidden" name="rel" value="a b">${button}</form>`
-  await page.load(withBody(OBJECTS + form, "/app/draft"))
+  const fields = `<input type="hidden" name="rel" value="a b">${button}`
+  await page.load(
+    withBody(`${OBJECTS}<form method="post" action="${at("/app/pay", host)}">${fields}</form>`, "/app/draft"),
+  )
   await leaveTwice(() => run("send.click()"))
   expect(requests.filter((request) => request.includes("/pay"))).toEqual(["/app/pay rel=a b\r\nhow=now\r\n"])
+  expect(await run("navigator.serviceWorker.controller !== null")).toBe(true)
 })
 
 test("a page's owner can deny what a service worker would answer", async () => {

@@ -1,5 +1,5 @@
 import { unlessGone } from "./answers.ts"
-import type { ControlledFrame } from "./controlled-frame.ts"
+import { type ControlledFrame, DENIED_URL } from "./controlled-frame.ts"
 import type { PageFrame } from "./frame-tree.ts"
 
 interface Gap {
@@ -38,8 +38,8 @@ export class DocumentGaps {
     this.#frame = watched
     tree.on("navigated", ({ frame }) => this.#open(frame, true))
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
-      if (frameId === tree.main.id && url.startsWith("http") && !/sameDocument/i.test(navigationType))
-        this.#open(tree.main, false, WORKER_ANSWERS_MS)
+      const isRequested = url.startsWith("http") && url !== DENIED_URL && !/sameDocument/i.test(navigationType)
+      if (frameId === tree.main.id && isRequested) this.#open(tree.main, false, WORKER_ANSWERS_MS)
     })
     tree.on("removed", (frame) => this.#close(frame))
     tree.on("message", ({ frame, channel, payload: hasRoot }) => {

@@ -1,5 +1,9 @@
-import type { FrameTree } from "./frame-tree.ts"
+import type { DevTools } from "../devtools.ts"
+import { unlessGone } from "./answers.ts"
+import { type ControlledFrame, DENIED_URL } from "./controlled-frame.ts"
 import type { Departure } from "./scripts/leaving.ts"
+import { mayMeetWorker } from "./service-workers.ts"
+import { WorkerDetour } from "./worker-detour.ts"
 
 /** How long an objection and the navigation or close that it belongs to may lie apart. */
 const OBJECTION_LIVES_MS = 3_000
@@ -10,12 +14,13 @@ const NEVER = Number.NEGATIVE_INFINITY
 const isRecent = (time: number): boolean => performance.now() - time < OBJECTION_LIVES_MS
 
 /**
- * Pages may object to being left. Chromium lets every such page go at once and only mentions the objection. So the page is
- * asked before we take it anywhere, and when it goes by itself, the request or close that follows is held.
+ * Pages may object to being left. Chromium lets every such page go at once and only mentions the objection. So the request
+ * or close that follows is held. Where nothing could be held, a navigation that leads nowhere brings out the objection first.
  */
 export class LeaveQuestion {
   readonly #ask: () => boolean | Promise<boolean>
-  #tree: FrameTree | undefined
+  #frame: ControlledFrame | undefined
+  #detour: WorkerDetour | undefined
   #objectedAt = NEVER
   #agreedAt = NEVER
   #stayedAt = NEVER
@@ -25,8 +30,10 @@ export class LeaveQuestion {
     this.#ask = ask
   }
 
-  watch(tree: FrameTree): void {
-    this.#tree = tree
+  watch(devtools: DevTools, watched: ControlledFrame): void {
+    const { tree } = watched
+    this.#frame = watched
+    this.#detour = new WorkerDetour(devtools, watched, () => isRecent(this.#agreedAt))
     tree.main.session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return
       if (!isRecent(this.#agreedAt)) this.#objectedAt = performance.now()
@@ -35,11 +42,6 @@ export class LeaveQuestion {
     tree.on("navigated", ({ frame }) => {
       if (frame === tree.main) this.#objectedAt = this.#agreedAt = NEVER
     })
-    tree.on("message", async ({ frame, channel }) => {
-      if (channel !== "leaving" || !(await this.#askForPage())) return
-      this.#agreedAt = performance.now()
-      tree.send(frame, "leave", true)
-    })
   }
 
   /** The user does something in the page. */
@@ -47,15 +49,32 @@ export class LeaveQuestion {
     this.#stayedAt = NEVER
   }
 
-  /** Whether we may take the page away. */
-  async mayDepart(departure: Departure): Promise<boolean> {
+  /** Whether we may set out to take the page to that address, or to close it. */
+  async mayDepart(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#answer) return this.#answer
     this.rest()
-    const tree = this.#tree
-    if ((await tree?.ask(tree.main, "objects", departure, PATIENCE_MS)) !== true) return true
+    if (this.#frame === undefined) return true
+    const { tree, session } = this.#frame
+    if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return true
+    if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return true
+    this.#objectedAt = this.#agreedAt = NEVER
+    await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
+    if (!isRecent(this.#objectedAt)) return true
+    this.#objectedAt = NEVER
     const isAgreed = await this.#askOnce()
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
+  }
+
+  /** Whether a request of the main frame goes on. */
+  async mayRequest(): Promise<boolean> {
+    const detour = this.#detour
+    const isDetoured = detour?.end()
+    const isAgreed = await this.mayGoOn()
+    if (!isAgreed || !isDetoured) return isAgreed
+    this.#agreedAt = performance.now()
+    void detour?.repeat()
+    return false
   }
 
   /** Whether a departure that has begun goes on. Asks only when the page has just objected. */

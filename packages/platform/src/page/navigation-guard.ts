@@ -22,7 +22,7 @@ export const mayNavigate = async (page: NativePage, { url, method, isRedirect }:
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(localFiles.toShown(url)) === "Deny") return false
-  if (!(await leaving.mayGoOn())) return false
+  if (!(await leaving.mayRequest())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }
 

@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
-import type { ControlledFrame } from "./controlled-frame.ts"
+import { type ControlledFrame, DENIED_URL } from "./controlled-frame.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
 import type { DocumentInfo } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
@@ -138,7 +138,7 @@ export class PageNavigation {
     const { url } = step.entry
     if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta)
     // A step to the same address is one of a frame within the page.
-    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }))) return
+    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url))) return
     this.#ownLoads.add(withoutFragment(url))
     await this.#live?.goTo(step.entry.id)
   }
@@ -147,7 +147,7 @@ export class PageNavigation {
     const frame = this.#frame
     const hasDocument = this.history.current !== undefined && this.history.current.id !== 0
     if (frame === undefined || !hasDocument) return this.url === "" ? undefined : this.#go(this.url, {})
-    if (!(await this.#mayDepart({}))) return
+    if (!(await this.#mayDepart({}, this.#committedUrl))) return
     if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
     this.#ownLoads.add(withoutFragment(this.#committedUrl))
     // Reloading by protocol reloads the whole window.
@@ -193,7 +193,7 @@ export class PageNavigation {
     this.#wanted = url
     this.#stepping = stepping
     const frame = await unlessGone(this.#page.opened())
-    const mayGo = frame !== undefined && (await this.#mayDepart(departure))
+    const mayGo = frame !== undefined && (await this.#mayDepart(departure, url))
     if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
     if (attempt !== this.#attempts || frame?.isGone) return
     this.#ownLoads.delete(withoutFragment(url))
@@ -202,8 +202,8 @@ export class PageNavigation {
   }
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
-  async #mayDepart(departure: Departure): Promise<boolean> {
-    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure)
+  async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
+    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
   }
 
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
@@ -235,8 +235,8 @@ export class PageNavigation {
     })
   }
 
-  #start({ frameId, loaderId, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
-    if (navigationType.toLowerCase().endsWith("samedocument")) return
+  #start({ frameId, loaderId, navigationType, url }: Protocol.Page.FrameStartedNavigatingEvent): void {
+    if (navigationType.toLowerCase().endsWith("samedocument") || url === DENIED_URL) return
     const mainFrame = frameId === this.#frame?.targetId
     if (mainFrame) {
       this.#startedLoader = loaderId

@@ -309,7 +309,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.offers.watch(frame.tree)
     this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)
-    this.leaving.watch(frame.tree)
+    this.leaving.watch(this.pages.devtools, frame)
     guardNavigations(frame, this.#handlers)
     if (!this.#isThrottled) this.#keepPace(frame)
     if (this.isMuted) frame.tell("mute", { muted: true })

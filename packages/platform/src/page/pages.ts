@@ -162,7 +162,7 @@ export class Pages extends Emitter<PagesEvents> {
         const page = this.#byFrame.get(payload.frame)
         if (page) run(page, payload)
       })
-    on<AbortedLoad>("aborted", (page, load) => page.aborted(this.explainFailure(page, load)))
+    on<AbortedLoad>("aborted", (page, load) => load.url === DENIED_URL || page.aborted(this.explainFailure(page, load)))
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
     on("buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried", true)))
     on<Point & { factor: number }>("pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))

@@ -33,64 +33,65 @@ export const repeatOf = ({ destination: { url }, navigationType, formData, sourc
   return () => location[navigationType === "replace" ? "replace" : "assign"](url)
 }
 
-/** Finds out whether the document objects to being left, for departures that can't be held once they have begun. */
+/** Stops a departure that the document begins itself and then objects to, until the main process is ready to hold it. */
 export const holdDepartures = (prepareRepeat: typeof repeatOf): void => {
-  const { listen, on, send } = ferrune
+  const { listen, on, push } = ferrune
   if (window !== top) return
+  const LONGEST_WAIT_MS = 3_000
+  const STEP_BEGINS_MS = 5_000
 
-  const objectsIn = (frame: Window): boolean => {
-    if (Array.from({ length: frame.length }, (_, index) => frame[index] as Window).some(objectsIn)) return true
-    // That is all that a frame of another origin has for a prototype.
-    if (Object.getPrototypeOf(frame) === null || !frame.navigator.userActivation.hasBeenActive) return false
-    const event = frame.document.createEvent("BeforeUnloadEvent")
-    event.initEvent("beforeunload", false, true)
-    return !frame.dispatchEvent(event) || event.returnValue !== ""
-  }
   const keepsDocument = ({ url, step }: Departure): boolean => {
     if (step) return navigation.entries()[(navigation.currentEntry?.index ?? 0) + step]?.sameDocument ?? false
     return url?.startsWith(`${location.href.replace(/#.*/s, "")}#`) ?? false
   }
-  on("objects", (departure: Departure) => !keepsDocument(departure) && objectsIn(window))
+  on("mayObject", (departure: Departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))
 
-  // A worker that was installed during this visit answers the next document, though not this one.
-  let hasWorker = false
-  let hasLooked = false
-  const lookForWorker = () => {
-    if (hasLooked || origin === "null") return
-    hasLooked = true
-    const found = () => {
-      hasWorker = true
+  /** Nothing that would let a script sleep is allowed while its page is being left. */
+  const standStill = (url: string | null): void => {
+    const until = performance.now() + LONGEST_WAIT_MS
+    const awaitScripting = (state: string) => {
+      const isOver = () => matchMedia(`(scripting: ${state})`).matches || performance.now() > until
+      // An optimised loop lets commands in only where a function is entered, and this call can't be inlined.
+      while (!JSON.parse("0", isOver));
     }
-    void navigator.serviceWorker?.ready.then(found)
-    navigator.serviceWorker?.getRegistrations().then(
-      ({ length }) => length > 0 && found(),
-      () => {},
-    )
-  }
-  for (const type of ["pointerdown", "keydown"]) listen(window, type, lookForWorker)
-
-  /** What a service worker answers never pauses on its way. Whether another site has one can't be known here. */
-  const mayMeetWorker = ({ destination: { url }, formData }: NavigateEvent): boolean => {
-    if (url.startsWith(`${origin}/`)) return hasWorker || Boolean(navigator.serviceWorker?.controller)
-    return !formData && /^https:|^http:\/\/(127\.[\d.]+|([^/]+\.)?localhost|\[::1\])[:/]/.test(url)
+    push("objecting", url)
+    awaitScripting("none")
+    push("signSeen", true)
+    awaitScripting("enabled")
   }
 
-  let held: { readonly url: string; readonly repeat: () => void } | undefined
-  /** A form sets off only a moment after it was submitted. */
-  let released: string | undefined
+  const windowsIn = (frame: Window): ReadonlyArray<Window> => [
+    // That is all that a frame of another origin has for a prototype.
+    ...(Object.getPrototypeOf(frame) === null ? [] : [frame]),
+    ...Array.from({ length: frame.length }, (_, index) => windowsIn(frame[index] as Window)).flat(),
+  ]
+
+  let watch: AbortController | undefined
+  let repeatHeld: (() => void) | undefined
+  /** Listens after the page's own listeners, and not for long: a page that hangs with such a listener can't be left. */
+  const awaitObjection = (url: string | null, prepare: () => () => void, withinMs: number): void => {
+    watch?.abort()
+    const own = new AbortController()
+    watch = own
+    setTimeout(() => own.abort(), withinMs)
+    const hear = ({ isTrusted, defaultPrevented, returnValue }: BeforeUnloadEvent) => {
+      if (!isTrusted || !(defaultPrevented || returnValue)) return
+      own.abort()
+      repeatHeld = prepare()
+      standStill(url)
+    }
+    for (const frame of windowsIn(window)) frame.addEventListener("beforeunload", hear, { signal: own.signal })
+  }
+
   listen(navigation as EventTarget, "navigate", (event: NavigateEvent) => {
-    const { destination, navigationType } = event
-    const leaves = !destination.sameDocument && event.downloadRequest === null
-    if (!event.isTrusted || !event.cancelable || navigationType === "traverse" || !leaves) return
-    const isReleased = released === destination.url
-    released = undefined
-    if (isReleased || !mayMeetWorker(event) || !objectsIn(window)) return
-    held = { url: destination.url, repeat: prepareRepeat(event) }
-    event.preventDefault()
-    send("leaving", true, "latest")
+    const { destination, navigationType, isTrusted, downloadRequest } = event
+    if (!isTrusted || !navigator.userActivation.hasBeenActive) return
+    if (navigationType === "traverse") watch?.abort()
+    else if (!destination.sameDocument && downloadRequest === null)
+      awaitObjection(destination.url, () => prepareRepeat(event), 0)
   })
-  on("leave", () => {
-    released = held?.url
-    held?.repeat()
+  on("stepping", (repeat: () => void) => {
+    if (navigator.userActivation.hasBeenActive) awaitObjection(null, () => repeat, STEP_BEGINS_MS)
   })
+  on("repeatDeparture", () => repeatHeld?.())
 }

@@ -22,7 +22,8 @@ export const relayQuestions = (handshake: string): void => {
   }
   const relay = (question: string) => {
     const [id = "", subject = "", ...details] = question.split(" ", 4)
-    if (mayAsk(subject, details)) ferrune.send("ask", question)
+    if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
+    else if (mayAsk(subject, details)) ferrune.send("ask", question)
     else tell({ id, answer: "denied" })
   }
 
