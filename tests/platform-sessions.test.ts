@@ -298,10 +298,11 @@ test("a page gets only what its session allows, and a hidden one nothing", async
 test("a page that may use the microphone finds no way to the camera", async () => {
   const page = await openPage("persist:listening")
   allow("persist:listening", "audio")
-  // A new window has Chromium's own functions for a moment.
-  await run(page, "bare = open().MediaDevices.prototype.getUserMedia")
+  // It shows us a wish for the microphone alone, and Chromium the true one.
+  const twoFaced =
+    "{ get audio() { return !reads++ || wanted.audio }, get video() { return reads++ > 1 && wanted.video } }"
   const ways = [
-    "bare.call(navigator.mediaDevices, ",
+    `((wanted, reads = 0) => navigator.mediaDevices.getUserMedia(${twoFaced}))(`,
     "document.body.appendChild(document.createElement('iframe')).contentWindow.navigator.mediaDevices.getUserMedia(",
     "((wanted) => new Promise((...ends) => navigator.webkitGetUserMedia(wanted, ...ends)))(",
   ]

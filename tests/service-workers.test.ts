@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { runInFrame, Sessions } from "@ferrune/platform"
+import { type NativePage, runInFrame, Sessions } from "@ferrune/platform"
 import { beforeAll, expect, test, vi } from "vitest"
 import {
   at,
@@ -101,14 +101,36 @@ test("a page's owner can deny what a service worker would answer", async () => {
   await eventually(() => page.title, "Offline /app/next")
 })
 
-test("a window that a service worker answers is shown, with its frames and our scripts", async () => {
+test("a window that its owner denies asks no server through a service worker", async () => {
+  await installWorker()
+  await page.load(withBody(`<a href="/app/once?ask" target="_blank">A link</a>`, "/app/mail"))
+  const denied = vi.fn(() => "Deny" as const)
+  page.handlers = { openWindow: denied }
+  await click()
+  await eventually(() => denied.mock.calls.length, 1)
+  await open("/app/once?ask")
+  expect(requests.filter((request) => request === "/app/once")).toHaveLength(1)
+})
+
+test("every window has our scripts before its own, and before its opener can touch it", async () => {
+  await installWorker()
   await installWorkerElsewhere()
-  pages.scripts.push({ world: "Main", source: "isPrepared = true" })
-  await run(`open("${withBody("<iframe src='/app/inner'></iframe>", "/app/window", "localhost")}", "", "width=300"); 1`)
-  const { popup } = await whenSeen("OpenedWindow")
-  await eventually(() => [popup.title, popup.frames.length], ["Offline /app/window", 2])
-  await eventually(
-    () => Promise.all(popup.frames.map((frame) => runInFrame(frame, "globalThis.isPrepared"))),
-    [true, true],
-  )
+  const popups: Array<NativePage> = []
+  page.on("event", (event) => event._tag === "OpenedWindow" && popups.push(event.popup))
+  // Chromium's own answer would be "denied".
+  const look = "<script>atFirst = Notification.permission</script>"
+  const body = `${look}<iframe src="${withBody(look, "/app/inner")}"></iframe>`
+  const ways = [
+    ["/app/window", "127.0.0.1", "width=300"],
+    ["/app/window", "localhost", "width=300"],
+    ["/app/window", "localhost", "width=300,noopener"],
+    ["/window", "127.0.0.1", "width=300,noopener"],
+  ] as const
+  for (const [index, [path, host, features]] of ways.entries()) {
+    const opened = `open("${withBody(body, path, host)}", "", "${features}")`
+    expect(await run(`(${opened} ?? window).Notification.permission`)).toBe("default")
+    await eventually(() => popups[index]?.title, path === "/window" ? path : `Offline ${path}`)
+    const seen = () => Promise.all(popups[index]!.frames.map((frame) => runInFrame(frame, "globalThis.atFirst")))
+    await eventually(seen, ["default", "default"])
+  }
 })

@@ -22,11 +22,11 @@ export class ControlledFrame {
   readonly session: DevToolsSession
   readonly tree: FrameTree
 
-  private constructor(name: string, host: HostDocument, session: DevToolsSession, tree: FrameTree) {
+  constructor(name: string, host: HostDocument, tree: FrameTree) {
     this.name = name
     this.host = host
     this.targetId = tree.main.id
-    this.session = session
+    this.session = tree.main.session
     this.tree = tree
   }
 
@@ -36,9 +36,7 @@ export class ControlledFrame {
       around.targets.find(name),
       host.call("pages.create", { frame: name, partition }),
     ])
-    const frame = await ControlledFrame.over(name, host, targetId, around)
-    await frame.tree.prepared
-    return frame
+    return ControlledFrame.#prepare(name, host, targetId, around)
   }
 
   /** Takes longer to make, and then loads its first page in a process that runs already. */
@@ -46,19 +44,20 @@ export class ControlledFrame {
     const name = randomUUID()
     let targetId: string | undefined
     let stop: (() => void) | undefined
+    around.targets.watchWindows()
     try {
       await host.call("pages.createOpener", { frame: name, partition })
       // Chromium doesn't always announce the address of a frame that has loaded only once.
       const { targetInfos } = await around.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
       const opener = targetInfos.find(({ url }) => url.endsWith(`?${name}`))?.targetId
       stop = around.targets.on("popup", (popup) => {
-        if (popup.openerId === opener) targetId = popup.targetId
+        if (popup.openerId !== opener) return
+        targetId = popup.targetId
+        around.targets.release(popup.session)
       })
       await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL })
       if (targetId === undefined) throw new Error("The frame has no target")
-      const frame = await ControlledFrame.over(name, host, targetId, around)
-      await frame.tree.prepared
-      return frame
+      return await ControlledFrame.#prepare(name, host, targetId, around)
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
       throw cause
@@ -67,15 +66,17 @@ export class ControlledFrame {
     }
   }
 
-  /** Takes over a target that is there already, e.g. a window that a page opened. */
-  static async over(
+  static async #prepare(
     name: string,
     host: HostDocument,
     targetId: string,
-    { devtools, scripts }: FrameSurroundings,
+    { devtools, scripts, targets }: FrameSurroundings,
   ): Promise<ControlledFrame> {
     const session = await devtools.attach(targetId)
-    return new ControlledFrame(name, host, session, new FrameTree(devtools, session, targetId, scripts))
+    const tree = new FrameTree(devtools, session, targetId, scripts)
+    targets.watchWindows()
+    await tree.prepared
+    return new ControlledFrame(name, host, tree)
   }
 
   get isGone(): boolean {

@@ -61,14 +61,23 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
 
-  /** From the next document on, the scripts run in each of the page's frames before anything of the page does. */
-  constructor(devtools: DevTools, session: DevToolsSession, id: string, scripts: ReadonlyArray<PageScript>) {
+  /**
+   * From the next document on, the scripts run in each of the page's frames before anything of the page does. What they say
+   * of the present one waits until it is `shown`.
+   */
+  constructor(
+    devtools: DevTools,
+    session: DevToolsSession,
+    id: string,
+    scripts: ReadonlyArray<PageScript>,
+    shown?: Promise<void>,
+  ) {
     super()
     this.#devtools = devtools
     this.#scripts = scripts
     this.main = new PageFrame(id, undefined, session)
     this.#frames.set(id, this.main)
-    this.prepared = this.#prepare(session).then(() => this.#catchUp())
+    this.prepared = Promise.all([this.#prepare(session), shown]).then(() => this.#catchUp())
     this.prepared.catch(() => {})
   }
 

@@ -1,12 +1,16 @@
 import type { Protocol } from "devtools-protocol"
-import type { DevToolsSession } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
+import { unlessGone } from "./answers.ts"
+import { DENIED_URL } from "./controlled-frame.ts"
 
 export interface PopupTarget {
   readonly targetId: string
   readonly openerId: string
   readonly openerFrameId: string
   readonly canAccessOpener: boolean
+  /** The only one that it answers before its first document. */
+  readonly session: DevToolsSession
 }
 
 interface PageTargetEvents {
@@ -17,6 +21,29 @@ interface PageTargetEvents {
 }
 
 const BLANK = "about:blank#"
+/** What a page's target is until it has its element. */
+const UNBORN = { type: "other" }
+
+/**
+ * Until this is sent, a new window requests nothing, not even of a service worker. If its opener can reach it, the opener's
+ * whole process stands still: that is so for every window, as long as anybody has the browser attach to anything by itself.
+ */
+export const letRun = (window: DevToolsSession): Promise<unknown> =>
+  window.send("Runtime.runIfWaitingForDebugger", undefined, { timeout: 0 })
+
+/** The protocol reaches a window in its opener's process only after a navigation has ended. */
+export const reachWindow = (window: DevToolsSession): Promise<unknown> =>
+  Promise.all([
+    unlessGone(window.send("Page.navigate", { url: DENIED_URL }, { timeout: 0 })),
+    unlessGone(window.send("Page.stopLoading")),
+  ])
+
+const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> => {
+  const window = await devtools.attach(targetId)
+  await reachWindow(window)
+  await letRun(window)
+  await devtools.browser.send("Target.detachFromTarget", { sessionId: window.id })
+}
 
 /** The pages' targets, by the names under which their frames were made. */
 export class PageTargets extends Emitter<PageTargetEvents> {
@@ -24,10 +51,21 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   readonly #known = new Set<string>()
   readonly #waiting = new Map<string, (targetId: string) => void>()
   readonly #ready: Promise<unknown>
+  readonly #browser: DevToolsSession
+  #isWatching = false
 
-  constructor(browser: DevToolsSession) {
+  constructor(devtools: DevTools, browser: DevToolsSession) {
     super()
-    browser.on("Target.targetCreated", ({ targetInfo }) => this.#create(targetInfo))
+    this.#browser = browser
+    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
+      this.#hold(devtools.session(sessionId), targetInfo),
+    )
+    browser.on("Target.targetCreated", ({ targetInfo }) => {
+      // The windows of Chromium's own documents are none of ours.
+      if (targetInfo.type === "page" && targetInfo.canAccessOpener)
+        void unlessGone(freeOpener(devtools, targetInfo.targetId))
+      this.#change(targetInfo)
+    })
     browser.on("Target.targetInfoChanged", ({ targetInfo }) => this.#change(targetInfo))
     browser.on("Target.targetDestroyed", ({ targetId }) => {
       this.#known.delete(targetId)
@@ -36,8 +74,15 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     browser.on("Target.targetCrashed", ({ targetId }) => this.emit("crashed", targetId))
     this.#ready = browser.send("Target.setDiscoverTargets", {
       discover: true,
-      filter: [{ type: "webview" }, { type: "other" }],
+      filter: [{ type: "webview" }, { type: "page" }, UNBORN],
     })
+  }
+
+  /** From now on the windows that pages open are told of. The start has no time to spare for it. */
+  watchWindows(): void {
+    const held = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [UNBORN] }
+    if (!this.#isWatching) void unlessGone(this.#browser.send("Target.setAutoAttach", held, { timeout: 0 }))
+    this.#isWatching = true
   }
 
   /** The target of the frame that was made blank under this name. */
@@ -48,10 +93,16 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     return known ?? new Promise((resolve) => this.#waiting.set(name, resolve))
   }
 
-  #create(info: Protocol.Target.TargetInfo): void {
+  /** Lets a new target go its way without us. */
+  release(session: DevToolsSession): void {
+    void unlessGone(letRun(session))
+    void unlessGone(this.#browser.send("Target.detachFromTarget", { sessionId: session.id }))
+  }
+
+  #hold(session: DevToolsSession, info: Protocol.Target.TargetInfo): void {
     const { targetId, openerId, openerFrameId, canAccessOpener } = info
-    if (openerId) this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener })
-    this.#change(info)
+    if (!openerId) this.release(session)
+    else this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener, session })
   }
 
   #change({ type, url, targetId }: Protocol.Target.TargetInfo): void {

@@ -70,7 +70,6 @@ export class Pages extends Emitter<PagesEvents> {
     })
     this.interception.onAnswer = (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
-    this.interception.add(({ frameId }) => this.popups.decide(frameId))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
@@ -104,11 +103,8 @@ export class Pages extends Emitter<PagesEvents> {
     // A browser session of its own: what others watch there doesn't touch what is watched here.
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget")
     const browser = devtools.session(sessionId)
-    const targets = new PageTargets(browser)
-    targets.on("popup", (target) => {
-      const opener = this.#byTarget.get(target.openerId)?.frame
-      if (opener) this.popups.expect(target, opener)
-    })
+    const targets = new PageTargets(devtools, browser)
+    targets.on("popup", (target) => this.popups.expect(target))
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)
       if (page) this.#hangs.forget(page)

@@ -3,7 +3,6 @@ import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { stopFlood } from "./flood.ts"
-import type { RequestAnswer } from "./interception.ts"
 import type { NativePage } from "./page.ts"
 import type { Disposition, Verdict } from "./page-event.ts"
 import type { PopupTarget } from "./page-targets.ts"
@@ -55,9 +54,9 @@ const catchUp = (page: NativePage, frame: ControlledFrame, url: string): void =>
   })
 
 /**
- * Windows that pages open. Chromium makes their target first, then tells the host document, and may send the first request
- * before the window is taken: it waits here until the opener's owner has decided. A link that is clicked with a key held
- * down is different: its window has no opener and loads nothing by itself.
+ * Windows that pages open. Chromium makes their target first, then tells the host document, and the window waits here until
+ * the opener's owner has decided. A link that is clicked with a key held down is different: its window has no opener and
+ * loads nothing by itself.
  */
 export class Popups {
   readonly #around: () => Promise<FrameSurroundings>
@@ -80,12 +79,8 @@ export class Popups {
   }
 
   /** A page's target opened another one. */
-  expect(target: PopupTarget, opener: ControlledFrame): void {
-    this.#targets.set(target.targetId, new WindowTarget(target, opener, this.#around()))
-  }
-
-  decide(targetId: string): Promise<RequestAnswer | undefined> | undefined {
-    return this.#targets.get(targetId)?.decide()
+  expect(target: PopupTarget): void {
+    this.#targets.set(target.targetId, new WindowTarget(target, this.#around()))
   }
 
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {
@@ -94,9 +89,9 @@ export class Popups {
     const target = this.#announce(frame.targetId)
     const verdict = await this.#judge(opener, opened, target)
     if (verdict === "HandedOver") return
-    if (verdict === "Allow" && target) return this.#take(opener, target, opened)
+    if (verdict === "Allow" && target) return this.#take(opener, frame, target, opened)
+    if (target) return target.discard(frame, opened.id)
     frame.tell("discard", { id: opened.id })
-    target?.deny()
     if (verdict === "Allow") await unlessGone(this.#openLink(opener, frame, opened))
   }
 
@@ -116,21 +111,17 @@ export class Popups {
     if (offer === undefined) return undefined
     this.#accepted.delete(page)
     const { opener, target, opened } = offer
-    const frame = opener.frame?.host === host ? await target.take(opened.id, opened.url) : undefined
+    const frame = opener.frame?.host === host ? await target.take(opener.frame, opened.id) : undefined
     if (frame) catchUp(page, frame, opened.url)
     else {
-      opener.frame?.tell("discard", { id: opened.id })
-      target.deny()
+      if (opener.frame) void target.discard(opener.frame, opened.id)
       void page.load(opened.url)
     }
     return frame
   }
 
-  /** A target is gone, and with it the windows that it was still opening. */
   drop(targetId: string): void {
-    this.#targets.get(targetId)?.deny()
     this.#targets.delete(targetId)
-    for (const target of this.#targets.values()) if (target.info.openerId === targetId) target.deny()
   }
 
   #announce(openerId: string): WindowTarget | undefined {
@@ -169,8 +160,8 @@ export class Popups {
     return opening !== undefined && (await frame?.tree.ask(opening, "takePost", url, FORM_PATIENCE_MS)) === true
   }
 
-  async #take(opener: NativePage, target: WindowTarget, opened: OpenedWindow): Promise<void> {
-    const frame = await target.take(opened.id, opened.url)
+  async #take(opener: NativePage, from: ControlledFrame, target: WindowTarget, opened: OpenedWindow): Promise<void> {
+    const frame = await target.take(from, opened.id)
     const popup = frame && this.#show(opener, frame, opened)
     if (popup) catchUp(popup, frame, opened.url)
   }

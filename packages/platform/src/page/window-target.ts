@@ -1,60 +1,58 @@
 import { randomUUID } from "node:crypto"
+import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
-import type { RequestAnswer } from "./interception.ts"
-import type { PopupTarget } from "./page-targets.ts"
+import { FrameTree } from "./frame-tree.ts"
+import { letRun, type PopupTarget, reachWindow } from "./page-targets.ts"
 
-/** The target of a window that a page opened, until a page of ours shows it. */
+/**
+ * The target of a window that a page opened, until a page of ours shows it. It requests nothing before it is taken, and
+ * has our scripts before its opener or its own document can use it.
+ */
 export class WindowTarget {
   readonly info: PopupTarget
   isAnnounced = false
-  readonly #name = randomUUID()
-  readonly #opener: ControlledFrame
   readonly #around: Promise<FrameSurroundings>
-  readonly #paused = Promise.withResolvers<void>()
-  /** Its first request may come before anyone has decided. */
-  readonly #decided = Promise.withResolvers<"Allow" | "Deny">()
-  readonly #prepared = Promise.withResolvers<void>()
+  readonly #taken = Promise.withResolvers<void>()
+  /** Of a window that its opener can reach, once the opener runs again. */
+  readonly #early: Promise<FrameTree | undefined> | undefined
 
-  constructor(info: PopupTarget, opener: ControlledFrame, around: Promise<FrameSurroundings>) {
+  constructor(info: PopupTarget, around: Promise<FrameSurroundings>) {
     this.info = info
-    this.#opener = opener
     this.#around = around
-  }
-
-  /** Holds the window's first request, unless a service worker answers it. */
-  async decide(): Promise<RequestAnswer | undefined> {
-    this.#paused.resolve()
-    if ((await this.#decided.promise) === "Deny") return { _tag: "Deny" }
-    await this.#prepared.promise
-    return undefined
-  }
-
-  /** Changes nothing for a window that was taken. */
-  deny(): void {
-    this.#decided.resolve("Deny")
+    if (info.canAccessOpener) this.#early = unlessGone(this.#prepareForOpener())
   }
 
   /** Gives the window an element, under the id that the host document announced. Nothing when it closed meanwhile. */
-  async take(id: number, url: string): Promise<ControlledFrame | undefined> {
-    this.#decided.resolve("Allow")
+  async take(opener: ControlledFrame, id: number): Promise<ControlledFrame | undefined> {
+    const name = randomUUID()
     try {
-      // Anything but a web address is there as soon as the window is.
-      const frame = /^https?:/.test(url) ? undefined : await this.#connect()
-      const attached = this.#opener.call("attach", { id, frame: this.#name, untilLoading: frame === undefined })
-      // A connection from before the load began is deaf until its document is there.
-      await Promise.race([attached, this.#paused.promise])
-      const [connected] = await Promise.all([frame ?? this.#connect(), attached])
-      return connected
+      const tree = (await this.#early) ?? (await this.#prepare())
+      await Promise.all([opener.call("attach", { id, frame: name }), this.#early ?? tree.prepared])
+      if (!this.#early) void unlessGone(letRun(this.info.session))
+      this.#taken.resolve()
+      return new ControlledFrame(name, opener.host, tree)
     } catch {
-      this.#opener.tell("discard", { id })
-      this.#opener.tell("remove", { frame: this.#name })
+      opener.tell("discard", { id })
+      opener.tell("remove", { frame: name })
       return undefined
-    } finally {
-      this.#prepared.resolve()
     }
   }
 
-  async #connect(): Promise<ControlledFrame> {
-    return ControlledFrame.over(this.#name, this.#opener.host, this.info.targetId, await this.#around)
+  /** An opener that still waits for its window would do so for ever. */
+  async discard(opener: ControlledFrame, id: number): Promise<void> {
+    await this.#early
+    opener.tell("discard", { id })
+  }
+
+  async #prepareForOpener(): Promise<FrameTree> {
+    await reachWindow(this.info.session)
+    const tree = await this.#prepare(this.#taken.promise)
+    await letRun(this.info.session)
+    return tree
+  }
+
+  async #prepare(shown?: Promise<void>): Promise<FrameTree> {
+    const { devtools, scripts } = await this.#around
+    return new FrameTree(devtools, this.info.session, this.info.targetId, scripts, shown)
   }
 }

@@ -41,7 +41,6 @@ type FrameEvent = Event & Record<string, unknown>
 const MAX_SUBFRAME_ABORTS = 20
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
-const LOAD_BEGINS_MS = 500
 
 const frames = new Map<string, ControlledFrame>()
 const cards = new Map<string, PopupCard>()
@@ -199,18 +198,13 @@ const createFrame = async ({ frame, partition }: { frame: string; partition: str
   await reloaded
 }
 
-const attachWindow = async ({ id, frame, untilLoading }: { id: number; frame: string; untilLoading: boolean }) => {
+const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   const waiting = windows.get(id)
   if (waiting === undefined) throw new Error("The page that opened this window is gone")
   windows.delete(id)
   const element = createElement(frame)
   document.body.append(element)
   waiting.window.attach(element)
-  if (!untilLoading) return
-  await new Promise((resolve) => {
-    element.addEventListener("loadstart", resolve, { once: true })
-    setTimeout(resolve, LOAD_BEGINS_MS)
-  })
 }
 
 interface CardRequest {

@@ -81,7 +81,7 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
     const [oldest] = known
     if (known.size > MAX_ELEMENTS && oldest) known.delete(oldest)
   }
-  document.addEventListener(
+  addEventListener(
     "play",
     ({ target }) => {
       if (target instanceof HTMLMediaElement) hear(target)

@@ -23,7 +23,22 @@ export const openPort = (handshake: string, replace: PagePort["replace"]): PageP
   const readDetail = getOwnPropertyDescriptor(CustomEvent.prototype, "detail")?.get as () => string
 
   const port = new EventTarget()
-  if (document.dispatchEvent(new MouseEvent(handshake, { relatedTarget: port, cancelable: true }))) return undefined
+  const greeting = new MouseEvent(handshake, { relatedTarget: port, cancelable: true })
+  const greet = () => !apply(dispatchEvent, window, [greeting])
+  let isOpen = greet()
+  /** Sends what was asked before the port was open. */
+  let sendWaiting = () => {}
+  const open = () => {
+    if (isOpen || !greet()) return
+    isOpen = true
+    sendWaiting()
+  }
+  if (!isOpen) {
+    // Either this window has its port already, or it is new and stands still with its opener: then no listener runs.
+    port.addEventListener("test", (event) => event.preventDefault())
+    if (!port.dispatchEvent(new Event("test", { cancelable: true }))) return undefined
+    setTimeout(open)
+  }
 
   const listen = (type: string, then: (detail: string) => void, once: boolean) => {
     const listener = (event: Event) => then(apply(readDetail, event, []))
@@ -34,7 +49,15 @@ export const openPort = (handshake: string, replace: PagePort["replace"]): PageP
   const ask: PagePort["ask"] = (question, then) => {
     const id = `${++lastId}`
     listen(id, then, true)
-    apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
+    const send = () =>
+      apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
+    if (isOpen) return void send()
+    const sendEarlier = sendWaiting
+    sendWaiting = () => {
+      sendEarlier()
+      send()
+    }
+    open()
   }
   return { ask, hear, replace, apply, refusal: () => new Refusal("Permission denied", "NotAllowedError") }
 }

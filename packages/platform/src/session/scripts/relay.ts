@@ -3,11 +3,16 @@ import type {} from "../../page/scripts/driver.ts"
 declare global {
   /** It opens once in a window, while our scripts run anew when the page rewrites its document. */
   var ferrunePort: EventTarget | undefined
+  /** What each document asks at its start, for one that takes over the window of a blank one and so has no start of its own. */
+  var ferruneFirstQuestions: Map<string, string> | undefined
 }
 
 /** Runs in our own world of a document, before the port of the page's world opens. */
 export const relayQuestions = (handshake: string): void => {
   let port = globalThis.ferrunePort
+  globalThis.ferruneFirstQuestions ??= new Map()
+  const first = globalThis.ferruneFirstQuestions
+  for (const question of first.values()) ferrune.send("ask", question)
   const tell = ({ id, answer }: { id: string; answer: string }) =>
     port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
 
@@ -22,12 +27,13 @@ export const relayQuestions = (handshake: string): void => {
   }
   const relay = (question: string) => {
     const [id = "", subject = "", ...details] = question.split(" ", 4)
+    if (subject === "mediaAction" || question === `${id} check notifications`) first.set(subject, question)
     if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
     else if (mayAsk(subject, details)) ferrune.send("ask", question)
     else tell({ id, answer: "denied" })
   }
 
-  document.addEventListener(handshake, (event) => {
+  addEventListener(handshake, (event) => {
     event.stopImmediatePropagation()
     if (port) return
     event.preventDefault()
