@@ -1,10 +1,11 @@
-import { processIdOf } from "@ferrune/platform"
+import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import {
   at,
   chromium,
   eventually,
   FILL,
+  open,
   PATIENCE,
   page,
   pages,
@@ -53,4 +54,20 @@ test("a new page takes the process that waited for it, and no other site gets th
     vi.waitUntil(() => frame && processIdOf(frame.tree), PATIENCE),
   )
   expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
+})
+
+test("a page whose frame took too long gets another, and the first one goes", async () => {
+  const { devtools } = chromium
+  const attach = devtools.attach.bind(devtools)
+  let slow: string | undefined
+  const attaching = vi.spyOn(devtools, "attach").mockImplementation(async (targetId) => {
+    const { targetInfo } = await devtools.browser.send("Target.getTargetInfo", { targetId })
+    if (slow !== undefined || !targetInfo.url.startsWith("about:blank#")) return attach(targetId)
+    slow = targetId
+    throw new DevToolsError("Target.attachToTarget", "TimedOut", "No answer")
+  })
+  const opened = await open("/there", "persist:overloaded").finally(() => attaching.mockRestore())
+  expect([await run("document.title", opened), slow]).toEqual(["/there", expect.any(String)])
+  const targets = async () => (await devtools.browser.send("Target.getTargets")).targetInfos
+  await eventually(async () => (await targets()).some(({ targetId }) => targetId === slow), false)
 })

@@ -112,6 +112,8 @@ export class DevTools {
   readonly #output: Writable
   readonly #sessions = new Map<string, DevToolsSession>()
   readonly #waiting = new Map<number, Waiting>()
+  /** Hears that Chromium told of something unasked, in whichever session. */
+  onEvent: (() => void) | undefined
   #lastId = 0
   #partial: Array<Buffer> = []
 
@@ -189,6 +191,7 @@ export class DevTools {
     if (session && message.method === "Inspector.targetCrashed") this.#crash(session)
     if (session && message.method === "Inspector.targetReloadedAfterCrash") session.isCrashed = false
     session?.receive(message.method, message.params)
+    this.onEvent?.()
   }
 
   #crash(session: DevToolsSession): void {

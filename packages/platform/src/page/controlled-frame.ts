@@ -32,11 +32,16 @@ export class ControlledFrame {
 
   static async create(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
     const name = randomUUID()
-    const [targetId] = await Promise.all([
-      around.targets.find(name),
-      host.call("pages.create", { frame: name, partition }),
-    ])
-    return ControlledFrame.#prepare(name, host, targetId, around)
+    try {
+      const [targetId] = await Promise.all([
+        around.targets.find(name),
+        host.call("pages.create", { frame: name, partition }),
+      ])
+      return await ControlledFrame.#prepare(name, host, targetId, around)
+    } catch (cause) {
+      if (!host.isClosed) host.tell("pages.abandon", { frame: name })
+      throw cause
+    }
   }
 
   /** Takes longer to make, and then loads its first page in a process that runs already. */

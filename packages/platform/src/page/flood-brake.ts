@@ -8,6 +8,8 @@ import { unlessGone } from "./answers.ts"
 import { readProcessId } from "./renderer-process.ts"
 
 const LOOK_MS = 100
+/** A flood that nobody tells of, as of cookies, piles up little meanwhile. */
+const LONGEST_REST_MS = 4_000
 /** Of a processor's time. */
 const BUSY_SHARE = 0.5
 const TURN_MS = 20
@@ -62,14 +64,25 @@ export class FloodBrake {
     return this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
   }
 
-  /** Every flood goes through Chromium's main thread. While that has little to do, no other process is asked anything. */
+  /**
+   * Every flood goes through Chromium's main thread. While that has little to do, no other process is asked anything,
+   * and while Chromium tells of nothing, it is hardly looked at.
+   */
   async #watch(): Promise<void> {
-    const isBusy = busyMeter(this.#chromiumDemand)
     while (!this.#windows.chromium.isStopping) {
+      const stirred = Promise.withResolvers<void>()
+      this.#windows.chromium.devtools.onEvent = stirred.resolve
+      const isBusy = busyMeter(this.#chromiumDemand)
       await wait(LOOK_MS, undefined, { ref: false })
       for (const host of this.#hosts) if (!this.#windowProcesses.has(host)) void this.#identify(host)
-      if (isBusy()) await this.#catchUp()
-      if (this.#held.size > 0) await this.#giveTurns()
+      if (isBusy()) {
+        await this.#catchUp()
+        await this.#giveTurns()
+      } else {
+        const rest = setTimeout(stirred.resolve, LONGEST_REST_MS).unref()
+        await stirred.promise
+        clearTimeout(rest)
+      }
     }
   }
 

@@ -59,13 +59,12 @@ export class Interception {
   async watch(browser: DevToolsSession, patterns: ReadonlyArray<string>): Promise<void> {
     this.#browser = browser
     browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
-    await browser.send("Fetch.enable", {
-      patterns: [
-        { urlPattern: "http*", resourceType: "Document" },
-        { urlPattern: "http*", resourceType: "Document", requestStage: "Response" },
-        ...patterns.map((urlPattern) => ({ urlPattern })),
-      ],
-    })
+    const paused: Array<Protocol.Fetch.RequestPattern> = [
+      { urlPattern: "http*", resourceType: "Document" },
+      { urlPattern: "http*", resourceType: "Document", requestStage: "Response" },
+      ...patterns.map((urlPattern) => ({ urlPattern })),
+    ]
+    await browser.send("Fetch.enable", { patterns: paused }, { timeout: 0 })
   }
 
   async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {

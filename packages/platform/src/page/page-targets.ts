@@ -72,10 +72,8 @@ export class PageTargets extends Emitter<PageTargetEvents> {
       this.emit("destroyed", targetId)
     })
     browser.on("Target.targetCrashed", ({ targetId }) => this.emit("crashed", targetId))
-    this.#ready = browser.send("Target.setDiscoverTargets", {
-      discover: true,
-      filter: [{ type: "webview" }, { type: "page" }, UNBORN],
-    })
+    const filter = [{ type: "webview" }, { type: "page" }, UNBORN]
+    this.#ready = browser.send("Target.setDiscoverTargets", { discover: true, filter }, { timeout: 0 })
   }
 
   /** From now on the windows that pages open are told of. The start has no time to spare for it. */

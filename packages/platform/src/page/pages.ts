@@ -101,7 +101,8 @@ export class Pages extends Emitter<PagesEvents> {
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {
     // A browser session of its own: what others watch there doesn't touch what is watched here.
-    const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget")
+    // No page opens in this Chromium without it, so it has all the time that it needs.
+    const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
     targets.on("popup", (target) => this.popups.expect(target))

@@ -4,6 +4,7 @@ import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 
 /** Long enough for the page that took the last one to load first. */
 const REFILL_AFTER_MS = 400
+const MAX_TRIES = 4
 
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
@@ -22,9 +23,20 @@ export class SpareFrames {
     const prepared = await spare?.catch(() => undefined)
     const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
     if (!isUsable) prepared?.tell("remove")
-    const frame = prepared && isUsable ? prepared : await ControlledFrame.create(host, partition, await this.#around())
+    const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
     setTimeout(() => this.#refill(host, partition), REFILL_AFTER_MS).unref()
     return frame
+  }
+
+  /** On an overloaded machine Chromium may be silent for longer than a command waits. */
+  async #create(host: HostDocument, partition: string): Promise<ControlledFrame> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await ControlledFrame.create(host, partition, await this.#around())
+      } catch (cause) {
+        if (tries === MAX_TRIES || !(cause instanceof DevToolsError && cause.failure === "TimedOut")) throw cause
+      }
+    }
   }
 
   #refill(host: HostDocument, partition: string): void {

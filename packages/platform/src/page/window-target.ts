@@ -27,7 +27,7 @@ export class WindowTarget {
     const name = randomUUID()
     try {
       const tree = (await this.#early) ?? (await this.#prepare())
-      await Promise.all([opener.call("attach", { id, frame: name }), this.#early ?? tree.prepared])
+      await Promise.all([opener.call("attach", { id, frame: name }), this.#early ?? unlessGone(tree.prepared)])
       if (!this.#early) void unlessGone(letRun(this.info.session))
       this.#taken.resolve()
       return new ControlledFrame(name, opener.host, tree)

@@ -1,6 +1,7 @@
 import "./appearance.ts"
 import "./boxes.ts"
 import "./clipboard.ts"
+import "./console-noise.ts"
 import "./file-chooser.ts"
 import "./floating-video.ts"
 import "./frames.ts"
