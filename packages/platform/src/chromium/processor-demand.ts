@@ -1,41 +1,28 @@
-import { readdirSync, readFileSync } from "node:fs"
-
-/** A process may end at any moment, and only Linux tells of processes in this way. */
-const orElse = <Value>(absent: Value, read: () => Value): Value => {
-  try {
-    return read()
-  } catch {
-    return absent
-  }
-}
-
-const read = (path: string): string => orElse("", () => readFileSync(`/proc/${path}`, "latin1"))
-const numbersIn = (path: string): ReadonlyArray<number> =>
-  orElse([], () => readdirSync(`/proc/${path}`).map(Number).filter(Number.isInteger))
+import { processIds, readProcess, threadIds } from "../processes.ts"
 
 /** The milliseconds that a thread ran or waited for a processor so far: a busy one shows also on a crowded machine. */
 export const demandOfThread = (processId: number, threadId = processId): number => {
-  const [ran = 0, waited = 0] = read(`${processId}/task/${threadId}/schedstat`).split(" ").map(Number)
+  const [ran = 0, waited = 0] = readProcess(processId, `task/${threadId}/schedstat`).split(" ").map(Number)
   return (ran + waited) / 1e6
 }
 
 const demandOfProcess = (id: number): number =>
-  numbersIn(`${id}/task`).reduce((sum, thread) => sum + demandOfThread(id, thread), 0)
+  threadIds(id).reduce((sum, thread) => sum + demandOfThread(id, thread), 0)
 
 const groupOf = (id: number): number => {
-  const status = read(`${id}/stat`)
+  const status = readProcess(id, "stat")
   return Number(status.slice(status.lastIndexOf(")")).split(" ")[3])
 }
 
 const runsPages = (id: number): boolean => {
-  const command = read(`${id}/cmdline`)
+  const command = readProcess(id, "cmdline")
   return command.includes("--type=renderer") && !command.includes("--extension-process")
 }
 
 /** The same for all threads of each renderer of a Chromium, which leads a group of processes of its own. */
 export const demandOfRenderers = (chromiumId: number): ReadonlyMap<number, number> =>
   new Map(
-    numbersIn("")
+    processIds()
       .filter((id) => groupOf(id) === chromiumId && runsPages(id))
       .map((id) => [id, demandOfProcess(id)]),
   )

@@ -1,7 +1,8 @@
-import { readFileSync, readlinkSync, rmSync } from "node:fs"
+import { readlinkSync, rmSync } from "node:fs"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
+import { readProcess } from "../processes.ts"
 import { signalProcess } from "./signal-process.ts"
 
 const ENDS_WITHIN_MS = 3_000
@@ -18,13 +19,8 @@ const ownerOf = (profileFolder: string): { readonly host: string; readonly pid: 
 }
 
 /** The number may belong to another program by now. */
-const usesFolder = (pid: number, profileFolder: string): boolean => {
-  try {
-    return readFileSync(`/proc/${pid}/cmdline`, "utf8").split("\0").includes(`--user-data-dir=${profileFolder}`)
-  } catch {
-    return false
-  }
-}
+const usesFolder = (pid: number, profileFolder: string): boolean =>
+  readProcess(pid, "cmdline").split("\0").includes(`--user-data-dir=${profileFolder}`)
 
 /**
  * Ends a Chromium that outlived the main process which started it: a new one would hand over to it and exit. The caller

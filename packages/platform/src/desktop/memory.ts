@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process"
-import { readdirSync, readFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { freemem, totalmem } from "node:os"
+import { processIds, readProcess } from "../processes.ts"
 
 export interface SystemMemory {
   readonly total: number
@@ -47,22 +48,14 @@ interface ProcessMemory {
   readonly bytes: number
 }
 
-const processFromStatus = (id: string): ReadonlyArray<ProcessMemory> => {
-  try {
-    const status = readFileSync(`/proc/${id}/status`, "utf8")
-    return [{ id: Number(id), parent: numberAfter(status, "PPid"), bytes: numberAfter(status, "VmRSS") * KIB }]
-  } catch {
-    // It ended meanwhile.
-    return []
-  }
+/** One that ended meanwhile has no numbers. */
+const processFromStatus = (id: number): ProcessMemory => {
+  const status = readProcess(id, "status")
+  return { id, parent: numberAfter(status, "PPid"), bytes: numberAfter(status, "VmRSS") * KIB }
 }
 
 const allProcesses = (): ReadonlyArray<ProcessMemory> => {
-  if (process.platform === "linux") {
-    return readdirSync("/proc")
-      .filter((name) => /^\d+$/.test(name))
-      .flatMap(processFromStatus)
-  }
+  if (process.platform === "linux") return processIds().map(processFromStatus)
   const rows = execFileSync("ps", ["-axo", "pid=,ppid=,rss="], { encoding: "utf8" }).trim().split("\n")
   return rows.map((row) => {
     const [id = 0, parent = 0, size = 0] = row.trim().split(/\s+/).map(Number)

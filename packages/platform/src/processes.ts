@@ -1,0 +1,21 @@
+import { readdirSync, readFileSync } from "node:fs"
+
+/** A process may end at any moment, and only Linux tells of processes in this way. */
+const orElse = <Value>(absent: Value, read: () => Value): Value => {
+  try {
+    return read()
+  } catch {
+    return absent
+  }
+}
+
+const numbersIn = (folder: string): ReadonlyArray<number> =>
+  orElse([], () => readdirSync(folder).map(Number).filter(Number.isInteger))
+
+export const processIds = (): ReadonlyArray<number> => numbersIn("/proc")
+
+export const threadIds = (processId: number): ReadonlyArray<number> => numbersIn(`/proc/${processId}/task`)
+
+/** One of the files in which the system describes a process; empty when there is none. */
+export const readProcess = (id: number, file: string): string =>
+  orElse("", () => readFileSync(`/proc/${id}/${file}`, "utf8"))
