@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { writeFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { runInFrame } from "@ferrune/platform"
@@ -68,6 +68,19 @@ test("a page reaches nothing of the browser's or the machine's, by any way", asy
   expect(shown.filter((url) => url !== at("/start") && !url.startsWith("about:blank"))).toEqual([])
   expect(served).not.toHaveBeenCalled()
 }, 60_000)
+
+test("a page that knows where the interface's files lie gets none, and can't have the interface load anything", async () => {
+  const { host } = JSON.parse(readFileSync(join(chromium.profileFolder, "interface-app.json"), "utf8"))
+  writeFile("shipped.js", "0")
+  expect(await canInclude(`https://${host}/shipped.js`)).toBe(false)
+  await page.load(`https://${host}/host/index.html`)
+  expect(await whenSeen("LoadFailed")).toMatchObject({ mainFrame: true, aborted: false })
+
+  const icons = ["vesk-file://thumbnail/1", "https://vesk-file.invalid/thumbnail/1", `${chromium.origin}/icon.svg`]
+  await page.load(withBody(icons.map((href) => `<link rel="icon" href="${href}">`).join("") + "<p>"))
+  await eventually(() => page.title, "/page")
+  expect((await whenSeen("FaviconsChanged")).favicons).toEqual([at("/icon.png")])
+})
 
 test("what a page makes up reaches nobody", async () => {
   const keyDown = vi.fn(() => true)

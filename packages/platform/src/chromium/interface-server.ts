@@ -55,6 +55,10 @@ export const sourceOf = (folder: string, url: string | undefined): Source => {
   }
 }
 
+/** Chromium fetches an app's files in nobody's name. */
+const isForPage = ({ "sec-fetch-site": site = "none", "sec-fetch-mode": mode }: IncomingHttpHeaders): boolean =>
+  site !== "none" || mode === "navigate"
+
 /**
  * Serves the shipped interface files to our own Chromium. It holds nothing private: whatever is travels through the pipe.
  * Files below `/host/` are the host document's.
@@ -94,7 +98,8 @@ export class InterfaceServer {
   async #respond(stream: ServerHttp2Stream, headers: IncomingHttpHeaders): Promise<void> {
     stream.on("error", () => {})
     const path = headers[":path"] ?? ""
-    const answer = headers[":authority"] === this.#host ? await this.#find(path).catch(() => undefined) : undefined
+    const isOurs = headers[":authority"] === this.#host && !isForPage(headers)
+    const answer = isOurs ? await this.#find(path).catch(() => undefined) : undefined
     if (stream.destroyed) return
     stream.respond({
       ":status": answer ? 200 : 404,

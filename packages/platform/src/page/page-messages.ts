@@ -14,6 +14,10 @@ interface Heard {
   readonly shortcuts: Shortcuts
 }
 
+/** The interface shows a page's icons, and could load what no page may: files and served addresses have reserved hosts. */
+const isOfTheWeb = (url: string): boolean =>
+  url.startsWith("data:") || (/^https?:/.test(url) && URL.parse(url)?.hostname.endsWith(".invalid") === false)
+
 const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): boolean =>
   (page.isPopup && runInPopup(page, key)) || runBeforeTyping(shortcuts, key, page.view.host)
 
@@ -42,7 +46,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   title: (title: string, { page }) => page.navigation.setTitle(title),
   pageState: (state: string, { page }) => page.navigation.history.describe({ state }),
   icons: (icons: ReadonlyArray<string>, { page }) =>
-    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter((icon) => !page.pages.localFiles.isFile(icon)) }),
+    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb) }),
   painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),

@@ -35,6 +35,8 @@ const recorderOf = (native: NativePage): ConsoleRecorder => {
   )
   native.on("event", (event) => {
     if (event._tag === "StartedNavigation" && event.mainFrame && !event.sameDocument) recorder.navigate(native.url)
+    // Where the page goes by itself is known only now.
+    if (event._tag === "Navigated") recorder.ask("read")
   })
   return recorder
 }
