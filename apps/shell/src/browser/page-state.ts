@@ -66,7 +66,11 @@ export const pageStateOf = (browser: BrowserContext): Pick<BrowserState, "site" 
   }
 }
 
-const keptArtwork = (address: string) => (address.length <= MAX_ARTWORK_LENGTH && isWebLink(address) ? address : null)
+/** The interface loads it itself, and has our own schemes under reserved hosts. */
+const keptArtwork = (address: string) =>
+  address.length <= MAX_ARTWORK_LENGTH && isWebLink(address) && !new URL(address).hostname.endsWith(".invalid")
+    ? address
+    : null
 
 const playerOf = (browser: BrowserContext, tab: TabRecord, page: Page) => ({
   id: tab.id,
