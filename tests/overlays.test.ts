@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { activeTabOf } from "@ferrune/protocol"
+import type { Protocol } from "devtools-protocol"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { userOf } from "./user.ts"
@@ -242,4 +243,19 @@ test("the interface frames a served document under its own policy, and nothing e
 
   expect(await hear(`frame.src = "${address("manage")}"`)).toEqual(["/manage/", "null"])
   expect(await browser.ask({ _tag: "Served" })).toEqual(["ferrune-quarn://tools/", "ferrune-quarn://manage/"])
+})
+
+test.each([
+  [null, "Archive"],
+  ["Archive", "Show Archive"],
+] as const)("the application menu %s opens with the item %s", async (menu, item) => {
+  const items = async () => {
+    const tree = await browser.ask({ _tag: "Input", method: "Accessibility.getFullAXTree", parameters: {} })
+    const { nodes } = tree as Protocol.Accessibility.GetFullAXTreeResponse
+    return nodes.filter(({ role }) => role?.value === "menuitem").map(({ name }) => name?.value)
+  }
+  await browser.send({ _tag: "ShowAppMenu", menu, x: 10, y: 10 })
+  await eventually(items, expect.arrayContaining([item]))
+  await press("Escape")
+  await eventually(items, [])
 })
