@@ -462,8 +462,14 @@ const findTampering = async (): Promise<ReadonlyArray<string>> => {
   ]
   for (const misuse of misuses) {
     const error = await (async () => misuse())().catch((cause) => cause)
-    if (!/^TypeError: .*Illegal invocation/.test(error?.stack) || /eval/.test(error.stack)) found.push(error?.stack)
+    if (!/^TypeError: .*Illegal invocation/.test(error?.stack) || /page\.js/.test(error.stack)) found.push(error?.stack)
   }
+  const refusal = await document.exitPictureInPicture().catch((cause) => cause)
+  if (!/Failed to execute/.test(refusal.stack) || /page\.js/.test(refusal.stack)) found.push(refusal.stack)
+  // Those between the page's call and its own code.
+  const callers = () => new Error().stack?.split("\n").slice(3, 6) ?? []
+  history.go({ valueOf: () => found.push(...callers().filter((at) => /eval|<anonymous>:/.test(at))) + 99 } as never)
+  found.push(...["minimize", "setResizable"].filter((name) => name in globalThis))
   found.push(...Object.getOwnPropertyNames(await navigator.permissions.query({ name: "notifications" })))
   return found
 }

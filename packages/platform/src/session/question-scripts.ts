@@ -9,7 +9,7 @@ import { askForMedia } from "./scripts/media.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
-import { prepareReplacements } from "./scripts/replacements.ts"
+import { NAMING, REPLACEMENTS_SCRIPT } from "./scripts/replacements.ts"
 import { shareScreen } from "./scripts/screen.ts"
 import { hideUnavailable } from "./scripts/unavailable.ts"
 
@@ -31,10 +31,10 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     {
       world: "Main",
       source: `{
-        const { replace, install } = (${prepareReplacements})()
+        ${REPLACEMENTS_SCRIPT}
         const port = (${openPort})(${handshake}, replace)
         if (port) { ${users.join("; ")}; ${DOCUMENT_SCRIPT}; install() }
-      }`,
+      }${NAMING}`,
     },
   ]
 }

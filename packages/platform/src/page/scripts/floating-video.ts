@@ -6,7 +6,7 @@ type Video = HTMLVideoElement & { readonly captureStream: () => MediaStream }
  * Chromium floats no video of a controlled frame. The window's document can float one of its own, to which the page's
  * picture is sent over a connection within this machine. The sound stays in the page.
  */
-export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
+export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   if (!globalThis.RTCPeerConnection || !("pictureInPictureElement" in document)) return
   const MAX_WIDTH = 1280
   const MAX_BITRATE = 8_000_000
@@ -72,15 +72,14 @@ export const floatVideos = ({ ask, hear, replace }: PagePort): void => {
     else if (news === "pause") floating?.video.pause()
     else land()
   })
-  replace(HTMLVideoElement.prototype, "requestPictureInPicture", async (_native, self) => {
+  replace(HTMLVideoElement.prototype, "requestPictureInPicture", async (native, self) => {
     const video = self as Video
-    if (video.videoWidth === 0 || video.disablePictureInPicture)
-      throw new DOMException("This video can't be shown in Picture-in-Picture", "InvalidStateError")
+    if (video.videoWidth === 0 || video.disablePictureInPicture) return apply(native, self, [])
     if (floating?.video !== video) await float(video)
     return Object.assign(new EventTarget(), { width: video.videoWidth, height: video.videoHeight })
   })
-  replace(Document.prototype, "exitPictureInPicture", async () => {
-    if (!floating) throw new DOMException("No video is in Picture-in-Picture", "InvalidStateError")
+  replace(Document.prototype, "exitPictureInPicture", async (native, self) => {
+    if (!floating) return apply(native, self, [])
     ask("floating ended", () => {})
     land()
   })

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { relayNotifications } from "../scripts/notification-relay.ts"
 import { askForNotifications, hearOfNotifications, sendNotifications } from "../scripts/notifications.ts"
-import { prepareReplacements } from "../scripts/replacements.ts"
+import { NAMING, REPLACEMENTS_SCRIPT } from "../scripts/replacements.ts"
 
 const CHANNEL = JSON.stringify(randomUUID())
 
@@ -14,7 +14,7 @@ export const DOCUMENT_SCRIPT = `(${sendNotifications})(replace, ${CHANNEL}, (${a
 export const workerScript = (
   isGranted: boolean,
 ): string => `if (globalThis.isSecureContext && globalThis.Notification) {
-  const { replace, install } = (${prepareReplacements})();
+  ${REPLACEMENTS_SCRIPT}
   (${sendNotifications})(replace, ${CHANNEL}, (${hearOfNotifications})(replace, ${CHANNEL}, ${isGranted}))
   install()
-}`
+}${NAMING}`

@@ -16,7 +16,7 @@ export const askForMedia = ({ ask, replace, apply, refusal }: PagePort): void =>
   })
   for (const name of ["getUserMedia", "webkitGetUserMedia"])
     replace(Navigator.prototype, name, (native, self, args) => {
-      if (args.length < 3) return apply(native, self, args)
+      if (typeof args[1] !== "function" || typeof args[2] !== "function") return apply(native, self, args)
       const [constraints, succeed, fail] = args as [MediaStreamConstraints, () => void, () => void]
       return void (self as Navigator).mediaDevices.getUserMedia(constraints).then(succeed, fail)
     })

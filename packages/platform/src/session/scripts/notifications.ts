@@ -3,7 +3,7 @@ import type { PagePort } from "./page-port.ts"
 import type { Replacements } from "./replacements.ts"
 
 /** Chromium refuses notifications of controlled frames unasked. Gives whether the user allows them. */
-export const askForNotifications = ({ ask, hear, replace }: PagePort): (() => boolean) => {
+export const askForNotifications = ({ ask, hear, replace, apply }: PagePort): (() => boolean) => {
   if (!globalThis.Notification || !isSecureContext) return () => false
   const Later = Promise
   let told = "default"
@@ -13,7 +13,8 @@ export const askForNotifications = ({ ask, hear, replace }: PagePort): (() => bo
   ask("check notifications", take)
   hear("notifications", take)
   replace(Notification, "permission", () => told, "get")
-  replace(Notification, "requestPermission", (_native, _self, [callback]) => {
+  replace(Notification, "requestPermission", (native, self, [callback]) => {
+    if (callback !== undefined && typeof callback !== "function") return apply(native, self, [callback])
     return new Later((resolve) =>
       ask("notifications", (answer) => {
         take(answer)

@@ -1,3 +1,5 @@
+import { HELPER_ID } from "../../chromium/helper-extension.ts"
+
 type Native = (...args: ReadonlyArray<unknown>) => unknown
 /** `target` is the class that `new` was used on. */
 type Run = (native: Native, self: unknown, args: ReadonlyArray<unknown>, target: Native | undefined) => unknown
@@ -20,12 +22,12 @@ interface Replaced {
 
 /**
  * Sign-in pages turn away browsers whose built-in functions have been tampered with. Ours have the text, the members and the
- * failures of those that they replace, also when another frame looks at them.
+ * failures of those that they replace, also when another frame looks at them. `naming` ends the text of each.
  */
-export const prepareReplacements = (): Replacements => {
+const prepareReplacements = (naming: string): Replacements => {
   const { apply, defineProperty, getOwnPropertyDescriptor, getPrototypeOf, ownKeys, setPrototypeOf } = Reflect
   const { captureStackTrace } = Error
-  const [Later, Misuse] = [Promise.prototype, TypeError.prototype]
+  const [Later, Misuse, Refusal] = [Promise.prototype, TypeError.prototype, DOMException.prototype]
   const [{ then }, { slice }] = [Later, ""]
   let all: ReadonlyArray<Replaced> = []
 
@@ -74,7 +76,8 @@ export const prepareReplacements = (): Replacements => {
       const site = { __proto__: null } as { stack?: string }
       captureStackTrace(site, called)
       const fail = (error: Error): never => {
-        if (isA(Misuse, error)) error.stack = `${error}${apply(slice, `${site.stack}`, ["Error".length])}`
+        if (isA(Misuse, error) || (isA(Refusal, error) && error.stack))
+          error.stack = `${error}${apply(slice, `${site.stack}`, ["Error".length])}`
         throw error
       }
       try {
@@ -110,7 +113,7 @@ export const prepareReplacements = (): Replacements => {
     // A class takes over the members of the one that it replaces.
     const ordered = all.toSorted((a, b) => Number(isClass(a)) - Number(isClass(b)))
     const callers = ordered.map(callerOf)
-    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}`
+    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${naming}`
     for (const [index, replaced] of ordered.entries()) {
       // biome-ignore lint/security/noGlobalEval: the text is our own
       put(replaced, globalThis.eval(text)(callers[index]))
@@ -119,3 +122,12 @@ export const prepareReplacements = (): Replacements => {
   }
   return { replace, install }
 }
+
+/**
+ * Ends each script of ours in a page's own world. Code of the page that one of them calls finds it in its stack, where a
+ * script without an address is the mark of a driven browser. Reporters of errors and debuggers pass over an extension's.
+ */
+export const NAMING = `\n//# sourceURL=chrome-extension://${HELPER_ID}/page.js`
+
+/** Gives a script `replace` and `install`. */
+export const REPLACEMENTS_SCRIPT = `const { replace, install } = (${prepareReplacements})(${JSON.stringify(NAMING)});`

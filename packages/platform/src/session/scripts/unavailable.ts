@@ -2,5 +2,7 @@
 export const hideUnavailable = (): void => {
   for (const name of ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"])
     Reflect.deleteProperty(globalThis, name)
+  // The switch that gives our own windows these shows them to every page, as no other browser does.
+  for (const name of ["maximize", "minimize", "restore", "setResizable"]) Reflect.deleteProperty(globalThis, name)
   for (const name of ["usb", "serial", "bluetooth"]) Reflect.deleteProperty(Navigator.prototype, name)
 }
