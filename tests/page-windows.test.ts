@@ -111,6 +111,10 @@ test("a window that gets nothing to show closes by itself", async () => {
   await eventually(() => popup.isDestroyed, true)
 })
 
+test("a window that Chromium ends at once leaves its opener running", async () => {
+  expect(await run("documentPictureInPicture.requestWindow().then(() => 'runs')")).toBe("runs")
+})
+
 test("without the user's hand no window opens", async () => {
   const other = await open("/start")
   const asked = vi.fn((_url: string) => "Deny" as const)

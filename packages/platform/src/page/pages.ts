@@ -105,7 +105,7 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
-    targets.on("popup", (target) => this.popups.expect(target))
+    targets.on("popup", (target) => this.popups.expect(target, () => this.all.flatMap(({ frames }) => frames)))
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)
       if (page) this.#hangs.forget(page)

@@ -3,9 +3,10 @@ import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { stopFlood } from "./flood.ts"
+import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import type { Disposition, Verdict } from "./page-event.ts"
-import type { PopupTarget } from "./page-targets.ts"
+import { letRun, type PopupTarget } from "./page-targets.ts"
 import { WindowTarget } from "./window-target.ts"
 
 /** A window that a page opened, as the host document announces it. */
@@ -79,8 +80,13 @@ export class Popups {
   }
 
   /** A page's target opened another one. */
-  expect(target: PopupTarget): void {
-    this.#targets.set(target.targetId, new WindowTarget(target, this.#around()))
+  expect(target: PopupTarget, frames: () => ReadonlyArray<PageFrame>): void {
+    // The window is gone and its opener's process still stands still. Any frame in there can end that.
+    const freeOpener = () => {
+      const opener = frames().find(({ id }) => id === target.openerFrameId)
+      for (const { session } of opener ? [opener] : frames()) void unlessGone(letRun(session))
+    }
+    this.#targets.set(target.targetId, new WindowTarget(target, this.#around(), freeOpener))
   }
 
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {

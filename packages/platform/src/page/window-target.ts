@@ -16,10 +16,12 @@ export class WindowTarget {
   /** Of a window that its opener can reach, once the opener runs again. */
   readonly #early: Promise<FrameTree | undefined> | undefined
 
-  constructor(info: PopupTarget, around: Promise<FrameSurroundings>) {
+  constructor(info: PopupTarget, around: Promise<FrameSurroundings>, freeOpener: () => void) {
     this.info = info
     this.#around = around
-    if (info.canAccessOpener) this.#early = unlessGone(this.#prepareForOpener())
+    if (!info.canAccessOpener) return
+    this.#early = unlessGone(this.#prepareForOpener())
+    void this.#early.then((tree) => tree ?? freeOpener())
   }
 
   /** Gives the window an element, under the id that the host document announced. Nothing when it closed meanwhile. */
@@ -38,7 +40,7 @@ export class WindowTarget {
     }
   }
 
-  /** An opener that still waits for its window would do so for ever. */
+  /** Not while it is being prepared for its opener. */
   async discard(opener: ControlledFrame, id: number): Promise<void> {
     await this.#early
     opener.tell("discard", { id })
