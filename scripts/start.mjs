@@ -10,14 +10,17 @@ orExplain(buildMainProcess)
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")
 
-const browser = spawn(node, [...NODE_FLAGS, main, ...process.argv.slice(2)], {
-  stdio: "inherit",
-  env: {
-    ...process.env,
-    FERRUNE_CHROMIUM: chromium,
-    // Compiled modules are kept, which nearly halves the time until the browser's own code runs.
-    NODE_COMPILE_CACHE: join(root, "node_modules", ".cache", "compiled"),
-  },
-})
+const args = [...NODE_FLAGS, main, ...process.argv.slice(2)]
+const env = {
+  ...process.env,
+  FERRUNE_CHROMIUM: chromium,
+  // Compiled modules are kept, which nearly halves the time until the browser's own code runs.
+  NODE_COMPILE_CACHE: join(root, "node_modules", ".cache", "compiled"),
+}
+
+// Where it can, the browser takes the place of this process, which would keep its memory only to wait.
+if (process.platform !== "win32") process.execve?.(node, [node, ...args], env)
+
+const browser = spawn(node, args, { stdio: "inherit", env })
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => browser.kill(signal))
 browser.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -8,6 +8,7 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, ShellCommand } from "@ferrune/protocol"
 import { buildShell } from "../apps/shell/build.ts"
+import { NODE_FLAGS } from "../scripts/build.mjs"
 import type { Answer, Request } from "./driven-browser.ts"
 
 const DEADLINE_MS = 10_000
@@ -38,7 +39,7 @@ export class DrivenBrowser {
   static async start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
     script ??= buildShell(join(import.meta.dirname, "driven-browser.ts"))
-    const child = spawn(process.execPath, [await script, ...args], {
+    const child = spawn(process.execPath, [...NODE_FLAGS, await script, ...args], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
       env: { ...environment, VESK_PROFILE_DIR: folder },
     })

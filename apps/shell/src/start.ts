@@ -5,6 +5,7 @@ import { keepLaunches, makeApplication } from "./application.ts"
 import { failToStart } from "./fatal.ts"
 import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
 import type { Addition } from "./runtime.ts"
+import { spareHighestCompiler } from "./spare-compiler.ts"
 
 const launch = async (application: Application, loadAddition?: () => Promise<Addition>): Promise<void> => {
   const onLaunch = keepLaunches(application)
@@ -25,6 +26,7 @@ const launch = async (application: Application, loadAddition?: () => Promise<Add
   await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
   run({ application, chromium, onLaunch }, await loadAddition?.())
+  spareHighestCompiler()
 }
 
 /** Starts the browser, unless it runs already: then that one hears what this start was asked for. */

@@ -7,7 +7,7 @@ import type { ContextMenuRequest } from "./page-event.ts"
 type Finding = Pick<ContextMenuRequest, "misspelledWord" | "suggestions">
 
 const NOTHING: Finding = { misspelledWord: "", suggestions: [] }
-const WORD = /^[\p{L}\p{M}'’]{2,60}$/u
+const WORD = /^[\p{L}\p{M}'\u2019]{2,60}$/u
 /** The menu waits for it. */
 const PATIENCE_MS = 1_500
 

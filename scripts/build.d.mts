@@ -1,0 +1,1 @@
+export const NODE_FLAGS: ReadonlyArray<string>
