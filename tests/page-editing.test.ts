@@ -7,10 +7,12 @@ import {
   click,
   events,
   eventually,
+  focus,
   folder,
   hover,
   page,
   pages,
+  press,
   run,
   stagePages,
   whenSeen,
@@ -106,4 +108,24 @@ test("a pinch magnifies the page around the fingers, three times at most, and le
   await eventually(() => run("devicePixelRatio"), 1.5)
   await pinch(1.5)
   await eventually(() => run("[visualViewport.scale > 1, devicePixelRatio]"), [true, 1.5])
+})
+
+test("a field offers what fits of its list, also as that grows, and a row is taken by keys", async () => {
+  const list = `<datalist id="list"><option>Bern<option label="Basel">BS<option>Genf<option disabled>Biel</datalist>`
+  await page.load(withBody(`<input id="field" list="list">${list}`))
+  const { host } = await page.opened()
+  const tell = vi.spyOn(host, "tell")
+  const rows = () =>
+    (
+      tell.mock.calls.findLast(([name]) => name.endsWith("Suggestions"))?.[1] as { rows?: Array<{ value: string }> }
+    )?.rows?.map(({ value }) => value)
+  await focus("field")
+  await eventually(async () => runIsolated(page.frames[0]!, "ferrune", "Boolean(ferrune.suggestions)"), true)
+  await press("b")
+  await eventually(rows, ["Bern", "BS"])
+  await run(`list.append(new Option("Brig"))`)
+  await eventually(rows, ["Bern", "BS", "Brig"])
+  for (const key of ["ArrowUp", "ArrowUp", "Enter"]) await press(key, 0, key)
+  await eventually(async () => [await run("field.value"), rows()], ["BS", undefined])
+  tell.mockRestore()
 })

@@ -18,6 +18,7 @@ import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
 import type { Pages } from "./pages.ts"
 import type { PageHistory } from "./session-history.ts"
+import { Suggestions } from "./suggestions.ts"
 import { WindowOpenings } from "./window-openings.ts"
 
 interface NativePageEvents {
@@ -54,6 +55,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly offers = new KeyOffers()
   readonly magnifier = new Magnifier(this)
   readonly menus = new ContextMenus(this)
+  readonly suggestions = new Suggestions(this)
   isDestroyed = false
   isAudible = false
   isMuted = false
@@ -309,6 +311,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.offers.watch(frame.tree)
     this.openings.watch(frame.tree)
     this.activity.watch(frame.tree)
+    this.suggestions.watch(frame.tree)
     this.leaving.watch(this.pages.devtools, frame)
     guardNavigations(frame, this.#handlers)
     if (!this.#isThrottled) this.#keepPace(frame)

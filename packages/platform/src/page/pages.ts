@@ -163,6 +163,7 @@ export class Pages extends Emitter<PagesEvents> {
     on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
     on("buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried", true)))
     on<Point & { factor: number }>("pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))
+    on<{ row: number }>("suggestion", (page, { row }) => page.suggestions.pick(row))
     on("menu", (page) => page.menus.due())
     on("close", (page) => void page.unloaded())
     on("dismissed", (page) => page.close())

@@ -10,6 +10,7 @@ import "./pages.ts"
 import "./pinch.ts"
 import "./screen.ts"
 import "./sessions.ts"
+import "./suggestions.ts"
 import "./warm-frames.ts"
 import { openDocument } from "./registry.ts"
 

@@ -64,13 +64,23 @@ export const focusView = (view: HTMLElement | undefined): void => {
   else focus(view)
 }
 
+const attach = (className: string, open: boolean): HTMLDialogElement => {
+  const dialog = element("dialog", { className, open })
+  wearTheme(dialog)
+  root ??= makeRoot()
+  root.append(dialog)
+  return dialog
+}
+
+/** Looks like a dialog and is shown at once, but leaves the keyboard where it is. */
+export const createFloating = (className: string): HTMLElement => attach(className, true)
+
 /**
  * A dialog above every view. While it is open it has the keyboard, and the application's shortcuts rest; then the view that
  * had the keyboard gets it back.
  */
 export const createModal = (className: string): HTMLDialogElement => {
-  const dialog = element("dialog", { className })
-  wearTheme(dialog)
+  const dialog = attach(className, false)
   dialog.addEventListener("keydown", (event) => {
     if (isCommandKey(event)) event.preventDefault()
   })
@@ -81,8 +91,6 @@ export const createModal = (className: string): HTMLDialogElement => {
   dialog.addEventListener("close", () => {
     if (openCount === 0) focus(next)
   })
-  root ??= makeRoot()
-  root.append(dialog)
   return dialog
 }
 

@@ -53,7 +53,7 @@ const releases = new Map<string, ReadonlyArray<() => void>>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
 
-const frameOf = (frame: string): ControlledFrame => {
+export const frameOf = (frame: string): ControlledFrame => {
   const element = frames.get(frame)
   if (element === undefined) throw new Error(`There is no frame ${frame}`)
   return element
@@ -224,6 +224,7 @@ export const removeFrame = ({ frame }: { frame: string }): void => {
   for (const release of releases.get(frame) ?? []) release()
   releases.delete(frame)
   cards.get(frame)?.remove()
+  frames.get(frame)?.dispatchEvent(new Event("removed"))
   frames.get(frame)?.remove()
   frames.delete(frame)
   cards.delete(frame)

@@ -20,6 +20,8 @@ export interface Driver {
   /** Each listener on the way of a key makes every letter appear later: those stay only while they are needed. */
   readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   readonly stop: () => void
+  /** Of the field with a list that had the focus last. */
+  suggestions?: { readonly stop: AbortController; readonly pick: (row: number) => void }
 }
 
 declare global {

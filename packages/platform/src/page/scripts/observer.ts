@@ -16,6 +16,10 @@ export const observeDocument = (): void => {
     listen(window, type, ({ isTrusted, target }: Event) => {
       if (isTrusted && target === window) send("focused", type === "focus", "latest")
     })
+  listen(window, "focus", (event: Event) => {
+    const [field] = event.composedPath()
+    if (event.isTrusted && field instanceof HTMLInputElement && field.list) send("listed", true, "latest")
+  })
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("acted", true, "latest"))
