@@ -1,3 +1,6 @@
+import { writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { pathToFileURL } from "node:url"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import {
@@ -23,6 +26,7 @@ import {
   eventually,
   FILL,
   focus,
+  folder,
   installWorker,
   open,
   PATIENCE,
@@ -299,6 +303,25 @@ test("a search counts the matches in all frames and steps through them", async (
   await vi.waitFor(async () => expect(await run("getSelection().toString()")).toBe("apple"), PATIENCE)
   expect(await run("CSS.highlights.size + document.adoptedStyleSheets.length")).toBe(0)
   expect(await find("pear")).toEqual([0, 0])
+})
+
+test("a search in a PDF counts its matches and turns to the page of each", async () => {
+  const texts = ["An apple", "A pear", "Apple pie"]
+  const sheets = texts.map(
+    (text, nth) => `${nth + 3} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${nth + 6} 0 R>> endobj
+      ${nth + 6} 0 obj <<>> stream\nBT /F 20 Tf 50 1000 Td (${text}) Tj ET\nendstream endobj`,
+  )
+  const file = join(folder, "fruit.pdf")
+  writeFileSync(
+    file,
+    `%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj 2 0 obj <</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>> endobj
+    ${sheets.join("\n")}\ntrailer <</Root 1 0 R>>`,
+  )
+  await page.load(pathToFileURL(file).href)
+  const { find } = searching()
+  await eventually(() => find("apple"), [2, 1])
+  expect(await find("apple", true, true)).toEqual([2, 2])
+  await eventually(() => runInFrame(page.frames[1]!, `document.querySelector("pdf-viewer").pageNo_`), 3)
 })
 
 test("a search finds what a reader sees, and brings it into view", async () => {
