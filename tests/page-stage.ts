@@ -115,7 +115,8 @@ export const click = async (button: "left" | "middle" | "right" | "back" = "left
 /** Gives the page the keyboard, at this element. */
 export const focus = async (element: string): Promise<void> => {
   page.focus()
-  await eventually(() => run("document.hasFocus()"), true)
+  // A document that has just come takes no keys for a moment.
+  await eventually(async () => [await run("document.hasFocus()"), page.gaps.isOpen], [true, false])
   await run(`${element}.focus()`)
 }
 

@@ -9,13 +9,16 @@ interface Plugin {
   readonly highlightTextFragments: (fragments: ReadonlyArray<string>) => void
 }
 
+interface Viewer extends Element {
+  readonly pluginController_: Plugin
+  readonly loadProgress_: number
+}
+
 /** Runs in the viewer's own world. It can't be asked to search, but gives its text and shows a place that is quoted to it. */
 export const makePdfMarks = () => {
   const CONTEXT = 120
-  const viewer = document.querySelector("pdf-viewer") as Element & { pluginController_: Plugin; loadProgress_: number }
-  const plugin = viewer.pluginController_
-  let isWhole = false
-  let text = ""
+  let plugin: Plugin
+  let text: string | undefined
   let matches: ReadonlyArray<RegExpExecArray> = []
 
   const readText = async (): Promise<string> => {
@@ -35,7 +38,10 @@ export const makePdfMarks = () => {
 
   return {
     mark: async (wanted: string): Promise<Marked> => {
-      if (!isWhole) [isWhole, text] = [viewer.loadProgress_ === 100, await readText()]
+      const viewer = document.querySelector<Viewer>("pdf-viewer")
+      if (viewer?.loadProgress_ !== 100) return { count: 0, ahead: 0 }
+      plugin = viewer.pluginController_
+      text ??= await readText()
       const words = wanted.trim().split(/\s+/)
       const pattern = words.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("\\s+")
       matches = pattern === "" ? [] : [...text.matchAll(new RegExp(pattern, "giu"))]
@@ -45,18 +51,18 @@ export const makePdfMarks = () => {
     show: async (nth: number): Promise<void> => {
       const match = matches[nth]
       if (match === undefined) return
-      const { 0: found, index } = match
-      const before = text.slice(Math.max(0, index - CONTEXT), index)
-      const after = text.slice(index + found.length, index + found.length + CONTEXT)
+      const { 0: found, index, input: whole } = match
+      const before = whole.slice(Math.max(0, index - CONTEXT), index)
+      const after = whole.slice(index + found.length, index + found.length + CONTEXT)
       const [start, end] = [before.replace(/.*\n/s, ""), after.replace(/\n.*/s, "")]
       const line = quote(start, found, end)
       // Each quote is looked for in the whole file. One that runs over the end of a page fits nowhere, and the text
       // doesn't tell where pages end.
-      const isFirst = text.indexOf(start + found + end) === index - start.length
+      const isFirst = whole.indexOf(start + found + end) === index - start.length
       plugin.highlightTextFragments(isFirst ? [line] : [quote(before, found, end), quote(start, found, after), line])
       // It answers in turn: what is typed meanwhile is searched once, not letter by letter.
       await plugin.getSelectedText()
     },
-    clear: (): void => plugin.highlightTextFragments([]),
+    clear: (): void => plugin?.highlightTextFragments([]),
   }
 }
