@@ -297,8 +297,8 @@ test("a window that was made together with Chromium serves as the first one, how
     (await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "app" }] })).targetInfos
   await soon(async () => {
     const early = await chromium.devtools.attach((await targets())[0]?.targetId ?? "")
-    const { result } = await early.send("Runtime.evaluate", { expression: "typeof ferruneOpen" })
-    expect(result.value).toBe("function")
+    const { result } = await early.send("Runtime.evaluate", { expression: "document.title" })
+    expect(result.value).toBe("Ferrune Browser")
   })
   const { window, ui } = await openWindow()
   expect((await targets()).map(({ targetId }) => targetId)).toEqual([window.host?.targetId])

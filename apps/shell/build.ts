@@ -1,10 +1,9 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { build, type OutputFile, type Plugin } from "esbuild"
+import { HOST_SCRIPT } from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
-
-const HOST_DOCUMENT = join(import.meta.dirname, "../../packages/platform/src/host/document")
 
 /** Bundled code finds the files that lie beside its source. */
 const keepPlace = (source: string, path: string, outDir: string): string => {
@@ -23,30 +22,25 @@ const sources = (outDir: string): Plugin => ({
     })),
 })
 
-const styleSheets: Plugin = {
-  name: "style sheets",
-  setup: ({ onLoad }) =>
-    onLoad({ filter: /\.css$/ }, async ({ path }) => ({
-      contents: `const sheet = new CSSStyleSheet()
-        sheet.replaceSync(${JSON.stringify(await readFile(path, "utf8"))})
-        export default sheet`,
-    })),
+/** An import of one of Node's own modules reads all its members, and so loads whatever those would load when used. */
+const builtIns: Plugin = {
+  name: "built-in modules",
+  setup: ({ onResolve, onLoad }) => {
+    onResolve({ filter: /^node:/ }, ({ path, kind }) =>
+      kind === "import-statement" ? { path, namespace: "built-in" } : undefined,
+    )
+    onLoad({ filter: /./, namespace: "built-in" }, ({ path }) => ({
+      contents: `module.exports = process.getBuiltinModule(${JSON.stringify(path)})`,
+    }))
+  },
 }
 
-/** A window's host document comes with one script instead of twenty. */
-const hostFiles: Plugin = {
-  name: "host files",
+const hostScript: Plugin = {
+  name: "host script",
   setup: ({ onLoad }) =>
-    onLoad({ filter: /host-files\.ts$/ }, async () => {
-      const entryPoints = [join(HOST_DOCUMENT, "main.ts")]
-      const script = await build({ entryPoints, bundle: true, format: "esm", write: false, plugins: [styleSheets] })
-      const asWritten = ["index.html", "host.css"].map((name) => [
-        name,
-        readFileSync(join(HOST_DOCUMENT, name), "utf8"),
-      ])
-      const files = [...asWritten, ["main.ts", script.outputFiles[0]?.text]]
-      return { contents: `export const readHostFiles = async () => new Map(${JSON.stringify(files)})` }
-    }),
+    onLoad({ filter: /[\\/]host[\\/]host-script\.ts$/ }, () => ({
+      contents: `export const HOST_SCRIPT = ${JSON.stringify(HOST_SCRIPT)}`,
+    })),
 }
 
 /** Another process may be starting from these files, or building the same ones. */
@@ -76,7 +70,7 @@ export const buildShell = async (entry: string): Promise<string> => {
     format: "esm",
     external: ["sharp"],
     write: false,
-    plugins: [hostFiles, sources(outDir)],
+    plugins: [builtIns, hostScript, sources(outDir)],
     logLevel: "warning",
   })
   replaceFiles(outDir, outputFiles)

@@ -1,11 +1,12 @@
 import { RazaziVavId } from "@ferrune/protocol"
 import { render, type VNode } from "preact"
+import { ShellBridge } from "./bridge/shell-bridge.ts"
 
 type Root = (parameters: URLSearchParams) => Promise<VNode>
 
 // Each root is a bundle of its own; a document loads the one that it shows.
 const main: Root = async () => {
-  const { App } = await import("./app/index.ts")
+  const [{ App }] = await Promise.all([import("./app/index.ts"), ShellBridge.firstState()])
   return <App />
 }
 

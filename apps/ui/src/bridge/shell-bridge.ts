@@ -20,6 +20,9 @@ export const makeShellBridge = (vesk: Vesk = inert) => {
   return {
     /** Tells the latest state at once, then every new one; answers what ends it. */
     followStates: (tell: (state: BrowserState) => void): (() => void) => states.follow(tell),
+    /** Settles when there is a state to draw, or will be none. From then on the document always follows the stream. */
+    firstState: (): Promise<unknown> =>
+      vesk === inert ? Promise.resolve() : new Promise((resolve) => states.follow(resolve)),
     followHistories: (tell: (history: History) => void): (() => void) =>
       vesk.onHistory((payload) => {
         const history = Option.getOrUndefined(decodeHistory(payload))

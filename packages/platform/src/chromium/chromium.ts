@@ -193,9 +193,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const installed = this.#install()
     this.#firstWindow =
       firstWindow &&
-      Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(([bounds]) =>
-        createWindowTarget(devtools.browser, this.origin, bounds),
-      )
+      Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(async ([bounds]) => ({
+        ...(await createWindowTarget(devtools.browser, this.origin, bounds)),
+        isFirst: true,
+      }))
     this.#firstWindow?.catch(() => {})
     await Promise.all([discovering, installed])
     this.#prepared = devtools

@@ -1,21 +1,16 @@
 import { readFile } from "node:fs/promises"
-import {
-  createSecureServer,
-  type Http2SecureServer,
-  type IncomingHttpHeaders,
-  type ServerHttp2Stream,
-} from "node:http2"
-import type { AddressInfo } from "node:net"
+import type { Http2SecureServer, IncomingHttpHeaders, OutgoingHttpHeaders, ServerHttp2Stream } from "node:http2"
+import { type AddressInfo, createServer, type Server } from "node:net"
 import { extname, join, normalize } from "node:path"
+import { setImmediate as nextTurn } from "node:timers/promises"
 import type { Certificate } from "./certificate.ts"
 import { HeldScripts } from "./held-scripts.ts"
-import { readHostFiles } from "./host-files.ts"
-import { MANIFEST, PLAIN_ICON } from "./manifest.ts"
+import { HOST_DOCUMENT, MANIFEST, PLAIN_ICON } from "./manifest.ts"
+import { preloadsOf } from "./preloads.ts"
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
   ".js": "text/javascript; charset=utf-8",
-  ".ts": "text/javascript; charset=utf-8",
   ".css": "text/css; charset=utf-8",
   ".json": "application/json",
   ".svg": "image/svg+xml",
@@ -35,6 +30,7 @@ const TYPES: Record<string, string> = {
 interface Answer {
   readonly type: string
   readonly body: Buffer | string
+  readonly headers?: OutgoingHttpHeaders
 }
 
 const BUILT_IN: Record<string, Answer> = {
@@ -42,57 +38,73 @@ const BUILT_IN: Record<string, Answer> = {
   "/icon.svg": { type: "image/svg+xml", body: PLAIN_ICON },
 }
 
-type Source = (name: string) => Promise<Buffer>
+interface Source {
+  readonly read: (name: string) => Promise<Buffer>
+  /** Its files may change while the browser runs. */
+  readonly isChanging: boolean
+}
+
+const NOT_KEPT = { "cache-control": "no-store" }
+const EMPTY_HOST = '<!doctype html><html lang="en"><title>Ferrune Browser</title><body>'
 
 const FETCH_TIMEOUT_MS = 10_000
 
 export const sourceOf = (folder: string, url: string | undefined): Source => {
-  if (url === undefined) return (name) => readFile(join(folder, name))
-  return async (name) => {
+  if (url === undefined) return { read: (name) => readFile(join(folder, name)), isChanging: false }
+  const read = async (name: string) => {
     const response = await fetch(new URL(`.${name}`, url), { signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
     if (!response.ok) throw new Error(`${response.url} answered ${response.status}`)
     return Buffer.from(await response.arrayBuffer())
   }
+  return { read, isChanging: true }
 }
 
 /** Chromium fetches an app's files in nobody's name. */
 const isForPage = ({ "sec-fetch-site": site = "none", "sec-fetch-mode": mode }: IncomingHttpHeaders): boolean =>
   site !== "none" || mode === "navigate"
 
-/**
- * Serves the shipped interface files to our own Chromium. It holds nothing private: whatever is travels through the pipe.
- * Files below `/host/` are the host document's.
- */
+/** Serves the shipped interface files to our own Chromium. It holds nothing private: whatever is travels through the pipe. */
 export class InterfaceServer {
   readonly #host: string
   readonly #files: Source
-  readonly #server: Http2SecureServer
+  readonly #listener: Server
   readonly #held = new HeldScripts()
-  readonly #hostFiles = readHostFiles()
 
-  private constructor(host: string, files: Source, server: Http2SecureServer) {
+  private constructor(host: string, files: Source, listener: Server, certificate: Certificate) {
     this.#host = host
     this.#files = files
-    this.#server = server
-    server.on("stream", (stream, headers) => void this.#respond(stream, headers))
-    server.on("sessionError", () => {})
+    this.#listener = listener
+    const server = this.#makeServer(certificate)
+    listener.on("connection", (socket) => {
+      socket.on("error", () => {})
+      void server.then((made) => made.emit("connection", socket))
+    })
   }
 
-  static async start(host: string, files: Source, { key, cert }: Certificate): Promise<InterfaceServer> {
-    const server = createSecureServer({ key, cert })
+  static async start(host: string, files: Source, certificate: Certificate): Promise<InterfaceServer> {
+    const listener = createServer({ pauseOnConnect: true, noDelay: true })
     await new Promise<void>((resolve, reject) => {
-      server.once("error", reject)
-      server.listen(0, "127.0.0.1", resolve)
+      listener.once("error", reject)
+      listener.listen(0, "127.0.0.1", resolve)
     })
-    return new InterfaceServer(host, files, server)
+    return new InterfaceServer(host, files, listener, certificate)
   }
 
   get port(): number {
-    return (this.#server.address() as AddressInfo).port
+    return (this.#listener.address() as AddressInfo).port
   }
 
   stop(): void {
-    this.#server.close()
+    this.#listener.close()
+  }
+
+  /** Chromium can be started as soon as there is a port, and this takes as long as all else before that. */
+  async #makeServer({ key, cert }: Certificate): Promise<Http2SecureServer> {
+    await nextTurn()
+    const { createSecureServer } = await import("node:http2")
+    return createSecureServer({ key, cert })
+      .on("stream", (stream, headers) => void this.#respond(stream, headers))
+      .on("sessionError", () => {})
   }
 
   async #respond(stream: ServerHttp2Stream, headers: IncomingHttpHeaders): Promise<void> {
@@ -104,7 +116,7 @@ export class InterfaceServer {
     stream.respond({
       ":status": answer ? 200 : 404,
       "content-type": answer?.type ?? "text/plain",
-      "cache-control": "no-store",
+      ...answer?.headers,
     })
     stream.end(answer?.body)
   }
@@ -117,8 +129,15 @@ export class InterfaceServer {
   async #read(name: string): Promise<Answer | undefined> {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
-    if (name.startsWith("/held/")) return { type, body: await this.#held.read(name) }
-    const hostFile = name.startsWith("/host/") ? (await this.#hostFiles).get(name.slice("/host/".length)) : undefined
-    return { type, body: hostFile ?? (await this.#files(name)) }
+    if (name.startsWith("/held/")) return { type, body: await this.#held.read(name), headers: NOT_KEPT }
+    if (name === HOST_DOCUMENT) return { type, body: EMPTY_HOST, headers: await this.#preloads() }
+    // Told nothing, Chromium shares a file among the documents of a window, and keeps it no longer than that window.
+    return { type, body: await this.#files.read(name), headers: this.#files.isChanging ? NOT_KEPT : {} }
+  }
+
+  /** The interface's files are fetched while the host document opens. */
+  async #preloads(): Promise<OutgoingHttpHeaders> {
+    const document = this.#files.isChanging ? "" : await this.#files.read("/index.html").catch(() => "")
+    return { link: preloadsOf(String(document)).join(", ") }
   }
 }

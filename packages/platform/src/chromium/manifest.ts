@@ -1,9 +1,11 @@
+export const HOST_DOCUMENT = "/host/index.html"
+
 /** The app that our windows belong to. Raise `version` for a new name, icon or window form to be taken over. */
 export const MANIFEST = {
   name: "Ferrune Browser",
   version: "1.0.0",
   id: "/",
-  start_url: "/host/index.html",
+  start_url: HOST_DOCUMENT,
   scope: "/",
   isolated_storage: true,
   display: "standalone",

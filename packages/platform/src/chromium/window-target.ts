@@ -1,4 +1,5 @@
 import type { DevToolsSession, SendOptions } from "../devtools.ts"
+import { HOST_DOCUMENT } from "./manifest.ts"
 
 export interface Size {
   readonly width: number
@@ -15,6 +16,8 @@ export interface WindowTarget {
   readonly targetId: string
   /** Of the content. */
   readonly bounds: Rectangle
+  /** Chromium has had no window before it. */
+  readonly isFirst?: boolean
 }
 
 /** The width of the edge that Chromium keeps around our content to resize the window by. */
@@ -57,7 +60,7 @@ export const createWindowTarget = async (
   place: Size | Rectangle,
 ): Promise<WindowTarget> => {
   const bounds = "x" in place ? place : await centered(browser, place)
-  const url = `${origin}/host/index.html?window=${++lastWindow}`
+  const url = `${origin}${HOST_DOCUMENT}?window=${++lastWindow}`
   // Chromium tells of the window before it is on the screen, and answers only when it is.
   const created = Promise.withResolvers<string>()
   const stop = browser.on("Target.targetCreated", ({ targetInfo }) => {

@@ -1,10 +1,19 @@
 import type { Protocol } from "devtools-protocol"
+import { HOST_DOCUMENT } from "../chromium/manifest.ts"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
+import { HOST_SCRIPT } from "./host-script.ts"
 
 const BINDING = "ferruneSend"
 const OPENS_WITHIN_MS = 60_000
+
+/** The document comes without a script: one that is given through the pipe runs sooner than a fetched one. */
+const START = `if (window === top && location.pathname === "${HOST_DOCUMENT}") {
+  const start = () => {${HOST_SCRIPT}}
+  if (document.readyState === "loading") document.addEventListener("readystatechange", start, { once: true })
+  else start()
+}`
 
 /** The main process's side of the document that fills one window and stacks its views. */
 export class HostDocument {
@@ -45,15 +54,18 @@ export class HostDocument {
     opened.catch(() => {})
     const prepared = prepare?.(session)
     prepared?.catch(() => {})
-    await Promise.all([
+    const [, , , { identifier }] = await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Runtime.addBinding", { name: BINDING }),
-      // Too early for a document that still loads: that one finds the binding and opens by itself.
-      session.send("Runtime.evaluate", { expression: "globalThis.ferruneOpen?.()" }).catch(() => {}),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source: START, runImmediately: true }),
     ])
     const contextId = await opened
-    const [dispatcher] = await Promise.all([HostDocument.#takeDispatcher(session, contextId), prepared])
+    const [dispatcher] = await Promise.all([
+      HostDocument.#takeDispatcher(session, contextId),
+      session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }),
+      prepared,
+    ])
     return new HostDocument(devtools, session, targetId, contextId, dispatcher)
   }
 

@@ -88,6 +88,7 @@ export class Pages extends Emitter<PagesEvents> {
   create(partition: string): NativePage {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
+      await this.#windows.whenFirstDrawn()
       const frame = (await this.popups.frameFor(page, host)) ?? (await this.#spares.take(host, partition))
       return this.#register(frame, page)
     })

@@ -4,6 +4,8 @@ import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 
 /** Long enough for the page that took the last one to load first. */
 const REFILL_AFTER_MS = 400
+/** The same for a page that found none, and still has to start a process of its own. */
+const FILL_AFTER_MS = 800
 const MAX_TRIES = 4
 
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
@@ -24,7 +26,7 @@ export class SpareFrames {
     const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
     if (!isUsable) prepared?.tell("remove")
     const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
-    setTimeout(() => this.#refill(host, partition), REFILL_AFTER_MS).unref()
+    setTimeout(() => this.#refill(host, partition), isUsable ? REFILL_AFTER_MS : FILL_AFTER_MS).unref()
     return frame
   }
 

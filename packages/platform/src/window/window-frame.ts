@@ -66,7 +66,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   static async open(chromium: Chromium, options: FrameOptions): Promise<WindowFrame> {
     const { devtools } = chromium
     const { browser } = devtools
-    const { targetId, bounds } = await chromium.openWindow(options.place)
+    const { targetId, bounds, isFirst } = await chromium.openWindow(options.place)
     const setUp = async (): Promise<number> => {
       const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId })
       if (options.isHidden)
@@ -85,7 +85,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
       await browser.send("Target.closeTarget", { targetId })
       return WindowFrame.open(chromium, options)
     }
-    await unmaximize(browser, await windowId, bounds)
+    if (!isFirst) await unmaximize(browser, await windowId, bounds)
     return new WindowFrame(devtools, host, await windowId, bounds)
   }
 

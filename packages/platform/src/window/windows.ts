@@ -40,6 +40,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly shortcuts = new Shortcuts()
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
+  #firstDrawn: Promise<unknown> | undefined
   readonly #reservations = new WeakMap<DevTools, Promise<unknown>>()
   readonly #interfaces = new Map<number, InterfaceView>()
   readonly #worked = collectInPauses(ownHeap)
@@ -55,6 +56,11 @@ export class Windows extends Emitter<WindowsEvents> {
     return this.#windows
   }
 
+  /** Settles when the application's first window shows its interface. A process that starts before then holds it up. */
+  async whenFirstDrawn(): Promise<void> {
+    await this.#firstDrawn
+  }
+
   createWindow(options: NativeWindowOptions): NativeWindow {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
@@ -65,6 +71,8 @@ export class Windows extends Emitter<WindowsEvents> {
         () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),
       )
       host.on("frames.loaded", () => void this.reserveKeys())
+      // Its views come to the document right after this.
+      this.#firstDrawn ??= Promise.resolve().then(() => host.call("frames.whenDrawn").catch(() => {}))
       host.session.onAny(collectInPauses(heapOf(host.session)))
       host.session.onAny(this.#worked)
       this.#house()
@@ -112,7 +120,7 @@ export class Windows extends Emitter<WindowsEvents> {
 
   /**
    * Settles when the helper extension hears its keys, or when that takes too long. It is started no sooner than a window
-   * has loaded something or wants the keyboard, since it would hold that window up.
+   * has loaded something or wants the keyboard.
    */
   reserveKeys(): Promise<unknown> {
     const { devtools } = this.chromium
@@ -131,6 +139,7 @@ export class Windows extends Emitter<WindowsEvents> {
   }
 
   async #hearKeys(devtools: DevTools): Promise<void> {
+    await this.whenFirstDrawn()
     try {
       await hearReservedKeys(devtools, (key, windowId) => {
         const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host

@@ -38,6 +38,19 @@ const openGlobals = () => {
   }
 }
 
+test("states that come before anybody listens wait for the first listener alone", () => {
+  const { vesk, arrive } = openGlobals()
+  const [first, second] = [vi.fn(), vi.fn()]
+  arrive(Channel.state, 1)
+  arrive(Channel.state, 2)
+  const remove = vesk.onState(first)
+  arrive(Channel.state, 3)
+  remove()
+  arrive(Channel.state, 4)
+  vesk.onState(second)
+  expect([first.mock.calls.flat(), second.mock.calls]).toEqual([[1, 2, 3], []])
+})
+
 test("a pilot that comes too early waits for its handler, and only the last one does", () => {
   const { vesk, arrive } = openGlobals()
   arrive(Channel.pilot, "first")

@@ -53,6 +53,9 @@ export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): Inter
   let pilot: Listener | undefined
   let waitingPilot: { readonly id: unknown } | undefined
   const observers = new Map<string, Observer>()
+  // What arrives while the document loads waits for its first listener, so that its first picture needs no answer.
+  const earlyStates: Array<unknown> = []
+  const stopKeeping = port.on(channel.state, (update) => void earlyStates.push(update))
 
   const remote = (method: string, partition: string, details?: unknown): Promise<unknown> =>
     port.invoke("crx-msg-remote", { partition, method: `browserAction.${method}`, details })
@@ -130,7 +133,11 @@ export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): Inter
       sync: (request) => port.send(channel.sync, request),
       ready: () => port.send(channel.ready),
       send: (command) => port.send(channel.command, command),
-      onState: (listener) => port.on(channel.state, listener),
+      onState: (listener) => {
+        stopKeeping()
+        for (const update of earlyStates.splice(0)) listener(update)
+        return port.on(channel.state, listener)
+      },
       onHistory: (listener) => port.on(channel.history, listener),
     },
   }

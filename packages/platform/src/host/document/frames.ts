@@ -24,6 +24,8 @@ export interface Placement {
 const DRAWS_WITHIN_MS = 300
 /** A frame that is removed meanwhile never loads. */
 const LOADS_WITHIN_MS = 3_000
+/** Counted from the first picture of the interface. */
+const PAGE_STARTS_WITHIN_MS = 500
 
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
@@ -31,12 +33,16 @@ const elements = new Map<number, HTMLElement>()
 /** Touching such a frame would make its script context early, and the document that takes it over would go unnoticed. */
 const loading = new WeakSet<HTMLElement>()
 
+/** Documents that wait for their turn to load, and what ends that. */
+const waiting = new Map<number, () => void>()
+
 /** A view that was given the keyboard before it could take it, and when. */
 let awaited: { readonly id: number; readonly given: string | undefined } | undefined
 
 const lastGiven = () => document.documentElement.dataset.focusGiven
 
 const focus = ({ id }: { id: number }): void => {
+  waiting.get(id)?.()
   const element = elements.get(id)
   const isReady = element !== undefined && !loading.has(element)
   focusView(isReady ? element : undefined)
@@ -65,6 +71,7 @@ const apply = (element: HTMLElement, change: Placement): void => {
 }
 
 export const placeView = (change: Placement): void => {
+  if ((change.order ?? 0) > 1) waiting.get(change.id)?.()
   const placement = { ...placements.get(change.id), ...change }
   placements.set(change.id, placement)
   const element = elements.get(change.id)
@@ -148,10 +155,20 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
 
 let firstDrawn: Promise<unknown> | undefined
 
+/** One that lies beneath everything lets the window's page start first, unless it is raised or gets the keyboard. */
+const whenWanted = (id: number, afterFirst: Promise<unknown>): Promise<unknown> => {
+  const wanted = Promise.withResolvers<void>()
+  waiting.set(id, wanted.resolve)
+  void afterFirst.then(() => setTimeout(wanted.resolve, PAGE_STARTS_WITHIN_MS))
+  return Promise.all([afterFirst, wanted.promise]).finally(() => waiting.delete(id))
+}
+
 /** All documents of a window share one thread: the first is drawn before the others load. */
 const createFrame = ({ id, url }: { id: number; url: string }): void => {
   const show = () => whenDrawn(showFile(id, url))
-  const drawn = firstDrawn?.then(() => placements.has(id) && show()) ?? show()
+  const isBuried = placements.get(id)?.order === 1 && !elements.has(id)
+  const turn = firstDrawn && isBuried ? whenWanted(id, firstDrawn) : firstDrawn
+  const drawn = turn?.then(() => placements.has(id) && show()) ?? show()
   firstDrawn ??= drawn
   awaitDocument(drawn)
 }
@@ -161,4 +178,5 @@ register({
   "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,
+  "frames.whenDrawn": async () => void (await firstDrawn),
 })

@@ -5,6 +5,7 @@ import "./console-noise.ts"
 import "./file-chooser.ts"
 import "./floating-video.ts"
 import "./frames.ts"
+import look from "./host.css" with { type: "css" }
 import "./menus.ts"
 import "./pages.ts"
 import "./pinch.ts"
@@ -14,4 +15,5 @@ import "./suggestions.ts"
 import "./warm-frames.ts"
 import { openDocument } from "./registry.ts"
 
+document.adoptedStyleSheets.push(look)
 openDocument()

@@ -2,7 +2,6 @@ type Call = (args: never) => unknown
 
 declare global {
   var ferruneSend: ((text: string) => void) | undefined
-  var ferruneOpen: (() => void) | undefined
   var ferruneCall: ((name: string, args: unknown) => unknown) | undefined
 }
 
@@ -18,17 +17,12 @@ export const register = (added: Record<string, Call>): void => {
 export const emit = (name: string, payload?: unknown): void => send?.(JSON.stringify([name, payload]))
 
 /**
- * Opens the document to the main process, which gave it `ferruneSend` or calls `ferruneOpen` once it has. What connects
- * them is taken out of the document before any frame exists, so that nothing else in the window can use it.
+ * Opens the document to the main process, which gave it `ferruneSend`. What connects them is taken out of the document
+ * before any frame exists, so that nothing else in the window can use it.
  */
 export const openDocument = (): void => {
-  if (globalThis.ferruneSend === undefined) {
-    globalThis.ferruneOpen = openDocument
-    return
-  }
   send = globalThis.ferruneSend
   delete globalThis.ferruneSend
-  delete globalThis.ferruneOpen
   globalThis.ferruneCall = (name, args) => {
     const run = functions.get(name)
     if (run === undefined) throw new Error(`The host document has no function "${name}"`)
