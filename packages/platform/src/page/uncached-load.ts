@@ -6,12 +6,13 @@ const LOAD_LIMIT_MS = 60_000
 
 /** Has the frame's next load go past the cache and the site's service worker. */
 export const bypassCacheOnce = async (devtools: DevTools, { targetId, session }: ControlledFrame): Promise<void> => {
-  const endBypass = await bypassWorkers(devtools, targetId, true)
+  const bypass = await bypassWorkers(devtools, targetId, true)
+  await bypass.taken
   let hasStarted = false
   const end = () => {
     clearTimeout(limit)
     for (const stop of stops) stop()
-    endBypass()
+    bypass.end()
   }
   const limit = setTimeout(end, LOAD_LIMIT_MS).unref()
   const stops = [

@@ -1,7 +1,7 @@
 import type { DevTools } from "../devtools.ts"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import { bypassWorkers, mayMeetWorker } from "./service-workers.ts"
+import { type Bypass, bypassWorkers, mayMeetWorker } from "./service-workers.ts"
 
 /** The page's request follows its objection at once, unless something else has ended the navigation. */
 const REQUEST_WITHIN_MS = 5_000
@@ -15,7 +15,9 @@ export class WorkerDetour {
   readonly #devtools: DevTools
   readonly #frame: ControlledFrame
   readonly #isAgreed: () => boolean
-  #endBypass: (() => void) | undefined
+  #bypass: Bypass | undefined
+  /** The page goes on by itself when it has waited too long. */
+  #isStanding = false
   #limit: NodeJS.Timeout | undefined
   #signLimit: NodeJS.Timeout | undefined
 
@@ -29,6 +31,7 @@ export class WorkerDetour {
       if (frameId === frame.targetId) started = url
     })
     frame.tree.on("message", ({ channel, payload }) => {
+      if (channel === "objecting" || channel === "signSeen") this.#isStanding = channel === "objecting"
       if (channel === "objecting") void this.#prepare((payload as string | null) ?? started)
       if (channel === "signSeen") this.#showSign(false)
     })
@@ -36,11 +39,11 @@ export class WorkerDetour {
 
   /** Whether the request that has just paused came this way. */
   end(): boolean {
-    const endBypass = this.#endBypass
-    this.#endBypass = undefined
+    const bypass = this.#bypass
+    this.#bypass = undefined
     clearTimeout(this.#limit)
-    endBypass?.()
-    return endBypass !== undefined
+    bypass?.end()
+    return bypass !== undefined
   }
 
   /** A page drops a navigation as a double until it knows that the first has ended, and answers nothing before it has. */
@@ -53,9 +56,10 @@ export class WorkerDetour {
   async #prepare(url: string): Promise<void> {
     const { session, targetId } = this.#frame
     const isNeeded = !this.#isAgreed() && (await mayMeetWorker(session, url))
-    const endBypass = isNeeded ? await unlessGone(bypassWorkers(this.#devtools, targetId)) : undefined
+    const bypass = isNeeded ? await unlessGone(bypassWorkers(this.#devtools, targetId)) : undefined
+    if (!this.#isStanding) return bypass?.end()
     this.end()
-    this.#endBypass = endBypass
+    this.#bypass = bypass
     this.#limit = setTimeout(() => this.end(), REQUEST_WITHIN_MS).unref()
     this.#showSign(true)
   }
