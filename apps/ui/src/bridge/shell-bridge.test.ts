@@ -43,6 +43,17 @@ const renamed = (revision: number, title: string): BrowserUpdate => ({
 })
 const first = snapshot(someState({ tabs: [someTab("a", { title: "First" })] }))
 
+test("the first drawing waits for a state, which its component then has without asking again", async () => {
+  const { bridge, log, follow, update } = connect()
+  const waited = bridge.firstState().then(() => log.push("draw"))
+  await makeShellBridge().firstState()
+  log.push("outside a view")
+  update(first)
+  await waited
+  follow("one")
+  expect(log).toEqual(["listen", "ready", "outside a view", "draw", "one: First"])
+})
+
 test("refused updates ask for a fresh start once, until one is accepted again", () => {
   const { log, follow, update } = connect()
   follow("one")

@@ -54,7 +54,9 @@ export class HostDocument {
     opened.catch(() => {})
     const prepared = prepare?.(session)
     prepared?.catch(() => {})
-    const [, , , { identifier }] = await Promise.all([
+    const [, , , , { identifier }] = await Promise.all([
+      // Until its script hears them, the keys of a window that was given the keyboard would be Chromium's.
+      session.send("Input.setIgnoreInputEvents", { ignore: true }),
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Runtime.addBinding", { name: BINDING }),
@@ -64,6 +66,7 @@ export class HostDocument {
     const [dispatcher] = await Promise.all([
       HostDocument.#takeDispatcher(session, contextId),
       session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }),
+      session.send("Input.setIgnoreInputEvents", { ignore: false }),
       prepared,
     ])
     return new HostDocument(devtools, session, targetId, contextId, dispatcher)

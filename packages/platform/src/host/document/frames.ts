@@ -25,7 +25,7 @@ const DRAWS_WITHIN_MS = 300
 /** A frame that is removed meanwhile never loads. */
 const LOADS_WITHIN_MS = 3_000
 /** Counted from the first picture of the interface. */
-const PAGE_STARTS_WITHIN_MS = 500
+const PAGE_STARTS_WITHIN_MS = 1_000
 
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
@@ -155,11 +155,15 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
 
 let firstDrawn: Promise<unknown> | undefined
 
+/** A page's view is placed before it has its element. */
+const isPageComing = (): boolean =>
+  [...placements.values()].some(({ id, visible }) => visible && !elements.has(id) && !waiting.has(id))
+
 /** One that lies beneath everything lets the window's page start first, unless it is raised or gets the keyboard. */
 const whenWanted = (id: number, afterFirst: Promise<unknown>): Promise<unknown> => {
   const wanted = Promise.withResolvers<void>()
   waiting.set(id, wanted.resolve)
-  void afterFirst.then(() => setTimeout(wanted.resolve, PAGE_STARTS_WITHIN_MS))
+  void afterFirst.then(() => setTimeout(wanted.resolve, isPageComing() ? PAGE_STARTS_WITHIN_MS : 0))
   return Promise.all([afterFirst, wanted.promise]).finally(() => waiting.delete(id))
 }
 
