@@ -14,6 +14,7 @@ const REPETITIONS = 5
 const PAGES = 10
 const SWITCHES = PAGES - 2
 const KEYS = 20
+const FRAME_MS = 1000 / 60
 /** People pause between two things that they do, and both browsers use such pauses. */
 const PAUSE_MS = { start: 2_000, open: 1_000, switch: 500, key: 50, memory: 5_000 }
 
@@ -48,7 +49,8 @@ const median = (values: ReadonlyArray<number>): number => {
 const medianOf = async (count: number, pause: number, measure: (at: number) => Promise<number>): Promise<number> => {
   const values: Array<number> = []
   for (let at = 0; at < count; at++) {
-    await wait(pause)
+    // A pause of whole frames would give every order at the same moment of a frame, which people don't.
+    await wait(pause + (at / count) * FRAME_MS)
     values.push(await measure(at))
   }
   return median(values)
