@@ -1,4 +1,4 @@
-import { type BrowserState, hasOverlay } from "@ferrune/protocol"
+import { type BrowserState, hasOverlay, splitOf } from "@ferrune/protocol"
 import { drawInTransition, type Next, revealElement } from "../runtime/index.ts"
 import { noDrag } from "./drag/model.ts"
 import type { ChangedBrowserState, Message } from "./message.ts"
@@ -11,6 +11,12 @@ import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
 const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
   before !== null && before.activeProfileId === after.activeProfileId && !sameArrangement(before, after)
 
+/** A transition begins only when every page in the window has drawn: until then the whole window stands still, for seconds. */
+const awaitsPage = ({ tabs, splits, activeTabId, peek }: BrowserState): boolean => {
+  const shown = splitOf(splits, activeTabId)?.tabs ?? [activeTabId]
+  return peek?.loading === true || tabs.some(({ id, loading, waking }) => (loading || waking) && shown.includes(id))
+}
+
 /** Shows a new state, together with the gestures that it hasn't caught up with yet. */
 export const changedBrowserState = (model: Model, { state }: ChangedBrowserState): Next<Model, Message> => {
   const before = model.browser
@@ -21,7 +27,7 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const shown = { ...model, browser, selecting, ...(droppedOutside ? noDrag : {}) }
   const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
-  const transition = isRearranged(before, browser) ? [drawInTransition("tabs")] : []
+  const transition = isRearranged(before, browser) && !awaitsPage(browser) ? [drawInTransition("tabs")] : []
   const reveal = before?.activeTabId === browser.activeTabId ? [] : [revealElement(ACTIVE_TAB)]
   return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

@@ -171,6 +171,17 @@ test("only tabs that change their places are drawn in a transition", () => {
   expect(names(after(showing(day()), showing(day({ tabs: retitled }))).commands)).toEqual([])
 })
 
+test.each([
+  ["the shown page wakes", "a", { waking: true }, []],
+  ["the shown page loads", "a", { loading: true }, []],
+  ["the page beside it loads", "b", { loading: true }, []],
+  ["a hidden page loads", "c", { loading: true }, ["drawing/Transition"]],
+])("a transition never waits for a page to draw: %s", (_, busy, change, expected) => {
+  const shown = { activeTabId: a, splits: [{ id: SplitId.make("pair"), tabs: [a, b], sizes: [0.5, 0.5] }] }
+  const tabs = ["c", "a", "b"].map((id) => someTab(id, id === busy ? change : {}))
+  expect(names(after(showing(day(shown)), showing(day({ ...shown, tabs }))).commands)).toEqual(expected)
+})
+
 test("a drop on the pages ends the drag in the sidebar", () => {
   const { model } = after(
     showing(day()),
