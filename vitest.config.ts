@@ -1,4 +1,3 @@
-import { availableParallelism } from "node:os"
 import { defineConfig } from "vitest/config"
 
 export default defineConfig({
@@ -20,7 +19,7 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          maxWorkers: availableParallelism() >= 8 ? 3 : 2,
+          maxWorkers: 2,
           // A busy machine gets a second try, which the report marks; on one's own machine a race shows at once.
           retry: process.env.CI ? 1 : 0,
         },
