@@ -79,12 +79,12 @@ it(
   "pins every extension of a profile that never chose any, once",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner, ready } = yield* browser.startProfile(meta("work"))
+    const { owner, ready } = yield* browser.startProfile(meta("office"))
     yield* ready
     expect(owner.pinned).toEqual(new Set(["blocker"]))
-    expect(run.files.get("profiles/work/extensions.json")).toBe('{"pinned":["blocker"]}')
-    run.files.set("profiles/work/extensions.json", '{"pinned":[]}')
-    const again = yield* browser.startProfile(meta("work"))
+    expect(run.files.get("profiles/office/extensions.json")).toBe('{"pinned":["blocker"]}')
+    run.files.set("profiles/office/extensions.json", '{"pinned":[]}')
+    const again = yield* browser.startProfile(meta("office"))
     yield* again.ready
     expect(again.owner.pinned).toEqual(new Set())
   }),
@@ -98,9 +98,9 @@ it(
     browser.newPrivateProfile()
     browser.newPrivateProfile()
     yield* browser.pass()
-    yield* browser.makeProfile(meta("work"), NOTHING_SAVED)
+    yield* browser.makeProfile(meta("office"), NOTHING_SAVED)
     const [, , secret] = browser.profiles
-    expect(ids(browser)).toEqual(["default", "work", expect.stringMatching(/^private-[0-9a-f]{8}$/)])
+    expect(ids(browser)).toEqual(["default", "office", expect.stringMatching(/^private-[0-9a-f]{8}$/)])
     expect([browser.profile, secret?.pinned]).toEqual([secret, new Set(["notes"])])
     expect(run.sessions[0]).toMatchObject({
       storage: "Memory",
@@ -119,12 +119,12 @@ it(
   "shows a profile without tabs with the interface focused, and the shown one not again",
   inBrowser(function* (browser) {
     keepProfiles(browser)
-    const work = browser.addProfile("work")
+    const office = browser.addProfile("office")
     browser.overlay = { _tag: "Find" } as never
     browser.selectProfile(browser.profile)
     expect(browser.overlay).not.toBeNull()
-    browser.selectProfile(work)
-    expect([browser.profile, browser.overlay]).toEqual([work, null])
+    browser.selectProfile(office)
+    expect([browser.profile, browser.overlay]).toEqual([office, null])
     const tab = browser.add("Today", "https://a.example/", browser.profiles[0])
     browser.profiles[0]?.dispatch({ _tag: "Select", id: tab.id })
     browser.selectProfile(browser.profiles[0]!)
@@ -136,7 +136,7 @@ it(
   "finishes deleting a profile at the next start when its data could not be cleared",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("work"))
+    const { owner } = yield* browser.startProfile(meta("office"))
     browser.selectProfile(owner)
     const tab = browser.add("Today", "https://a.example/", owner)
     run.failing = true
@@ -145,7 +145,7 @@ it(
     expect([ids(browser), browser.profile.id, browser.tabs.has(tab.id)]).toEqual([["default"], "default", false])
     expect([browser.question()?.message, run.cleared]).toEqual([
       "Some browsing data could not be cleared",
-      ["profiles/work"],
+      ["profiles/office"],
     ])
     browser.answer(0)
     yield* browser.pass()
@@ -155,7 +155,7 @@ it(
     run.cleared.length = 0
     Object.assign(browser, makeProfileKeeping(browser))
     yield* browser.finishClearing
-    expect([ids(browser), run.cleared]).toEqual([["default"], ["work data", "work cache", "profiles/work"]])
+    expect([ids(browser), run.cleared]).toEqual([["default"], ["office data", "office cache", "profiles/office"]])
     expect(run.files.get("pending-clearings.json")).toBe("[]")
   }),
 )
@@ -171,7 +171,7 @@ it(
   "clears the visits of the range and forgets every way back for all time",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("work"))
+    const { owner } = yield* browser.startProfile(meta("office"))
     const tab = browser.add("Today", "https://a.example/", owner)
     tab.history = { entries: [{ url: "https://before.example/", title: "" }], index: 0 }
     const HOUR = 3_600_000
@@ -180,7 +180,7 @@ it(
     browser.clearBrowsingData(owner, { ...ALL, range: "LastHour", cache: false, downloads: false })
     yield* browser.pass()
     expect(owner.history).toEqual([visit(8.5 * HOUR)])
-    expect([tab.history?.entries.length, run.cleared]).toEqual([1, ["work cookies"]])
+    expect([tab.history?.entries.length, run.cleared]).toEqual([1, ["office cookies"]])
     browser.clearBrowsingData(owner, ALL)
     yield* browser.pass()
     expect([owner.history, tab.history]).toEqual([[], null])
@@ -193,7 +193,7 @@ it(
   "clears at the next start what could not be cleared, and nothing more",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("work"))
+    const { owner } = yield* browser.startProfile(meta("office"))
     run.failing = true
     browser.clearBrowsingData(owner, { ...ALL, history: false, cache: false })
     yield* browser.pass()
@@ -203,7 +203,7 @@ it(
     Object.assign(browser, makeProfileKeeping(browser))
     yield* browser.finishClearing
     expect([run.cleared, owner.history, run.files.get("pending-clearings.json")]).toEqual([
-      ["work cookies"],
+      ["office cookies"],
       [visit(1)],
       "[]",
     ])
@@ -245,12 +245,12 @@ it(
       )
     }
     const own = ["Edit Name and Icon…", "Edit Theme…"]
-    browser.addProfile("work", { name: "Work" })
+    browser.addProfile("office", { name: "Office" })
     browser.addProfile("private-1", { name: "Private", private: true })
     expect(menuOf("default")).toEqual(["Profile default", ...own, "Delete Profile… –"])
-    expect(menuOf("work")).toEqual(["Work", ...own, "Delete Profile…"])
+    expect(menuOf("office")).toEqual(["Office", ...own, "Delete Profile…"])
     expect(menuOf("private-1")).toEqual(["Private", "Close Private Profile"])
     browser.profiles = browser.profiles.slice(1)
-    expect(menuOf("work").at(-1)).toBe("Delete Profile… –")
+    expect(menuOf("office").at(-1)).toBe("Delete Profile… –")
   }),
 )

@@ -18,7 +18,7 @@ import { inFolder } from "../storage/storage-fixture.ts"
 import { historyOver, startRun } from "./persistence-fixture.ts"
 import { closedText, sidebarText } from "./sidebar-text.ts"
 
-const work = ProfileId.make("work")
+const office = ProfileId.make("office")
 type Run = Effect.Success<ReturnType<typeof startRun>>
 
 const pictureOf = (run: Run) =>
@@ -68,14 +68,16 @@ const furnish = ({ addTab, setGroups, profiles }: Run) => {
 it("brings everything back as it was, and writes nothing that is there already", () =>
   inFolder(
     Effect.fnUntraced(function* (folder) {
-      const ids = [DEFAULT_PROFILE_ID, work]
+      const ids = [DEFAULT_PROFILE_ID, office]
       const first = yield* startRun(folder, ids)
       expect(first.wholes).toEqual([false, false])
       furnish(first)
       const left = pictureOf(first)
       first.quit()
 
-      const files = ["sidebar.json", "closed-tabs.json", "profiles/work/sidebar.json"].map((name) => join(folder, name))
+      const files = ["sidebar.json", "closed-tabs.json", "profiles/office/sidebar.json"].map((name) =>
+        join(folder, name),
+      )
       const written = files.map((file) => fs.statSync(file).ino)
       const second = yield* startRun(folder, ids)
       expect(second.wholes).toEqual([true, true])
