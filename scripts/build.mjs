@@ -25,6 +25,7 @@ const build = (name, app, built, sources) => {
   if (status !== 0) throw new Error(`The ${name} could not be built.`)
 }
 
-export const buildInterface = () => build("interface", "ui", join(root, "apps", "ui", "dist", "entry.js"), [])
+export const buildInterface = () =>
+  build("interface", "ui", join(root, "apps", "ui", "dist", "entry.js"), ["packages/interface"])
 
 export const buildMainProcess = () => build("main process", "shell", main, ["packages", "apps/shell/package.json"])

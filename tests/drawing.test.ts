@@ -4,7 +4,7 @@ import { withPreviewPage } from "../apps/ui/preview/browser.ts"
 
 test("a real document draws what changed and nothing else", { timeout: 30_000 }, async () => {
   const { outputFiles } = await build({
-    entryPoints: [new URL("../apps/ui/src/runtime/drawing.fixture.tsx", import.meta.url).pathname],
+    entryPoints: [new URL("../packages/interface/src/runtime/drawing.fixture.tsx", import.meta.url).pathname],
     bundle: true,
     write: false,
     format: "iife",

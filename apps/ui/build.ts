@@ -7,6 +7,7 @@ import { narrowImports } from "../../scripts/narrow-imports.ts"
 
 const root = dirname(fileURLToPath(import.meta.url))
 const source = join(root, "src")
+const look = join(root, "..", "..", "packages", "interface", "src", "look")
 
 export type BuildInterfaceOptions = {
   readonly outDir?: string
@@ -20,13 +21,13 @@ const styles: Plugin = {
   setup({ onResolve, onLoad }) {
     onResolve({ filter: /^styles$/ }, () => ({ path: "styles", namespace: "styles" }))
     onLoad({ filter: /.*/, namespace: "styles" }, async () => {
-      const own = await Array.fromAsync(glob("**/*.css", { cwd: source, exclude: (path) => path.startsWith("look") }))
-      const sheets = ["look/index.css", ...own.sort(), "look/motion.css"]
+      const own = await Array.fromAsync(glob("**/*.css", { cwd: source }))
+      const sheets = [join(look, "index.css"), ...own.sort().map((sheet) => `./${sheet}`), join(look, "motion.css")]
       return {
-        contents: sheets.map((sheet) => `@import "./${sheet}";`).join("\n"),
+        contents: sheets.map((sheet) => `@import ${JSON.stringify(sheet)};`).join("\n"),
         loader: "css",
         resolveDir: source,
-        watchDirs: [source, ...new Set(own.map((sheet) => join(source, dirname(sheet))))],
+        watchDirs: [source, look, ...new Set(own.map((sheet) => join(source, dirname(sheet))))],
       }
     })
   },
@@ -52,7 +53,7 @@ const writeDocument = async (outDir: string, built: ReadonlyArray<string>): Prom
 
 /** What the windows wear. Chromium refuses a picture that names no size. */
 const writeIcon = async (outDir: string): Promise<void> => {
-  const mark = await readFile(join(source, "look/ferrune/raded.svg"), "utf8")
+  const mark = await readFile(join(look, "ferrune/raded.svg"), "utf8")
   await writeFile(join(outDir, "icon.svg"), mark.replace("<svg ", '<svg width="512" height="512" '))
 }
 
@@ -64,7 +65,7 @@ const files = (outDir: string): Plugin => ({
       await Promise.all([
         writeDocument(outDir, Object.keys(metafile?.outputs ?? {})),
         writeIcon(outDir),
-        cp(join(source, "look/ferrune"), join(outDir, "ferrune"), { recursive: true }),
+        cp(join(look, "ferrune"), join(outDir, "ferrune"), { recursive: true }),
       ])
     })
   },

@@ -1,6 +1,3 @@
-import type { ThemeMode } from "@ferrune/protocol"
-import { Fragment, render } from "preact"
-import { browserStates } from "../src/bridge/index.ts"
 import {
   Button,
   Dialog,
@@ -15,9 +12,12 @@ import {
   shortcutKeyCaps,
   sparkBurst,
   TextField,
-} from "../src/kit/index.ts"
-import { component, type Next } from "../src/runtime/index.ts"
-import { currentTheme, themeVariables } from "../src/theme/index.ts"
+} from "@ferrune/interface/kit"
+import { component, type Next } from "@ferrune/interface/runtime"
+import { currentTheme, themeVariables } from "@ferrune/interface/theme"
+import type { ThemeMode } from "@ferrune/protocol"
+import { Fragment, render } from "preact"
+import { browserStates } from "../src/bridge/index.ts"
 import { states } from "./states.ts"
 
 type Model = {

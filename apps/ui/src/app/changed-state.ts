@@ -1,5 +1,5 @@
+import { drawInTransition, type Next, revealElement } from "@ferrune/interface/runtime"
 import { type BrowserState, hasOverlay, splitOf } from "@ferrune/protocol"
-import { drawInTransition, type Next, revealElement } from "../runtime/index.ts"
 import { noDrag } from "./drag/model.ts"
 import type { ChangedBrowserState, Message } from "./message.ts"
 import type { Model } from "./model.ts"

@@ -1,4 +1,4 @@
-import type { Next, Send } from "../runtime/index.ts"
+import type { Next, Send } from "@ferrune/interface/runtime"
 import type { Message } from "./message.ts"
 import type { Model } from "./model.ts"
 

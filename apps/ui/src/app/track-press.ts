@@ -1,4 +1,4 @@
-import type { Mounted } from "../runtime/index.ts"
+import type { Mounted } from "@ferrune/interface/runtime"
 
 type Handlers = {
   readonly pressed: () => void

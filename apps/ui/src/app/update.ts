@@ -1,4 +1,4 @@
-import type { Next } from "../runtime/index.ts"
+import type { Next } from "@ferrune/interface/runtime"
 import { addressBarRules } from "./address-bar/update.ts"
 import { changedBrowserState } from "./changed-state.ts"
 import { dragRules } from "./drag/update.ts"

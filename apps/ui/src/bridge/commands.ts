@@ -1,5 +1,5 @@
+import { command } from "@ferrune/interface/runtime"
 import type { ActionId, ShellCommand } from "@ferrune/protocol"
-import { command } from "../runtime/index.ts"
 import { ShellBridge } from "./shell-bridge.ts"
 
 const SendShellCommand = command("shell/SendShellCommand", {

@@ -1,5 +1,5 @@
+import { type Emit, subscription } from "@ferrune/interface/runtime"
 import type { BrowserState, History } from "@ferrune/protocol"
-import { type Emit, subscription } from "../runtime/index.ts"
 import { ShellBridge } from "./shell-bridge.ts"
 
 const BrowserStates = subscription("shell/BrowserStates", (_: {}, emit: Emit<BrowserState>) =>

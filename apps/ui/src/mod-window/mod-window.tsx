@@ -1,8 +1,8 @@
+import { systemWindowButtons } from "@ferrune/interface/kit"
+import { component } from "@ferrune/interface/runtime"
+import { currentTheme, themeVariables } from "@ferrune/interface/theme"
 import { type BrowserState, modCommand } from "@ferrune/protocol"
 import { browserStates } from "../bridge/index.ts"
-import { systemWindowButtons } from "../kit/index.ts"
-import { component } from "../runtime/index.ts"
-import { currentTheme, themeVariables } from "../theme/index.ts"
 
 type Args = { readonly id: string; readonly command: string }
 type Model = { readonly browser: BrowserState | null }

@@ -1,5 +1,5 @@
+import { type Glyph, glyphIcon, privateIcon } from "@ferrune/interface/kit"
 import type { ActionId } from "@ferrune/protocol"
-import { type Glyph, glyphIcon, privateIcon } from "../kit/index.ts"
 
 const GLYPHS: Readonly<Partial<Record<ActionId, Glyph>>> = {
   NewTab: "plus",

@@ -1,5 +1,5 @@
+import { glyphIcon } from "@ferrune/interface/kit"
 import type { Theme } from "@ferrune/protocol"
-import { glyphIcon } from "../kit/index.ts"
 
 /** None for a preset, which can't be deleted. */
 export const deleteThemeButton = ({ name, origin }: Pick<Theme, "name" | "origin">, clicked: () => void) =>

@@ -1,5 +1,5 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import type { SitePermission } from "@ferrune/protocol"
-import type { Glyph } from "../kit/index.ts"
 
 export const PERMISSION_GLYPHS: Readonly<Record<SitePermission, Glyph>> = {
   Camera: "video",

@@ -1,8 +1,8 @@
+import { systemWindowButtons } from "@ferrune/interface/kit"
+import { component } from "@ferrune/interface/runtime"
+import { currentTheme, themeVariables } from "@ferrune/interface/theme"
 import type { BrowserState, ProfileId } from "@ferrune/protocol"
 import { browserStates } from "../bridge/index.ts"
-import { systemWindowButtons } from "../kit/index.ts"
-import { component } from "../runtime/index.ts"
-import { currentTheme, themeVariables } from "../theme/index.ts"
 import { Toolbar } from "./toolbar.tsx"
 import { type Args, type Message, type Model, recordOf, update } from "./update.ts"
 

@@ -1,4 +1,3 @@
-import type { RazaziVav, Toast } from "@ferrune/protocol"
 import {
   CaptionButtons,
   Favicon,
@@ -8,9 +7,10 @@ import {
   IconButton,
   shortcutKeyCaps,
   sparkBurst,
-} from "../kit/index.ts"
+} from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
+import type { RazaziVav, Toast } from "@ferrune/protocol"
 import { toastContent } from "../overlay/toast/toast-content.ts"
-import type { Send } from "../runtime/index.ts"
 import type { Message } from "./update.ts"
 
 type ToolbarProps = {

@@ -1,6 +1,6 @@
+import type { Next } from "@ferrune/interface/runtime"
 import type { BrowserState, RazaziVav, RazaziVavId, RazaziVavNavigation, Toast, WindowButton } from "@ferrune/protocol"
 import { sendCommand } from "../bridge/index.ts"
-import type { Next } from "../runtime/index.ts"
 
 export type Args = { readonly id: RazaziVavId }
 

@@ -1,6 +1,6 @@
+import { activeTab, glyphIcon, IconButton, sparkBurst } from "@ferrune/interface/kit"
+import { named } from "@ferrune/interface/runtime"
 import { type AddressBarPlace, hasOverlay, paletteModeOf, type Tab } from "@ferrune/protocol"
-import { activeTab, glyphIcon, IconButton, sparkBurst } from "../../kit/index.ts"
-import { named } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 import { addressText } from "./address-text.ts"

@@ -1,5 +1,5 @@
+import { hostLabel } from "@ferrune/interface/kit"
 import type { AddressBarPlace, Tab } from "@ferrune/protocol"
-import { hostLabel } from "../../kit/index.ts"
 
 export const addressPathOf = (address: string): string => {
   const url = URL.parse(address)

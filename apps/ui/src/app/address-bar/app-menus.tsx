@@ -1,6 +1,6 @@
+import { IconButton } from "@ferrune/interface/kit"
+import { named } from "@ferrune/interface/runtime"
 import { APP_MENUS } from "@ferrune/protocol"
-import { IconButton } from "../../kit/index.ts"
-import { named } from "../../runtime/index.ts"
 import type { RegionProps } from "../rules.ts"
 
 /** One button for all menus, and one for each, which unfold beside it. */

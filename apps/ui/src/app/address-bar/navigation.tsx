@@ -1,4 +1,4 @@
-import { activeTab, glyphIcon, IconButton } from "../../kit/index.ts"
+import { activeTab, glyphIcon, IconButton } from "@ferrune/interface/kit"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 

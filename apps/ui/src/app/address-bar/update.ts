@@ -1,6 +1,6 @@
+import { COPY_FEEDBACK_MILLIS } from "@ferrune/interface/kit"
+import { measureElement } from "@ferrune/interface/runtime"
 import { sendAction, sendCommand, wait } from "../../bridge/index.ts"
-import { COPY_FEEDBACK_MILLIS } from "../../kit/index.ts"
-import { measureElement } from "../../runtime/index.ts"
 import type { Rules } from "../rules.ts"
 import type { AddressBarMessage } from "./message.ts"
 

@@ -1,5 +1,5 @@
-import { activeTab } from "../../kit/index.ts"
-import { barColors } from "../../theme/index.ts"
+import { activeTab } from "@ferrune/interface/kit"
+import { barColors } from "@ferrune/interface/theme"
 import type { RegionProps } from "../rules.ts"
 import { AddressBox } from "./address-box.tsx"
 import { AppMenus } from "./app-menus.tsx"

@@ -1,5 +1,5 @@
+import { CaptionButtons } from "@ferrune/interface/kit"
 import type { WindowButton } from "@ferrune/protocol"
-import { CaptionButtons } from "../../kit/index.ts"
 import type { RegionProps } from "../rules.ts"
 
 type Pressing = { readonly press: (button: WindowButton) => void }

@@ -1,6 +1,6 @@
+import { TAB_DRAG_TYPE } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { FolderId, TabId } from "@ferrune/protocol"
-import { TAB_DRAG_TYPE } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import type { DragMessage } from "./message.ts"
 import type { DragItem, DropSlot } from "./model.ts"
 

@@ -1,5 +1,5 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import { apps, makerAddresses, managePage } from "@ferrune/protocol"
-import type { Glyph } from "../../kit/index.ts"
 
 type Link = { readonly title: string; readonly url: string }
 

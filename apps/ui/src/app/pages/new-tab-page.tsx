@@ -1,6 +1,6 @@
+import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import type { BrowserState } from "@ferrune/protocol"
-import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import type { Message } from "../message.ts"
 import { appsPageLink, makerApps, managePins } from "./maker-links.ts"
 

@@ -1,7 +1,6 @@
+import { IconButton, ownAddress } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import type { SidePanel } from "@ferrune/protocol"
-import { ownAddress } from "../../bridge/own-address.ts"
-import { IconButton } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import type { PagesMessage } from "./message.ts"
 
 type Props = { readonly panel: SidePanel; readonly send: Send<PagesMessage> }

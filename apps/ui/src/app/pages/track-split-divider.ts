@@ -1,5 +1,5 @@
+import { mount } from "@ferrune/interface/runtime"
 import { SPLIT_GAP, type SplitId } from "@ferrune/protocol"
-import { mount } from "../../runtime/index.ts"
 import { trackPress } from "../track-press.ts"
 import type { PagesMessage } from "./message.ts"
 

@@ -1,5 +1,5 @@
+import { currentTheme, themeVariables, windowOpacityOf } from "@ferrune/interface/theme"
 import { type BrowserState, backdropOf, type Backdrop as Colours, DEFAULT_THEME, type Profile } from "@ferrune/protocol"
-import { currentTheme, themeVariables, windowOpacityOf } from "../../theme/index.ts"
 
 type BackdropsProps = { readonly browser: BrowserState | null }
 

@@ -1,6 +1,6 @@
+import { profileGlyph } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import type { Profile, ProfileId } from "@ferrune/protocol"
-import { profileGlyph } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import type { Message } from "../message.ts"
 import { pointOf } from "../point.ts"

@@ -1,3 +1,5 @@
+import { glyphIcon, tabLabel } from "@ferrune/interface/kit"
+import { memo, type Send, WithMounts } from "@ferrune/interface/runtime"
 import {
   clearedToday,
   type PinnedFolder,
@@ -8,8 +10,6 @@ import {
   type TabGroup,
   type TabId,
 } from "@ferrune/protocol"
-import { glyphIcon, tabLabel } from "../../kit/index.ts"
-import { memo, type Send, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { type DragModel, noDrag } from "../drag/model.ts"

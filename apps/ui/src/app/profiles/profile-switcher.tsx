@@ -1,6 +1,6 @@
+import { profileGlyph } from "@ferrune/interface/kit"
+import { mount, WithMounts } from "@ferrune/interface/runtime"
 import { hasOverlay, type Profile } from "@ferrune/protocol"
-import { profileGlyph } from "../../kit/index.ts"
-import { mount, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 import { opensProfileMenu } from "./profile-header.tsx"

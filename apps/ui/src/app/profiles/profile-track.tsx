@@ -1,5 +1,5 @@
+import { WithMounts } from "@ferrune/interface/runtime"
 import type { BrowserState, Profile } from "@ferrune/protocol"
-import { WithMounts } from "../../runtime/index.ts"
 import type { RegionProps } from "../rules.ts"
 import { firstSight } from "../tabs/model.ts"
 import { gesturesIn, ProfilePane } from "./profile-pane.tsx"

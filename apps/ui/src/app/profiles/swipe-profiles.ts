@@ -1,5 +1,5 @@
+import { mount } from "@ferrune/interface/runtime"
 import type { ProfileId } from "@ferrune/protocol"
-import { mount } from "../../runtime/index.ts"
 import { BackdropLayers, SETTLE_EASING } from "./backdrop-layers.ts"
 import {
   IDLE,

@@ -1,6 +1,6 @@
+import { IconButton } from "@ferrune/interface/kit"
+import { named } from "@ferrune/interface/runtime"
 import { hasOverlay, supportUrl } from "@ferrune/protocol"
-import { IconButton } from "../../kit/index.ts"
-import { named } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { ProfileSwitcher } from "../profiles/profile-switcher.tsx"
 import type { RegionProps } from "../rules.ts"

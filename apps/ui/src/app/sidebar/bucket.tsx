@@ -1,6 +1,6 @@
+import { IconButton } from "@ferrune/interface/kit"
+import { mount, named, WithMounts } from "@ferrune/interface/runtime"
 import { type Download, downloadProgress, hasOverlay, isDownloadActive } from "@ferrune/protocol"
-import { IconButton } from "../../kit/index.ts"
-import { mount, named, WithMounts } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 

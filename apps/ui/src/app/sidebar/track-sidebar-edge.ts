@@ -1,4 +1,4 @@
-import { mount } from "../../runtime/index.ts"
+import { mount } from "@ferrune/interface/runtime"
 import { trackPress } from "../track-press.ts"
 import type { SidebarMessage } from "./message.ts"
 

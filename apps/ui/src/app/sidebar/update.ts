@@ -1,6 +1,6 @@
+import { measureElement } from "@ferrune/interface/runtime"
 import { clampSidebarWidth, scopedLink } from "@ferrune/protocol"
 import { sendAction, sendCommand, wait } from "../../bridge/index.ts"
-import { measureElement } from "../../runtime/index.ts"
 import type { Rules } from "../rules.ts"
 import type { SidebarMessage } from "./message.ts"
 

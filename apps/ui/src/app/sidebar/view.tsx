@@ -1,5 +1,5 @@
-import { markIcon } from "../../kit/index.ts"
-import { WithMounts } from "../../runtime/index.ts"
+import { markIcon } from "@ferrune/interface/kit"
+import { WithMounts } from "@ferrune/interface/runtime"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"

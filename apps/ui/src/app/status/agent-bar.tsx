@@ -1,4 +1,4 @@
-import { Button } from "../../kit/index.ts"
+import { Button } from "@ferrune/interface/kit"
 import { AgentOrb } from "../agent-orb.tsx"
 import type { RegionProps } from "../rules.ts"
 

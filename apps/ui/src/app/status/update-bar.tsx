@@ -1,5 +1,5 @@
+import { type Glyph, glyphIcon } from "@ferrune/interface/kit"
 import { shownUpdateStatus, type UpdateState, type UpdateStatus } from "@ferrune/protocol"
-import { type Glyph, glyphIcon } from "../../kit/index.ts"
 import type { RegionProps } from "../rules.ts"
 
 type Told = { readonly glyph?: Glyph; readonly text: string; readonly mark: string }

@@ -1,4 +1,4 @@
-import { named } from "../../runtime/index.ts"
+import { named } from "@ferrune/interface/runtime"
 
 /** The row of the active tab; it is scrolled into view when another tab becomes active. */
 export const ACTIVE_TAB = "App.activeTab"

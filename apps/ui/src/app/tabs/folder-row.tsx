@@ -1,6 +1,6 @@
+import { glyphIcon, TextField } from "@ferrune/interface/kit"
+import { memo, type Send } from "@ferrune/interface/runtime"
 import { FOLDER_NAME_MAX, type FolderId, type PinnedFolder } from "@ferrune/protocol"
-import { glyphIcon, TextField } from "../../kit/index.ts"
-import { memo, type Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dragSource, dropTarget } from "../drag/drag-and-drop.ts"
 import type { DropMark } from "../drag/marks.ts"

@@ -1,7 +1,7 @@
+import { tabLabel } from "@ferrune/interface/kit"
+import { type Command, focusElement, type Next, revealElement, selectElementText } from "@ferrune/interface/runtime"
 import type { FolderId, TabId } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
-import { tabLabel } from "../../kit/index.ts"
-import { type Command, focusElement, type Next, revealElement, selectElementText } from "../../runtime/index.ts"
 import type { Message } from "../message.ts"
 import type { Model } from "../model.ts"
 

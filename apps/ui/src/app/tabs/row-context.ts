@@ -1,6 +1,6 @@
+import { tabLabel } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import type { FolderId, Split, Tab, TabId } from "@ferrune/protocol"
-import { tabLabel } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import type { DragItem, DropSlot } from "../drag/model.ts"
 import type { Message } from "../message.ts"
 import type { Sight } from "./model.ts"

@@ -1,6 +1,6 @@
+import { mount } from "@ferrune/interface/runtime"
 import { ProfileId, TabId } from "@ferrune/protocol"
 import { sendShellNow } from "../../bridge/index.ts"
-import { mount } from "../../runtime/index.ts"
 
 /** Sends the selection of a tab or profile before the click reaches its row, and before anything is drawn. */
 export const SelectAtOnce = mount("tabs/SelectAtOnce", (element, _: {}) => {

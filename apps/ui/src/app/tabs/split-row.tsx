@@ -1,5 +1,5 @@
+import { memo, type Send } from "@ferrune/interface/runtime"
 import type { Tab } from "@ferrune/protocol"
-import { memo, type Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { pinnedSlot, zoneSlot } from "../drag/slots.ts"

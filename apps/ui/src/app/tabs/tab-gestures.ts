@@ -1,5 +1,5 @@
+import type { Send } from "@ferrune/interface/runtime"
 import type { TabId } from "@ferrune/protocol"
-import type { Send } from "../../runtime/index.ts"
 import { dragSource } from "../drag/drag-and-drop.ts"
 import type { Message } from "../message.ts"
 import { pointOf } from "../point.ts"

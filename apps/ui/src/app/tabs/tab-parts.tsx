@@ -1,6 +1,6 @@
+import { faviconIcon, glyphIcon, TextField, tabLabel } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { TAB_NAME_MAX, type Tab } from "@ferrune/protocol"
-import { faviconIcon, glyphIcon, TextField, tabLabel } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import { AgentOrb } from "../agent-orb.tsx"
 import type { Message } from "../message.ts"
 import { selectsTab } from "./tab-gestures.ts"

@@ -1,5 +1,5 @@
+import { memo, type Send } from "@ferrune/interface/runtime"
 import type { FolderId, Tab } from "@ferrune/protocol"
-import { memo, type Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget, type PointerPart } from "../drag/drag-and-drop.ts"
 import type { DropMark } from "../drag/marks.ts"

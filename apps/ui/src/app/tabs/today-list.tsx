@@ -1,5 +1,5 @@
+import type { Send } from "@ferrune/interface/runtime"
 import type { Tab, TabGroup } from "@ferrune/protocol"
-import type { Send } from "../../runtime/index.ts"
 import { classList } from "../class-list.ts"
 import { zoneMark } from "../drag/marks.ts"
 import type { Message } from "../message.ts"

@@ -1,4 +1,4 @@
-import { mount } from "../../runtime/index.ts"
+import { mount } from "@ferrune/interface/runtime"
 import type { Sight } from "./model.ts"
 
 const OFF_SCREEN_MARGIN = 0.5

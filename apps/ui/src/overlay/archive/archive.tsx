@@ -1,4 +1,3 @@
-import { ARCHIVE_AFTER, type ArchiveAfter, type ArchivedTab, archiveAfterLabel, hasOverlay } from "@ferrune/protocol"
 import {
   Dialog,
   faviconIcon,
@@ -8,8 +7,9 @@ import {
   SegmentedChoice,
   sheetCloseButton,
   tabLabel,
-} from "../../kit/index.ts"
-import { focusElement, named, type Send } from "../../runtime/index.ts"
+} from "@ferrune/interface/kit"
+import { focusElement, named, type Send } from "@ferrune/interface/runtime"
+import { ARCHIVE_AFTER, type ArchiveAfter, type ArchivedTab, archiveAfterLabel, hasOverlay } from "@ferrune/protocol"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { relativeTime } from "../relative-time.ts"
 import { keepFocus, onPointing, SearchField } from "../search/index.ts"

@@ -1,6 +1,6 @@
+import { focusElement, revealElement } from "@ferrune/interface/runtime"
 import type { ArchiveAfter, ArchivedTab, ArchivedTabId, BrowserState } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
-import { focusElement, revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import { backToTop, stepThroughList } from "../search/index.ts"
 import { searchArchive } from "./matches.ts"

@@ -1,6 +1,6 @@
+import { Button, glyphIcon, HoldFocus, IconButton, systemWindowButtons } from "@ferrune/interface/kit"
+import { WithMounts } from "@ferrune/interface/runtime"
 import type { BrowserState } from "@ferrune/protocol"
-import { Button, glyphIcon, HoldFocus, IconButton, systemWindowButtons } from "../../kit/index.ts"
-import { WithMounts } from "../../runtime/index.ts"
 import type { LayerProps } from "../layer/index.ts"
 import { DownloadItem } from "./download-item.tsx"
 import { downloadDetail } from "./download-text.ts"

@@ -1,7 +1,6 @@
+import { IconButton, ownAddress } from "@ferrune/interface/kit"
+import { memo, type Send } from "@ferrune/interface/runtime"
 import { canRetry, type Download, downloadProgress, isDownloadActive, thumbnailUrl } from "@ferrune/protocol"
-import { ownAddress } from "../../bridge/own-address.ts"
-import { IconButton } from "../../kit/index.ts"
-import { memo, type Send } from "../../runtime/index.ts"
 import { fileKindLabel } from "./download-text.ts"
 import type { DownloadsMessage } from "./message.ts"
 

@@ -1,7 +1,7 @@
+import { glyphIcon, IconButton, TextField } from "@ferrune/interface/kit"
+import { focusElement, selectElementText } from "@ferrune/interface/runtime"
 import { type BrowserState, type Overlay, privateOnScreen } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
-import { glyphIcon, IconButton, TextField } from "../../kit/index.ts"
-import { focusElement, selectElementText } from "../../runtime/index.ts"
 import { defineLayer, type LayerModel, type LayerProps } from "../layer/index.ts"
 import { findCountText } from "./find-count-text.ts"
 

@@ -1,5 +1,5 @@
+import type { Command, Next, Subscription } from "@ferrune/interface/runtime"
 import type { BrowserState } from "@ferrune/protocol"
-import type { Command, Next, Subscription } from "../../runtime/index.ts"
 import type { LifecycleMessage, Tagged } from "./message.ts"
 
 /** What every layer knows, besides its own transient fields. */

@@ -1,3 +1,5 @@
+import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
+import { onDocument, type Send } from "@ferrune/interface/runtime"
 import {
   type ActionId,
   actionAvailable,
@@ -8,8 +10,6 @@ import {
   type Rect,
 } from "@ferrune/protocol"
 import { sendAction } from "../../bridge/index.ts"
-import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
-import { onDocument, type Send } from "../../runtime/index.ts"
 import { actionIcon } from "../action-icon.tsx"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
 import { onPointing } from "../search/index.ts"

@@ -1,5 +1,5 @@
+import { activeTab } from "@ferrune/interface/kit"
 import { type BrowserState, type History, paletteModeOf } from "@ferrune/protocol"
-import { activeTab } from "../../kit/index.ts"
 import type { LayerModel } from "../layer/index.ts"
 import type { PaletteResult } from "./result.ts"
 import { type PaletteResults, paletteResults } from "./results.ts"

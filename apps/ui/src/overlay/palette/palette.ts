@@ -1,6 +1,6 @@
+import { focusElement, selectElementText } from "@ferrune/interface/runtime"
 import { paletteModeOf } from "@ferrune/protocol"
 import { histories } from "../../bridge/index.ts"
-import { focusElement, selectElementText } from "../../runtime/index.ts"
 import { defineLayer } from "../layer/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { openedWith, type PaletteModel, untouched } from "./model.ts"

@@ -1,6 +1,6 @@
+import { tabLabel } from "@ferrune/interface/kit"
+import { command } from "@ferrune/interface/runtime"
 import type { BrowserState, History } from "@ferrune/protocol"
-import { tabLabel } from "../../kit/index.ts"
-import { command } from "../../runtime/index.ts"
 import { bareUrl, scoreEntry } from "../search/index.ts"
 import { inlineCompletion } from "./completion.ts"
 import { scopeOf } from "./scope.ts"

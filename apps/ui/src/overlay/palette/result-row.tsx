@@ -1,6 +1,13 @@
+import {
+  faviconIcon,
+  glyphIcon,
+  hostLabel,
+  shortcutKeyCaps,
+  systemWindowButtons,
+  tabLabel,
+} from "@ferrune/interface/kit"
 import { type BrowserState, paletteModeOf, searchEngineLabel } from "@ferrune/protocol"
 import type { ComponentChildren } from "preact"
-import { faviconIcon, glyphIcon, hostLabel, shortcutKeyCaps, systemWindowButtons, tabLabel } from "../../kit/index.ts"
 import { actionIcon } from "../action-icon.tsx"
 import { bareUrl } from "../search/index.ts"
 import type { PaletteResult } from "./result.ts"

@@ -1,5 +1,5 @@
+import { revealElement } from "@ferrune/interface/runtime"
 import { sendCommand } from "../../bridge/index.ts"
-import { revealElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import { backToTop, stepThroughList } from "../search/index.ts"
 import type { PaletteMessage } from "./message.ts"

@@ -1,6 +1,6 @@
+import { Dialog, glyphIcon } from "@ferrune/interface/kit"
+import { memo, named, type Send } from "@ferrune/interface/runtime"
 import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
-import { Dialog, glyphIcon } from "../../kit/index.ts"
-import { memo, named, type Send } from "../../runtime/index.ts"
 import type { LayerProps } from "../layer/index.ts"
 import { keepFocus, onPointing, SearchField } from "../search/index.ts"
 import type { Completion } from "./completion.ts"

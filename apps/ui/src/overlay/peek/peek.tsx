@@ -1,6 +1,6 @@
+import { Button, glyphIcon, hostLabel, IconButton } from "@ferrune/interface/kit"
 import { type BrowserState, PEEK_HEADER_HEIGHT, type Peek as PeekRecord } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
-import { Button, glyphIcon, hostLabel, IconButton } from "../../kit/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 
 export type PeekMessage = { readonly _tag: "ClickedOpenInTab" }

@@ -1,3 +1,6 @@
+import { Dialog, profileIcon, TextField } from "@ferrune/interface/kit"
+import { focusElement, selectElementText } from "@ferrune/interface/runtime"
+import { themeVariables } from "@ferrune/interface/theme"
 import {
   backdropOf,
   DEFAULT_THEME,
@@ -7,9 +10,6 @@ import {
   type Profile,
   type ProfileIcon,
 } from "@ferrune/protocol"
-import { Dialog, profileIcon, TextField } from "../../kit/index.ts"
-import { focusElement, selectElementText } from "../../runtime/index.ts"
-import { themeVariables } from "../../theme/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { editedProfile, type Own, type ProfileEditorMessage, update } from "./update.ts"
 

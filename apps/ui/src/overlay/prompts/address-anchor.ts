@@ -1,5 +1,5 @@
+import type { StyleRecord } from "@ferrune/interface/theme"
 import { type BrowserState, CONTENT_INSET, UNIFIED_BAR_HEIGHT, type WindowButtons } from "@ferrune/protocol"
-import type { StyleRecord } from "../../theme/index.ts"
 
 export type AddressAnchor = {
   /** Where the middle of the address button lies: pixels, or a share of the window's width. */

@@ -1,3 +1,5 @@
+import { Button, glyphIcon } from "@ferrune/interface/kit"
+import { focusElement, named, onDocument, onWindow } from "@ferrune/interface/runtime"
 import {
   type BrowserState,
   type PermissionPrompt as PermissionRequest,
@@ -6,8 +8,6 @@ import {
   permissionRequestText,
 } from "@ferrune/protocol"
 import { sendCommand, wait } from "../../bridge/index.ts"
-import { Button, glyphIcon } from "../../kit/index.ts"
-import { focusElement, named, onDocument, onWindow } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { addressAnchor, anchorVariables } from "./address-anchor.ts"

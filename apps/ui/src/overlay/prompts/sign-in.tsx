@@ -1,7 +1,7 @@
+import { Button, Dialog, TextField } from "@ferrune/interface/kit"
+import { focusElement } from "@ferrune/interface/runtime"
 import type { BrowserState, Credentials, SignInPrompt } from "@ferrune/protocol"
 import { sendCloseOverlay, sendCommand } from "../../bridge/index.ts"
-import { Button, Dialog, TextField } from "../../kit/index.ts"
-import { focusElement } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { addressAnchor, anchorVariables } from "./address-anchor.ts"
 

@@ -1,4 +1,4 @@
-import { revealElement } from "../../runtime/index.ts"
+import { revealElement } from "@ferrune/interface/runtime"
 
 /** Scrolls to a list's first row, which bears this name now. Looking whether that is needed would lay out the window. */
 export const backToTop = (name: string, highlightedBefore: number) =>

@@ -1,5 +1,5 @@
-import type { Entry } from "../../kit/index.ts"
-import { tabLabel } from "../../kit/index.ts"
+import type { Entry } from "@ferrune/interface/kit"
+import { tabLabel } from "@ferrune/interface/kit"
 import { scoreText, type Text, textOf } from "./fuzzy-score.ts"
 
 export type Ranked<Item> = { readonly item: Item; readonly score: number }

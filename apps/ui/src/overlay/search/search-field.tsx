@@ -1,4 +1,4 @@
-import { named } from "../../runtime/index.ts"
+import { named } from "@ferrune/interface/runtime"
 
 type SearchFieldProps = {
   /** The name by which commands find the field. */

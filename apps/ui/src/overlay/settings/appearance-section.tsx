@@ -1,3 +1,6 @@
+import { type Choice, SegmentedChoice, Slider } from "@ferrune/interface/kit"
+import { memo } from "@ferrune/interface/runtime"
+import { currentTheme, themeVariables } from "@ferrune/interface/theme"
 import {
   type BrowserState,
   backdropOf,
@@ -9,9 +12,6 @@ import {
   themeModeOf,
   withoutPrivateTheme,
 } from "@ferrune/protocol"
-import { type Choice, SegmentedChoice, Slider } from "../../kit/index.ts"
-import { memo } from "../../runtime/index.ts"
-import { currentTheme, themeVariables } from "../../theme/index.ts"
 import { deleteThemeButton } from "../delete-theme-button.tsx"
 import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 

@@ -1,5 +1,5 @@
+import { Switch } from "@ferrune/interface/kit"
 import { actionAvailable, type EngineTrial } from "@ferrune/protocol"
-import { Switch } from "../../kit/index.ts"
 import { ActionButton, type SectionProps, SettingsRow } from "./rows.tsx"
 
 const pageDetail = ({ origin, sameWindow }: EngineTrial): string => {

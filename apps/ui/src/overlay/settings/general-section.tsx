@@ -1,3 +1,4 @@
+import { glyphIcon, SegmentedChoice, Switch, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import {
   ARCHIVE_AFTER,
   archiveAfterLabel,
@@ -6,7 +7,6 @@ import {
   memorySaverDescription,
   memorySaverLabel,
 } from "@ferrune/protocol"
-import { glyphIcon, SegmentedChoice, Switch, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
 import { EngineRows } from "./engine-rows.tsx"
 import { LayoutGroup } from "./layout-group.tsx"
 import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"

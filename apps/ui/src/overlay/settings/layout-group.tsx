@@ -1,5 +1,5 @@
+import { type Choice, SegmentedChoice, Switch, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import type { AddressBarPlace, BrowserState } from "@ferrune/protocol"
-import { type Choice, SegmentedChoice, Switch, shortcutKeyCaps, systemWindowButtons } from "../../kit/index.ts"
 import { ActionButton, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 
 const ADDRESS_BAR_CHOICES: ReadonlyArray<Choice<AddressBarPlace>> = [

@@ -1,4 +1,3 @@
-import { backdropOf, DEFAULT_PROFILE_ID, type Profile, type Theme } from "@ferrune/protocol"
 import {
   Button,
   glyphIcon,
@@ -7,8 +6,9 @@ import {
   shortcutText,
   systemWindowButtons,
   TextField,
-} from "../../kit/index.ts"
-import { themeVariables } from "../../theme/index.ts"
+} from "@ferrune/interface/kit"
+import { themeVariables } from "@ferrune/interface/theme"
+import { backdropOf, DEFAULT_PROFILE_ID, type Profile, type Theme } from "@ferrune/protocol"
 import { ActionButton, type SectionProps, SettingsGroup } from "./rows.tsx"
 import { SyncSettings } from "./sync-settings.tsx"
 

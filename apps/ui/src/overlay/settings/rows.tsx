@@ -1,3 +1,5 @@
+import { Button } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import {
   type ActionId,
   actionAvailable,
@@ -7,8 +9,6 @@ import {
   COMING_ACTIONS,
 } from "@ferrune/protocol"
 import type { ComponentChildren } from "preact"
-import { Button } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import type { Own, SettingsMessage } from "./message.ts"
 
 /** What every section gets. */

@@ -1,5 +1,5 @@
+import { Button, glyphIcon, TextField } from "@ferrune/interface/kit"
 import { SEARCH_ENGINES } from "@ferrune/protocol"
-import { Button, glyphIcon, TextField } from "../../kit/index.ts"
 import { type SectionProps, SettingsRow } from "./rows.tsx"
 import { searchTemplateDraft, templateState } from "./search-template.ts"
 

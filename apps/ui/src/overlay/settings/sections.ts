@@ -1,5 +1,5 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import type { SettingsSection } from "@ferrune/protocol"
-import type { Glyph } from "../../kit/index.ts"
 
 type SectionRow = {
   readonly section: SettingsSection

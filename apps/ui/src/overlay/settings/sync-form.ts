@@ -1,7 +1,7 @@
+import { command, focusElement, type Next } from "@ferrune/interface/runtime"
 import { type SyncRequest, usablePassphrase } from "@ferrune/protocol"
 import { Redacted } from "effect"
 import { ShellBridge } from "../../bridge/index.ts"
-import { command, focusElement, type Next } from "../../runtime/index.ts"
 
 export const PASSPHRASE_FIELD = "SyncSettings.passphrase"
 

@@ -1,7 +1,7 @@
+import { Button, TextField } from "@ferrune/interface/kit"
+import { component, type Send } from "@ferrune/interface/runtime"
 import { MAX_PASSPHRASE_LENGTH, type SyncStatus } from "@ferrune/protocol"
 import { Redacted } from "effect"
-import { Button, TextField } from "../../kit/index.ts"
-import { component, type Send } from "../../runtime/index.ts"
 import { SettingsGroup } from "./rows.tsx"
 import {
   EMPTY_FORM,

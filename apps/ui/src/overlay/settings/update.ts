@@ -1,6 +1,6 @@
+import { focusElement } from "@ferrune/interface/runtime"
 import type { BrowserState, SettingsSection, ShellCommand } from "@ferrune/protocol"
 import { sendAction, sendCommand } from "../../bridge/index.ts"
-import { focusElement } from "../../runtime/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import type { Own, SettingsMessage } from "./message.ts"
 import { presetEngine, searchTemplateDraft, templateState } from "./search-template.ts"

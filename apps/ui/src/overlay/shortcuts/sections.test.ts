@@ -1,5 +1,5 @@
+import { shortcutKeys } from "@ferrune/interface/kit"
 import { expect, test } from "vitest"
-import { shortcutKeys } from "../../kit/index.ts"
 import { filterShortcuts, SHORTCUT_SECTIONS } from "./sections.ts"
 
 test.each([

@@ -1,4 +1,3 @@
-import { hasOverlay } from "@ferrune/protocol"
 import {
   Dialog,
   glyphIcon,
@@ -7,8 +6,9 @@ import {
   shortcutKeys,
   systemWindowButtons,
   TextField,
-} from "../../kit/index.ts"
-import { focusElement } from "../../runtime/index.ts"
+} from "@ferrune/interface/kit"
+import { focusElement } from "@ferrune/interface/runtime"
+import { hasOverlay } from "@ferrune/protocol"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { filterShortcuts, type ShortcutSection } from "./sections.ts"
 

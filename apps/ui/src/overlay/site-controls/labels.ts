@@ -1,5 +1,5 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import type { PermissionSetting, SiteCapture, SiteSecurity } from "@ferrune/protocol"
-import type { Glyph } from "../../kit/index.ts"
 
 export const PERMISSION_SETTING_LABELS: Readonly<Record<PermissionSetting, string>> = {
   Ask: "Ask",

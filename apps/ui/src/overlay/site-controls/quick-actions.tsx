@@ -1,5 +1,5 @@
-import { type Glyph, IconButton, sparkBurst } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
+import { type Glyph, IconButton, sparkBurst } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { captureLabel } from "./labels.ts"
 import type { SiteControlsMessage, SiteFeedback } from "./message.ts"
 

@@ -1,6 +1,6 @@
+import { type Glyph, glyphIcon, IconButton } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { SITE_PERMISSIONS, type Site, type SitePermission, ZOOM_MAX, ZOOM_MIN } from "@ferrune/protocol"
-import { type Glyph, glyphIcon, IconButton } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { PERMISSION_SETTING_LABELS } from "./labels.ts"
 import type { SiteControlsMessage } from "./message.ts"

@@ -1,6 +1,6 @@
+import { activeTab, Dialog, glyphIcon, IconButton } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { type BrowserState, type Overlay, siteSecurityOf, type Tab } from "@ferrune/protocol"
-import { activeTab, Dialog, glyphIcon, IconButton } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { siteSecurityLabel } from "./labels.ts"
 import type { Own, SiteControlsMessage } from "./message.ts"

@@ -1,6 +1,6 @@
+import { COPY_FEEDBACK_MILLIS } from "@ferrune/interface/kit"
 import { type BrowserState, nextPermissionSetting, type SitePermission } from "@ferrune/protocol"
 import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
-import { COPY_FEEDBACK_MILLIS } from "../../kit/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import type { Own, SiteControlsMessage, SiteFeedback } from "./message.ts"
 

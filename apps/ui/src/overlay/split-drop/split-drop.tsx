@@ -1,7 +1,7 @@
+import { TAB_DRAG_TYPE } from "@ferrune/interface/kit"
+import type { Send } from "@ferrune/interface/runtime"
 import { type BrowserState, MAX_SPLIT_TABS, splitOf, type TabId } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
-import { TAB_DRAG_TYPE } from "../../kit/index.ts"
-import type { Send } from "../../runtime/index.ts"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
 
 type Side = "Left" | "Right"

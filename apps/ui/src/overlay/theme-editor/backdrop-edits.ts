@@ -1,5 +1,3 @@
-import { type Backdrop, type BrowserState, MAX_THEME_COLORS } from "@ferrune/protocol"
-import { sendCommand } from "../../bridge/index.ts"
 import {
   addedThemeColor,
   currentTheme,
@@ -7,7 +5,9 @@ import {
   placeThemeColor,
   type Roll,
   rolledColors,
-} from "../../theme/index.ts"
+} from "@ferrune/interface/theme"
+import { type Backdrop, type BrowserState, MAX_THEME_COLORS } from "@ferrune/protocol"
+import { sendCommand } from "../../bridge/index.ts"
 
 type Edit = (backdrop: Backdrop) => Partial<Backdrop>
 

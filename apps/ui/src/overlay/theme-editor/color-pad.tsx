@@ -1,7 +1,7 @@
+import { type Glyph, IconButton } from "@ferrune/interface/kit"
+import { type Send, WithMounts } from "@ferrune/interface/runtime"
+import { padPoint } from "@ferrune/interface/theme"
 import { type Backdrop, MAX_THEME_COLORS, type ThemeColor, type ThemeMode } from "@ferrune/protocol"
-import { type Glyph, IconButton } from "../../kit/index.ts"
-import { type Send, WithMounts } from "../../runtime/index.ts"
-import { padPoint } from "../../theme/index.ts"
 import type { ThemeEditorMessage } from "./message.ts"
 import { TrackPad } from "./track-pad.ts"
 

@@ -1,6 +1,6 @@
+import { type Send, WithMounts } from "@ferrune/interface/runtime"
+import { grainOpacity, intensityWave } from "@ferrune/interface/theme"
 import type { Backdrop } from "@ferrune/protocol"
-import { type Send, WithMounts } from "../../runtime/index.ts"
-import { grainOpacity, intensityWave } from "../../theme/index.ts"
 import type { ThemeEditorMessage } from "./message.ts"
 import { TurnDial } from "./turn-dial.ts"
 

@@ -1,5 +1,5 @@
+import type { PadPoint, Roll } from "@ferrune/interface/theme"
 import type { ThemeId, ThemeMode } from "@ferrune/protocol"
-import type { PadPoint, Roll } from "../../theme/index.ts"
 
 export type Own = {
   /** The colour that the pointer carries, by its place. */

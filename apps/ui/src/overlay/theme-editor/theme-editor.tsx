@@ -1,6 +1,6 @@
+import { Dialog } from "@ferrune/interface/kit"
+import { backdropColors, currentTheme } from "@ferrune/interface/theme"
 import { type Backdrop, type BrowserState, CONTENT_INSET, pageTopOf, themeModeOf } from "@ferrune/protocol"
-import { Dialog } from "../../kit/index.ts"
-import { backdropColors, currentTheme } from "../../theme/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { ColorPad } from "./color-pad.tsx"
 import { Dials } from "./dials.tsx"

@@ -1,5 +1,5 @@
-import { mount } from "../../runtime/index.ts"
-import type { PadPoint } from "../../theme/index.ts"
+import { mount } from "@ferrune/interface/runtime"
+import type { PadPoint } from "@ferrune/interface/theme"
 import type { ThemeEditorMessage } from "./message.ts"
 
 type PadFact = Extract<ThemeEditorMessage, { readonly _tag: "PressedPad" | "DraggedPad" | "ReleasedPad" }>

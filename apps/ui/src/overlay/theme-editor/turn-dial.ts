@@ -1,4 +1,4 @@
-import { mount } from "../../runtime/index.ts"
+import { mount } from "@ferrune/interface/runtime"
 
 const KEY_STEP = 0.05
 const DEGREES_PER_RANGE = 270

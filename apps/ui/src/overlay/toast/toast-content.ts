@@ -1,5 +1,5 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import type { Toast } from "@ferrune/protocol"
-import type { Glyph } from "../../kit/index.ts"
 
 type Notice = { readonly glyph: Glyph; readonly text: string }
 

@@ -1,5 +1,5 @@
+import { glyphIcon } from "@ferrune/interface/kit"
 import type { Toast as ToastRecord } from "@ferrune/protocol"
-import { glyphIcon } from "../../kit/index.ts"
 import { defineLayer } from "../layer/index.ts"
 import { toastContent } from "./toast-content.ts"
 

@@ -1,5 +1,5 @@
 import { Component } from "preact"
-import { ownAddress } from "../bridge/own-address.ts"
+import { ownAddress } from "./own-address.ts"
 
 type FaviconProps = { readonly address: string | null; readonly initial: string }
 
