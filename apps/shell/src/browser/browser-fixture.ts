@@ -3,6 +3,7 @@ import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
 import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZone } from "@ferrune/protocol"
 import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
+import { joinFeatures } from "../feature.ts"
 import { makePrompts } from "../pages/prompts.ts"
 import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
@@ -154,6 +155,7 @@ const makeBrowser = Effect.gen(function* () {
         note,
       ),
       persistence: noting({}, note),
+      features: joinFeatures([]),
       downloads: noting({}, note),
       arcSheet: noting({}, note),
       chromiumSheet: noting({}, note),

@@ -19,6 +19,7 @@ import type {
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { WindowMode } from "../environment.ts"
+import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Downloads } from "../pages/downloads.ts"
 import type { makeIcons } from "../pages/icons.ts"
@@ -150,5 +151,10 @@ export interface Surroundings {
   readonly isUiPage: (page: Page) => boolean
 }
 
+/** Everything beside tabs, profiles and the window. */
+interface Additions {
+  readonly features: Required<Feature>
+}
+
 /** One context for all modules: `makeTabs(browser)` and its like each add the operations that they own. */
-export interface BrowserContext extends Variables, Surroundings, Operations {}
+export interface BrowserContext extends Variables, Surroundings, Operations, Additions {}

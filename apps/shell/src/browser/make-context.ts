@@ -1,6 +1,7 @@
 import { Desktop, Engine, type HostWindow, type Page, UiHost, WindowHost } from "@ferrune/engine"
 import { Cause, Clock, Effect, FiberSet, Semaphore } from "effect"
 import { windowModeOf } from "../environment.ts"
+import { makeFeatures } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
 import { makeDownloads } from "../pages/downloads.ts"
@@ -144,5 +145,6 @@ export const makeContext = Effect.gen(function* () {
     sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
   })
   Object.assign(browser, { persistence, downloads })
-  return { browser: Object.assign(browser, makeOperations(browser)), settings }
+  Object.assign(browser, makeOperations(browser))
+  return { browser: Object.assign(browser, { features: yield* makeFeatures(browser) }), settings }
 })

@@ -140,6 +140,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
     ...themes,
     saveEverything: () => {
       browser.persistence.flush()
+      browser.features.saveNow()
       flushThemes()
       browser.flushWrites()
     },

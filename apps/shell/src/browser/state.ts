@@ -115,5 +115,6 @@ export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "
     arcImport: browser.arcSheet.progress(),
     chromiumImport: browser.chromiumSheet.progress(),
     agent: browser.agent,
+    ...browser.features.state(),
   }),
 })

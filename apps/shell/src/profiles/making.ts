@@ -80,6 +80,7 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
     const owner: ProfileRecord = profileRecord(store, meta, saved, { private: isPrivate, dir, session, scope })
     yield* browser.persistence.register(owner)
     yield* followExtensions(browser, owner)
+    yield* browser.features.startProfile(owner)
     // The private profile stays last.
     browser.profiles = [...browser.profiles, owner].toSorted((a, b) => Number(a.private) - Number(b.private))
     return { owner, ready: finish(owner, saved.pinned, lender) }

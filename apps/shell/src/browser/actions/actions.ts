@@ -16,7 +16,7 @@ const KEEPS_PALETTE: ReadonlySet<ActionId> = new Set(["NewTab", "OpenLocation", 
 
 /** Runs the named actions of the user, wherever they come from, in the window that has the keyboard. */
 export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "runUserAction" | "runAction"> => {
-  const handlers: Handlers = {
+  const core: Handlers = {
     ...tabActions(browser),
     ...shownPageActions(browser),
     ...overlayActions(browser),
@@ -27,7 +27,8 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
     if (!actionAvailable(id, browser.state())) return
     if (!KEEPS_PALETTE.has(id)) browser.closeIfShowing("Palette")
     const tab = browser.shownTab()
-    handlers[id]?.(tab && live(tab), reopenable)
+    const handler = browser.features.actions[id] ?? core[id]
+    handler?.(tab && live(tab), reopenable)
   }
 
   /** False for what concerns the main window after all. */

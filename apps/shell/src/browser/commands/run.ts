@@ -15,7 +15,7 @@ import { windowCommands } from "./window-commands.ts"
 
 /** Carries out what the interface asks for. */
 export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run"> => {
-  const handlers: Handlers = {
+  const core: Partial<Handlers> = {
     ...tabCommands(browser),
     ...sidebarCommands(browser),
     ...overlayCommands(browser),
@@ -28,6 +28,9 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
     ...comingCommands,
   }
   return {
-    run: (command) => (handlers[command._tag] as (command: ShellCommand) => void)(command),
+    run: (command) => {
+      const handler = browser.features.commands[command._tag] ?? core[command._tag]
+      ;(handler as ((command: ShellCommand) => void) | undefined)?.(command)
+    },
   }
 }

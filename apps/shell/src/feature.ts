@@ -1,0 +1,32 @@
+import type { BrowserState } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { Handlers as ActionHandlers } from "./browser/actions/handlers.ts"
+import type { Handlers as CommandHandlers } from "./browser/commands/handlers.ts"
+import type { ProfileRecord } from "./browser/records.ts"
+
+/** What a feature adds to tabs, profiles and the window. Whatever else it offers stands beside this in its door. */
+export interface Feature {
+  /** What the interface may ask of it. */
+  readonly commands?: Partial<CommandHandlers>
+  /** What it does for the user's named actions. */
+  readonly actions?: Partial<ActionHandlers>
+  /** Its fields of the published state. */
+  readonly state?: () => Partial<BrowserState>
+  /** Runs for each profile before its tabs are restored; what it starts ends with the profile's scope. */
+  readonly startProfile?: (profile: ProfileRecord) => Effect.Effect<void>
+  /** Writes what waits to be saved before it returns, since the browser is about to end. */
+  readonly saveNow?: () => void
+}
+
+/** All of them, as the core asks them. */
+export const joinFeatures = (features: ReadonlyArray<Feature>): Required<Feature> => ({
+  commands: Object.assign({}, ...features.map(({ commands }) => commands)),
+  actions: Object.assign({}, ...features.map(({ actions }) => actions)),
+  state: () => Object.assign({}, ...features.map(({ state }) => state?.())),
+  startProfile: Effect.fnUntraced(function* (profile) {
+    for (const { startProfile } of features) if (startProfile) yield* startProfile(profile)
+  }),
+  saveNow: () => {
+    for (const { saveNow } of features) saveNow?.()
+  },
+})
