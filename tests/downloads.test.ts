@@ -5,8 +5,8 @@ import type { DownloadHandle, Session, SessionHandlers } from "@ferrune/engine"
 import { type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
 import { Effect, Scope } from "effect"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/downloads/downloads-fixture.ts"
 import { createSession } from "../apps/shell/src/engine/chromium/session.ts"
-import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/pages/downloads-fixture.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }

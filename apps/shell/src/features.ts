@@ -1,10 +1,44 @@
 import { join } from "node:path"
 import { Effect } from "effect"
 import type { BrowserContext } from "./browser/context.ts"
+import { shownTabs } from "./browser/shown-tabs.ts"
+import { makeDownloads } from "./downloads/downloads.ts"
 import { joinFeatures } from "./feature.ts"
 import { makeHaptics } from "./haptics/haptics.ts"
+import { makeMedia } from "./media/media.ts"
 
-/** Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list. */
-export const makeFeatures = Effect.fnUntraced(function* (_browser: BrowserContext) {
-  return joinFeatures([yield* makeHaptics(process.platform, join(import.meta.dirname, "haptics", "haptics"))])
+const downloadsOf = (browser: BrowserContext) =>
+  makeDownloads({
+    window: browser.window,
+    onChange: browser.publish,
+    admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
+    closeOverlay: browser.closeOverlay,
+    listPage: () => browser.overlayView.page,
+    sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
+  })
+
+export const mediaOf = (browser: BrowserContext) =>
+  makeMedia({
+    canFloat: browser.engine.capabilities.pictureInPicture,
+    tabs: browser.tabs,
+    shownTabs: () => shownTabs(browser),
+    iconOf: (tab) => browser.iconUrl(tab.favicon, tab.profile),
+    runFork: browser.runFork,
+    tearingDown: browser.tearingDown,
+    publish: () => browser.publish(),
+  })
+
+/**
+ * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list.
+ * What the core asks of a feature by name stands beside the list.
+ */
+export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext) {
+  const downloads = yield* downloadsOf(browser)
+  const media = mediaOf(browser)
+  const features = joinFeatures([
+    downloads,
+    media,
+    yield* makeHaptics(process.platform, join(import.meta.dirname, "haptics", "haptics")),
+  ])
+  return { features, downloads, media }
 })

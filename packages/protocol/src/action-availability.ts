@@ -112,8 +112,6 @@ const COMING = [
   "ManageExtensions",
 ] as const satisfies ReadonlyArray<ActionId>
 
-export type ComingAction = (typeof COMING)[number]
-
 /** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
 export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set(COMING)
 

@@ -4,6 +4,7 @@ import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZo
 import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { joinFeatures } from "../feature.ts"
+import { mediaOf } from "../features.ts"
 import { makePrompts } from "../pages/prompts.ts"
 import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
@@ -198,6 +199,7 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
+  Object.assign(browser, { media: mediaOf(browser) })
   return Object.assign(
     browser,
     makeTabOperations(browser),

@@ -89,7 +89,7 @@ export const listenToDocuments = (browser: BrowserContext): void => {
   on(Channel.backToTab, ({ page }) => {
     const tab = tabOf(page)
     if (tab === undefined || browser.tearingDown()) return
-    browser.autoPictured.delete(tab.id)
+    browser.media.letGo(tab.id)
     if (browser.profile.activeTabId !== tab.id || !isShown(browser, tab.id)) browser.select(tab.id)
     browser.window.activate()
   })

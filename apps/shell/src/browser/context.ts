@@ -18,10 +18,11 @@ import type {
   Toast,
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
+import type { Downloads } from "../downloads/downloads.ts"
 import type { WindowMode } from "../environment.ts"
 import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
-import type { Downloads } from "../pages/downloads.ts"
+import type { Media } from "../media/media.ts"
 import type { makeIcons } from "../pages/icons.ts"
 import type { makePrompts } from "../pages/prompts.ts"
 import type { makeSignIns } from "../pages/sign-ins.ts"
@@ -65,7 +66,6 @@ export interface Variables {
   editingCapture: TabId | null
   fullScreenTab: TabId | null
   fullScreenForPage: boolean
-  readonly autoPictured: Set<TabId>
   appLeft: boolean
   agent: AgentState
   groups: ReadonlyArray<TabGroup>
@@ -129,7 +129,6 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
-  readonly downloads: Downloads
   readonly arcSheet: ImportSheet<ArcImport>
   readonly chromiumSheet: ImportSheet<ChromiumImport>
   readonly userData: string
@@ -154,6 +153,8 @@ export interface Surroundings {
 /** Everything beside tabs, profiles and the window. */
 interface Additions {
   readonly features: Required<Feature>
+  readonly media: Media
+  readonly downloads: Downloads
 }
 
 /** One context for all modules: `makeTabs(browser)` and its like each add the operations that they own. */

@@ -36,7 +36,7 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
     page.isAudible() ||
     page.isDevToolsOpen() ||
     page.devTools?.isAttached() === true ||
-    (page.isInUse?.() ?? browser.autoPictured.has(tab.id))
+    (page.isInUse?.() ?? browser.media.isFloating(tab.id))
 
   const sleep = (tab: TabRecord) => {
     if (!live(tab)) return

@@ -4,7 +4,6 @@ import { windowModeOf } from "../environment.ts"
 import { makeFeatures } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
-import { makeDownloads } from "../pages/downloads.ts"
 import { makeIcons } from "../pages/icons.ts"
 import { makePrompts } from "../pages/prompts.ts"
 import { makeSignIns } from "../pages/sign-ins.ts"
@@ -137,14 +136,6 @@ export const makeContext = Effect.gen(function* () {
     },
     addTab: (...tab) => browser.addTab(...tab),
   })
-  const downloads = yield* makeDownloads({
-    window: browser.window,
-    onChange: () => browser.publish(),
-    admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
-    beforeMenuAction: () => browser.closeOverlay(),
-    sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
-  })
-  Object.assign(browser, { persistence, downloads })
-  Object.assign(browser, makeOperations(browser))
-  return { browser: Object.assign(browser, { features: yield* makeFeatures(browser) }), settings }
+  Object.assign(browser, { persistence }, makeOperations(browser))
+  return { browser: Object.assign(browser, yield* makeFeatures(browser)), settings }
 })

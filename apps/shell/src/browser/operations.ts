@@ -24,7 +24,6 @@ import type {
   GroupId,
   History,
   LayoutPrefs,
-  MediaAction,
   MenuId,
   Overlay,
   PaletteMode,
@@ -104,10 +103,6 @@ export interface TabOperations {
   readonly hide: (id: TabId) => void
   readonly takeSnapshot: (tab: TabRecord) => Effect.Effect<void>
   readonly sampleEdge: (tab: TabRecord) => Effect.Effect<void>
-  /** Floats the page's video if it plays with sound. */
-  readonly floatVideo: (id: TabId, page: Page) => void
-  readonly floatShownVideos: () => void
-  readonly landShownVideos: () => void
   readonly enterPageFullScreen: (tab: TabRecord, view: View) => void
   readonly leavePageFullScreen: (id: TabId) => void
   readonly remember: (tab: TabRecord, url: string, title: string, inPage: boolean) => void
@@ -312,8 +307,6 @@ export interface SiteOperations {
   readonly setSiteMuted: (page: Page, muted: boolean) => void
   readonly toggleSiteMuted: () => void
   readonly toggleTabMuted: (id: TabId) => void
-  readonly controlMedia: (id: TabId, action: MediaAction) => void
-  readonly dismissMedia: (id: TabId) => void
   readonly clearSiteData: (page: Page) => Effect.Effect<void>
   readonly shareSite: (x: number, y: number) => void
   /** What became of a picture of the shown page. */

@@ -4,21 +4,14 @@ import {
   boostFor,
   boostHostOf,
   isBoostableHost,
-  type NowPlaying,
   type PermissionPrompt,
   type SignInPrompt,
   type Site,
   type TabId,
 } from "@ferrune/protocol"
-import { isWebLink } from "../pages/link-sites.ts"
-import { nowPlayingOf, playingTabs } from "../pages/now-playing.ts"
 import { originOf, permissionsFor, undecided } from "../pages/site-permissions.ts"
-import { live, titleOf, urlOf } from "./browser-model.ts"
+import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
-import type { TabRecord } from "./records.ts"
-import { shownTabs } from "./shown-tabs.ts"
-
-const MAX_ARTWORK_LENGTH = 4096
 
 const boostHostFor = (url: string) => {
   const host = boostHostOf(url)
@@ -64,31 +57,4 @@ export const pageStateOf = (browser: BrowserContext): Pick<BrowserState, "site" 
     prompt: tab ? promptOf(browser, tab.id) : null,
     signIn: tab ? signInOf(browser, tab.id) : null,
   }
-}
-
-/** The interface loads it itself, and has our own schemes under reserved hosts. */
-const keptArtwork = (address: string) =>
-  address.length <= MAX_ARTWORK_LENGTH && isWebLink(address) && !new URL(address).hostname.endsWith(".invalid")
-    ? address
-    : null
-
-const playerOf = (browser: BrowserContext, tab: TabRecord, page: Page) => ({
-  id: tab.id,
-  title: titleOf(tab),
-  url: urlOf(tab),
-  favicon: browser.iconUrl(tab.favicon, tab.profile),
-  audible: page.isAudible(),
-  muted: page.isMuted(),
-  heardAt: tab.heardAt,
-  media: tab.media,
-})
-
-export const nowPlaying = (browser: BrowserContext): ReadonlyArray<NowPlaying> => {
-  const players = [...browser.tabs.values()].flatMap((tab) => {
-    const page = tab.heardAt === null ? undefined : live(tab)
-    return page ? [playerOf(browser, tab, page)] : []
-  })
-  if (players.length === 0) return []
-  const shown = new Set(shownTabs(browser).map(({ id }) => id))
-  return playingTabs(players, shown).map((player) => nowPlayingOf(player, keptArtwork))
 }

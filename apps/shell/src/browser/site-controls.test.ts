@@ -107,7 +107,7 @@ it(
     Object.assign(page, { frames: () => [{ run: page.run }] })
     const control = function* (action: "Play" | "Pause" | "NextTrack") {
       const before = [page.sent.length, page.ran.length] as const
-      browser.controlMedia(tab.id, action)
+      browser.media.commands.ControlMedia({ _tag: "ControlMedia", id: tab.id, action })
       yield* browser.pass()
       return [page.sent.length > before[0], page.ran.length > before[1]]
     }

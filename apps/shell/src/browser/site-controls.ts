@@ -5,7 +5,6 @@ import { originOf, withSetting } from "../pages/site-permissions.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import { makeExtensionButtons } from "./extension-buttons.ts"
-import { makeMediaControl } from "./media-control.ts"
 import type { SiteOperations } from "./operations.ts"
 import { makePageCapture } from "./page-capture.ts"
 
@@ -81,7 +80,6 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
       return page
     },
     ownerOf,
-    ...makeMediaControl(browser),
     ...makePageCapture(browser, shownPage),
     ...makeExtensionButtons(browser),
   }

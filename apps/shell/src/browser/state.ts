@@ -9,7 +9,7 @@ import {
 import { activeTheme, allThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
 import type { PublishingOperations } from "./operations.ts"
-import { nowPlaying, pageStateOf } from "./page-state.ts"
+import { pageStateOf } from "./page-state.ts"
 import type { ProfileRecord } from "./records.ts"
 import { windowButtonsOf } from "./window-buttons.ts"
 
@@ -46,7 +46,6 @@ const sidebarStateOf = (browser: BrowserContext) => {
     closedTabs: profile.closed.length,
     renamingFolder,
     renamingTab: renamingTab !== null && browser.tabs.has(renamingTab) ? renamingTab : null,
-    nowPlaying: nowPlaying(browser),
   } satisfies Partial<BrowserState>
 }
 
@@ -98,20 +97,21 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: Browser
   } satisfies Partial<BrowserState>
 }
 
+/** What the interface sees of a feature that isn't there. */
+const WITHOUT_FEATURES = { workspaceId: "", nowPlaying: [], downloads: [], mods: [] } satisfies Partial<BrowserState>
+
 /** All that the interface draws itself from. */
 export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "state"> => ({
   state: () => ({
-    workspaceId: "",
+    ...WITHOUT_FEATURES,
     ...sidebarStateOf(browser),
     ...pageStateOf(browser),
     ...windowStateOf(browser),
     ...settingsOf(browser),
     ...(browser.syncStatus !== null && !browser.profile.private && { sync: browser.syncStatus }),
-    mods: [],
     extensions: extensionsOf(browser.profile),
     extensionInstall: browser.profile.extensionInstall,
     supportsExtensions: browser.engine.capabilities.extensions,
-    downloads: browser.downloads.list(),
     arcImport: browser.arcSheet.progress(),
     chromiumImport: browser.chromiumSheet.progress(),
     agent: browser.agent,

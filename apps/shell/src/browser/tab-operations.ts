@@ -3,7 +3,6 @@ import { makeAgents } from "./agents.ts"
 import { makeClosing } from "./closing.ts"
 import type { BrowserContext } from "./context.ts"
 import { makeFind } from "./find.ts"
-import { makeFloatingVideos } from "./floating-videos.ts"
 import { makeFolders } from "./folders.ts"
 import { makeGroups } from "./groups.ts"
 import { makeHangQuestions } from "./hang-questions.ts"
@@ -37,7 +36,6 @@ export const makeTabOperations = (
   ...makePageEvents(browser),
   ...makeOpenedWindows(browser),
   ...makePagePictures(browser),
-  ...makeFloatingVideos(browser),
   ...makePageFullScreen(browser),
   ...makeVisits(browser),
   ...makeAgents(browser),

@@ -196,13 +196,13 @@ it(
     const floats = function* (move: () => void) {
       move()
       yield* browser.pass()
-      return browser.autoPictured.has(tab.id)
+      return browser.media.isFloating(tab.id)
     }
     expect(yield* floats(() => browser.select(other.id))).toBe(true)
     expect(yield* floats(() => browser.select(tab.id))).toBe(false)
     expect(page.ran.at(-1)).toContain("exitPictureInPicture")
-    expect(yield* floats(browser.floatShownVideos)).toBe(true)
-    expect(yield* floats(browser.landShownVideos)).toBe(false)
+    expect(yield* floats(browser.media.floatShown)).toBe(true)
+    expect(yield* floats(browser.media.landShown)).toBe(false)
 
     const back = () => {
       browser.select(other.id)

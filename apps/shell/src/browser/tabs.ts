@@ -1,5 +1,5 @@
 import { type Overlay, TabId } from "@ferrune/protocol"
-import { exitPageFullScreen } from "../pages/media.ts"
+import { exitPageFullScreen } from "../media/frames.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"

@@ -29,7 +29,6 @@ export const variablesOf = ({
   editingCapture: null,
   fullScreenTab: null,
   fullScreenForPage: false,
-  autoPictured: new Set(),
   appLeft: false,
   agent: { enabled: agentEnabled, clients: 0, driving: [] },
   groups: [],

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { exitPageFullScreen, exitPictureInPicture } from "../pages/media.ts"
+import { exitPageFullScreen } from "../media/frames.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
@@ -45,7 +45,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     browser.prompts.forget(tab.id)
     browser.signIns.forget(tab.id)
     browser.leavePageFullScreen(tab.id)
-    browser.autoPictured.delete(tab.id)
+    browser.media.letGo(tab.id)
     browser.detach(view)
     if (contents.isDestroyed()) return
     tab.profile.session.extensions.tabRemoved(contents)
@@ -59,7 +59,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (page.freezing?.isFrozen()) page.freezing.resume()
     tab.lastShown = browser.now()
     browser.persistence.changed(tab.profile)
-    if (browser.autoPictured.delete(id)) browser.runFork(exitPictureInPicture(page))
+    browser.media.land(id, page)
   }
 
   const keepPicture = (tab: TabRecord) => {
@@ -78,7 +78,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     const page = live(tab)
     if (page === undefined) return
     if (browser.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))
-    browser.floatVideo(id, page)
+    browser.media.float(id, page)
     // An agent's page goes on rendering.
     if (!browser.isDriven(id)) keepPicture(tab)
   }

@@ -1,6 +1,6 @@
 import { forEachEvent, type WindowEvent } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
-import { exitPageFullScreen } from "../pages/media.ts"
+import { exitPageFullScreen } from "../media/frames.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { CommandOperations } from "./operations.ts"
@@ -63,13 +63,13 @@ const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], 
     if (process.platform === "darwin") return
     // The focus may have gone to another window of ours, which has it only on the next turn.
     setImmediate(() => {
-      if (!browser.windows.hasFocus()) browser.floatShownVideos()
+      if (!browser.windows.hasFocus()) browser.media.floatShown()
     })
   },
-  Minimized: browser.floatShownVideos,
-  Hidden: browser.floatShownVideos,
+  Minimized: browser.media.floatShown,
+  Hidden: browser.media.floatShown,
   Focused: () => {
-    browser.landShownVideos()
+    browser.media.landShown()
     checkDefaultBrowser(browser)
   },
 })
@@ -89,7 +89,7 @@ export const followWindow = (browser: BrowserContext): void => {
   browser.runFork(forEachEvent(window.events, ({ _tag }) => Effect.sync(() => handle[_tag]?.()), "The window's event"))
   if (process.platform !== "darwin") return
   browser.runFork(
-    forEachEvent(desktop.resigned, () => Effect.sync(browser.floatShownVideos), "Leaving the application"),
+    forEachEvent(desktop.resigned, () => Effect.sync(browser.media.floatShown), "Leaving the application"),
   )
 }
 

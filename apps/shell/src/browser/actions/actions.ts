@@ -16,7 +16,7 @@ const KEEPS_PALETTE: ReadonlySet<ActionId> = new Set(["NewTab", "OpenLocation", 
 
 /** Runs the named actions of the user, wherever they come from, in the window that has the keyboard. */
 export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "runUserAction" | "runAction"> => {
-  const core: Handlers = {
+  const core: Partial<Handlers> = {
     ...tabActions(browser),
     ...shownPageActions(browser),
     ...overlayActions(browser),

@@ -1,5 +1,5 @@
 import type { Page } from "@ferrune/engine"
-import type { ActionId, ComingAction } from "@ferrune/protocol"
+import type { ActionId } from "@ferrune/protocol"
 
 /**
  * What an action does in the main window. `page` is the shown tab's, unless that sleeps; `reopenable` tells whether the
@@ -7,10 +7,7 @@ import type { ActionId, ComingAction } from "@ferrune/protocol"
  */
 export type Handler = (page: Page | undefined, reopenable: boolean) => void
 
-/** No action can be offered before it has a handler. */
-export type Handlers = Readonly<
-  Record<Exclude<ActionId, ComingAction>, Handler> & Partial<Record<ComingAction, Handler>>
->
+export type Handlers = Readonly<Record<ActionId, Handler>>
 
 export const onPage =
   (act: (page: Page) => void): Handler =>

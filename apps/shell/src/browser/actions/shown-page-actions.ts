@@ -2,7 +2,6 @@ import type { Page } from "@ferrune/engine"
 import type { ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { markdownLink } from "../../pages/link-sites.ts"
-import { togglePictureInPicture } from "../../pages/media.ts"
 import type { BrowserContext } from "../context.ts"
 import type { PageAction } from "../operations.ts"
 import { type Handlers, onPage } from "./handlers.ts"
@@ -38,12 +37,6 @@ export const shownPageActions = (browser: BrowserContext) => {
     ActualSize: () => browser.zoomShown("Reset"),
     Print: run("Print"),
     TakeScreenshot: () => void browser.runFork(takeScreenshot),
-    PictureInPicture: onPage((page) => {
-      const id = browser.tabIdOf(page)
-      if (id === undefined || !browser.engine.capabilities.pictureInPicture) return
-      browser.autoPictured.delete(id)
-      browser.runFork(togglePictureInPicture(page))
-    }),
     OpenDevTools: run("OpenDevTools"),
     FindInPage: () => browser.openFind(),
     FindNext: () => browser.findAgain(true),

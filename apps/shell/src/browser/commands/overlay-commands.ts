@@ -5,6 +5,7 @@ import type { Handlers } from "./handlers.ts"
 export const overlayCommands = (browser: BrowserContext) =>
   ({
     OpenPalette: ({ mode }) => browser.openPalette(mode),
+    OpenDownloads: ({ anchor, expanded }) => browser.openDownloads(anchor, expanded),
     OpenSiteControls: ({ anchor }) => browser.openSiteControls(anchor),
     FindInPage: ({ text, forward }) => browser.findInPage(text, forward),
     CloseOverlay: () => browser.closeOverlay(),

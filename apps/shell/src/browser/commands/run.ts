@@ -2,7 +2,6 @@ import type { ShellCommand } from "@ferrune/protocol"
 import type { BrowserContext } from "../context.ts"
 import type { CommandOperations } from "../operations.ts"
 import { comingCommands } from "./coming-commands.ts"
-import { downloadCommands } from "./download-commands.ts"
 import { feedbackCommands } from "./feedback-commands.ts"
 import type { Handlers } from "./handlers.ts"
 import { overlayCommands } from "./overlay-commands.ts"
@@ -21,7 +20,6 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
     ...overlayCommands(browser),
     ...siteCommands(browser),
     ...profileCommands(browser),
-    ...downloadCommands(browser),
     ...settingCommands(browser),
     ...windowCommands(browser),
     ...feedbackCommands(browser),

@@ -27,8 +27,6 @@ export const siteCommands = (browser: BrowserContext) => {
     },
     ToggleSiteMuted: () => browser.toggleSiteMuted(),
     ToggleTabMuted: ({ id }) => browser.toggleTabMuted(id),
-    ControlMedia: ({ id, action }) => browser.controlMedia(id, action),
-    DismissMedia: ({ id }) => browser.dismissMedia(id),
     ZoomSite: ({ direction }) => browser.zoomSite(direction),
     ActivateExtension: ({ profile, ...action }) => {
       if (profile !== browser.profile.id || !browser.profile.session.extensions.has(action.id)) return

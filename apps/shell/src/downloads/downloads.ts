@@ -4,12 +4,13 @@ import { Clock, Effect } from "effect"
 import { type DownloadActionOptions, makeDownloadActions } from "./download-actions.ts"
 import { type Admission, makeArrivals, newDownloadId } from "./download-arrivals.ts"
 import { makeDownloadChanges } from "./download-changes.ts"
+import { type DownloadCommandOptions, downloadCommands } from "./download-commands.ts"
 import { type DownloadsState, makeDownloadList } from "./download-list.ts"
 import { makeDownloadQuestions } from "./download-questions.ts"
 import { serveThumbnails } from "./download-thumbnails.ts"
 import { restoreDownloads } from "./saved-downloads.ts"
 
-export interface DownloadsOptions extends DownloadActionOptions {
+export interface DownloadsOptions extends DownloadActionOptions, DownloadCommandOptions {
   readonly onChange: () => void
   readonly admission?: Admission
 }
@@ -21,11 +22,12 @@ export const makeDownloads = Effect.fn("makeDownloads")(function* (options: Down
   const downloads = makeDownloadList(state, yield* makeDownloadChanges(state, options.window, options.onChange))
   const questions = yield* makeDownloadQuestions(options.window)
   const thumbnailOf = yield* serveThumbnails(downloads.get)
+  const actions = yield* makeDownloadActions(options, state, downloads, questions, thumbnailOf)
   const clock = yield* Clock.Clock
 
   return {
-    track: yield* makeArrivals(state, downloads, questions, options.admission ?? (() => undefined)),
     list: downloads.list,
+    track: yield* makeArrivals(state, downloads, questions, options.admission ?? (() => undefined)),
     /** Takes off the list what began since then and has ended. */
     forgetSince: (time: number) =>
       downloads.remove(({ id, startedAt }) => startedAt >= time && !state.arriving.has(id)),
@@ -39,7 +41,9 @@ export const makeDownloads = Effect.fn("makeDownloads")(function* (options: Down
       const id = newDownloadId(startedAt)
       downloads.add({ id, url: "", path, startedAt, ...(privateTo !== null && { privateTo }) })
     },
-    ...(yield* makeDownloadActions(options, state, downloads, questions, thumbnailOf)),
+    ...actions,
+    commands: downloadCommands(actions, options),
+    state: () => ({ downloads: downloads.list() }),
   }
 })
 

@@ -9,15 +9,15 @@ import type { DownloadQuestions } from "./download-questions.ts"
 
 export interface DownloadActionOptions {
   readonly window: HostWindow
-  /** Called before a choice of the menu that leaves the browser. */
-  readonly beforeMenuAction: () => void
+  /** Called before the user leaves the browser for another program. */
+  readonly closeOverlay: () => void
   /** Without an id, the shown profile's. */
   readonly sessionOf: (profile?: ProfileId) => Session | undefined
 }
 
 /** What the user does with the listed downloads. */
 export const makeDownloadActions = Effect.fnUntraced(function* (
-  { window, beforeMenuAction, sessionOf }: DownloadActionOptions,
+  { window, closeOverlay, sessionOf }: DownloadActionOptions,
   state: DownloadsState,
   downloads: DownloadList,
   { mayOpen }: DownloadQuestions,
@@ -62,7 +62,7 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     )
 
   const leaving = (action: (id: DownloadId) => void, id: DownloadId) => () => {
-    beforeMenuAction()
+    closeOverlay()
     action(id)
   }
 
@@ -95,3 +95,5 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     menu,
   }
 })
+
+export type DownloadActions = Effect.Success<ReturnType<typeof makeDownloadActions>>

@@ -13,6 +13,7 @@ import {
 } from "@ferrune/engine"
 import { type DownloadId, ProfileId } from "@ferrune/protocol"
 import { Deferred, Effect, Exit, Queue, Scope, Stream } from "effect"
+import { FakePage } from "../browser/fake-page.ts"
 import { Storage } from "../storage/storage.ts"
 import { inFolder, openStorage } from "../storage/storage-fixture.ts"
 import { type Downloads, type DownloadsOptions, makeDownloads } from "./downloads.ts"
@@ -156,7 +157,8 @@ export const openDownloads = (folder: string, options: Partial<DownloadsOptions>
     const downloads = yield* makeDownloads({
       window: { isDestroyed: () => false, setProgress: note("progress") } as unknown as HostWindow,
       onChange: note("change"),
-      beforeMenuAction: note("leave"),
+      closeOverlay: note("leave"),
+      listPage: () => new FakePage(),
       sessionOf: (profile) => ({ download: (url: string) => note("again")(profile, url) }) as unknown as Session,
       ...options,
     }).pipe(
