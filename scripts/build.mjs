@@ -28,4 +28,11 @@ const build = (name, app, built, sources) => {
 export const buildInterface = () =>
   build("interface", "ui", join(root, "apps", "ui", "dist", "entry.js"), ["packages/interface"])
 
-export const buildMainProcess = () => build("main process", "shell", main, ["packages", "apps/shell/package.json"])
+const OFFLINE_PAGES = "apps/ui/dist/ferrune/quarn"
+
+export const buildOfflinePages = () =>
+  build("offline pages", "quarn", join(root, OFFLINE_PAGES, "caisse.html"), ["packages/interface"])
+
+/** It holds the digests of the offline pages, which must be there before. */
+export const buildMainProcess = () =>
+  build("main process", "shell", main, ["packages", "apps/shell/package.json", OFFLINE_PAGES])

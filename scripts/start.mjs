@@ -1,10 +1,11 @@
 import { spawn } from "node:child_process"
 import { join } from "node:path"
-import { buildInterface, buildMainProcess, main, NODE_FLAGS } from "./build.mjs"
+import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
 orExplain(buildInterface)
+orExplain(buildOfflinePages)
 orExplain(buildMainProcess)
 
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)

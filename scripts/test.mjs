@@ -2,11 +2,12 @@ import { spawnSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { buildInterface } from "./build.mjs"
+import { buildInterface, buildOfflinePages } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
 orExplain(buildInterface)
+orExplain(buildOfflinePages)
 const env = { ...process.env, FERRUNE_CHROMIUM: chromium }
 const run = (program, args) => spawnSync(program, args, { cwd: root, stdio: "inherit", env }).status === 0
 

@@ -12,5 +12,5 @@ export {
   type Roll,
   rolledColors,
 } from "./theme-pad.ts"
-export { currentTheme, type StyleRecord, themeVariables } from "./theme-variables.ts"
+export { currentTheme, defaultThemeVariables, type StyleRecord, themeVariables } from "./theme-variables.ts"
 export { veilAlpha, windowOpacityOf } from "./window-veil.ts"

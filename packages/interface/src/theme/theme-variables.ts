@@ -1,4 +1,12 @@
-import { type Backdrop, type BrowserState, backdropOf, DEFAULT_THEME, hslOfHex, type Theme } from "@ferrune/protocol"
+import {
+  type Backdrop,
+  type BrowserState,
+  backdropOf,
+  DEFAULT_THEME,
+  hslOfHex,
+  type Scheme,
+  type Theme,
+} from "@ferrune/protocol"
 import { accentColor, paletteSurface } from "./accent-color.ts"
 import { backdropColors, backdropGradient, grainOpacity } from "./backdrop-colors.ts"
 import { averageColor, hslText } from "./color-rules.ts"
@@ -40,3 +48,6 @@ export const themeVariables = (backdrop: Backdrop): StyleRecord => {
   known.set(backdrop, variables)
   return variables
 }
+
+/** For documents that no browser state reaches. */
+export const defaultThemeVariables = (scheme: Scheme): StyleRecord => themeVariables(backdropOf(DEFAULT_THEME, scheme))

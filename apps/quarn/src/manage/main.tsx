@@ -1,0 +1,3 @@
+import { openPage } from "../page/host.ts"
+
+openPage()

@@ -1,0 +1,24 @@
+/** To the window that frames the page. In a window of its own the page hears itself, and nobody listens. */
+const tellHost = (message: "quarn-ready" | "quarn-close" | "wq-exit"): void => parent.postMessage(message, "*")
+
+const answerEscape = ({ key }: KeyboardEvent): void => {
+  if (key !== "Escape") return
+  tellHost("quarn-close")
+  if (parent !== window) tellHost("wq-exit")
+}
+
+/**
+ * Gives the element to draw into. The host hears when something is drawn there, and of the Escape key, which a frame would
+ * keep to itself.
+ */
+export const openPage = (): Element => {
+  const root = document.getElementById("root")
+  if (root === null) throw new Error("The page has lost its root element")
+  const watcher = new MutationObserver(() => {
+    watcher.disconnect()
+    tellHost("quarn-ready")
+  })
+  watcher.observe(root, { childList: true })
+  addEventListener("keydown", answerEscape)
+  return root
+}
