@@ -1,0 +1,94 @@
+import { Schema } from "effect"
+
+/** The user's own list, beside the one below. */
+export const AgentSites = Schema.Struct({
+  ask: Schema.optionalKey(Schema.Array(Schema.String)),
+  allow: Schema.optionalKey(Schema.Array(Schema.String)),
+})
+export type AgentSites = typeof AgentSites.Type
+
+const PASSWORDS_AND_MAIL = [
+  "1password.com",
+  "bitwarden.com",
+  "lastpass.com",
+  "dashlane.com",
+  "keepersecurity.com",
+  "proton.me",
+]
+const PAYMENTS = ["paypal.com", "stripe.com", "wise.com", "venmo.com", "cash.app", "klarna.com", "skrill.com"]
+const TRADING = [
+  "coinbase.com",
+  "kraken.com",
+  "binance.com",
+  "schwab.com",
+  "fidelity.com",
+  "robinhood.com",
+  "interactivebrokers.com",
+]
+const BANKS = [
+  "chase.com",
+  "bankofamerica.com",
+  "wellsfargo.com",
+  "citi.com",
+  "capitalone.com",
+  "americanexpress.com",
+  "discover.com",
+  "sparkasse.de",
+  "dkb.de",
+  "ing.de",
+  "comdirect.de",
+  "hsbc.co.uk",
+  "barclays.co.uk",
+  "natwest.com",
+  "revolut.com",
+  "n26.com",
+  "monzo.com",
+]
+const ACCOUNTS = [
+  "accounts.google.com",
+  "myaccount.google.com",
+  "appleid.apple.com",
+  "account.apple.com",
+  "account.microsoft.com",
+  "login.live.com",
+]
+
+/** Money, passwords and the security of accounts: agents ask first. */
+export const DEFAULT_SENSITIVE = [...PASSWORDS_AND_MAIL, ...PAYMENTS, ...TRADING, ...BANKS, ...ACCOUNTS]
+
+const LOOKS_LIKE_A_BANK = /(?:^|\.)[a-z0-9-]*bank[a-z0-9-]*\./i
+
+const PASSWORD_MANAGERS: ReadonlySet<string> = new Set([
+  "aeblfdkhhhdcdjpifhhbdiojplfjncoa",
+  "nngceckbapebfimnlniiiahkandclblb",
+  "hdokiejnpimakedhajhdlcegeplioahd",
+  "fdjamakpfbbddfjaooikfcpapjohcfmg",
+  "bfogiafebfohielmmehodmfbbebbbpei",
+  "ghmbeldphafepmbegfdlkpapadhbakde",
+  "eiaeiblijfjekdanodkjadfinkhbfgcd",
+  "oboonakemofpalcgghocfoadofidjkkk",
+])
+
+/** Whether the extension, by its id in the Chrome Web Store, keeps passwords. */
+export const isPasswordManager = (extension: string): boolean => PASSWORD_MANAGERS.has(extension)
+
+/** The host that an address belongs to: of a page's own objects, that of the page that made them. */
+export const hostOf = (address: string): string => {
+  const url = URL.parse(address.trim().replace(/^(?:view-source:\s*)+/i, ""))
+  const owner = url?.protocol === "blob:" ? URL.parse(url.origin) : url
+  return owner?.hostname.toLowerCase().replace(/\.+$/, "") ?? ""
+}
+
+export const matches = (host: string, pattern: string): boolean => {
+  const site = pattern.trim().toLowerCase()
+  if (site.startsWith("*.")) return host.endsWith(site.slice(1))
+  return site !== "" && (host === site || host.endsWith(`.${site}`))
+}
+
+/** The address's host, when agents must ask before they use it. */
+export const sensitiveHost = (address: string, { ask = [], allow = [] }: AgentSites): string | undefined => {
+  const host = hostOf(address)
+  const isAmong = (patterns: ReadonlyArray<string>) => patterns.some((pattern) => matches(host, pattern))
+  if (host === "" || isAmong(allow)) return undefined
+  return isAmong(DEFAULT_SENSITIVE) || isAmong(ask) || LOOKS_LIKE_A_BANK.test(`${host}.`) ? host : undefined
+}
