@@ -63,6 +63,20 @@ test("a window that a page opens keeps its opener, and a denied one asks no serv
   expect([await run("opened.closed"), requests]).toEqual([true, ["/window"]])
 })
 
+test("a window that a page wants huge stays where pages lie, and keeps the end of its site's name in sight", async () => {
+  page.view.setBounds({ x: 200, y: 100, width: 400, height: 300 })
+  await run(`open("${at("/window", `bank.example.${"long".repeat(12)}.localhost`)}", "", "width=4000,height=4000"); 1`)
+  const inHost = async (expression: string) => {
+    const answer = await page.frame?.host.session.send("Runtime.evaluate", { expression, returnByValue: true })
+    return answer?.result.value
+  }
+  const box = `(({ x, y, right }) => [x, y, right])(document.querySelector(".popup-card").getBoundingClientRect())`
+  await whenSeen("OpenedWindow")
+  await eventually(() => inHost(box), [224, 124, 576])
+  const end = `document.querySelector(".popup-card bdi").getBoundingClientRect().right < 576`
+  await eventually(() => inHost(end), true)
+})
+
 test("a frame from another site signs in through a window, which closes with the page", async () => {
   ownWindows()
   await page.load(withBody(`<iframe src="${at("/button", "localhost")}"></iframe>`))

@@ -7,7 +7,12 @@ import { shortcutCaps, shortcutText } from "./shortcuts.tsx"
 test.each([
   ["https://www.example.com:8443/path", "example.com:8443"],
   ["file:///tmp/notes.txt", "file:///tmp/notes.txt"],
+  ["file:///tmp/notes.html?a#/https://bank.example/", "file:///tmp/notes.html"],
+  ["blob:https://www.example.com/0f3a#/https://bank.example/", "example.com"],
+  ["blob:null/0f3a#/https://bank.example/", "blob:"],
+  ["data:text/html,https://bank.example/", "data:text/html"],
   ["about:blank", ""],
+  ["about:blank#https://bank.example/", ""],
   ["no address", "no address"],
 ])("the host of %s is %j", (address, label) => {
   expect(hostLabel(address)).toBe(label)

@@ -14,11 +14,25 @@ export const activeTab = (state: BrowserState | null): Tab | null =>
 const HOST_LABEL_CACHE_LIMIT = 4096
 const hostLabels = new Map<string, string>()
 
+/** Leaves out whatever a page can add to its own address: it could name another site there. */
 const computeHostLabel = (address: string): string => {
   const url = URL.parse(address)
   if (url === null) return address
-  if (url.protocol !== "http:" && url.protocol !== "https:") return address === "about:blank" ? "" : address
-  return url.host.replace(/^www\./, "")
+  switch (url.protocol) {
+    case "http:":
+    case "https:":
+      return url.host.replace(/^www\./, "")
+    case "blob:":
+      return url.origin === "null" ? "blob:" : computeHostLabel(url.origin)
+    case "about:":
+      return url.pathname === "blank" ? "" : `about:${url.pathname}`
+    case "data:":
+      return address.split(",", 1).join("")
+    case "file:":
+      return address.split(/[?#]/, 1).join("")
+    default:
+      return address
+  }
 }
 
 /** What names a site in a list. Kept, since every row asks on every drawing and parsing is slow. */

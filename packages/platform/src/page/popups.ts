@@ -45,6 +45,13 @@ const closeIfEmpty = async (popup: NativePage): Promise<void> => {
   if (/^(about:blank)?$/.test(popup.url) && !popup.isLoading) popup.close()
 }
 
+/** The rest of an address is the page's to choose, and could name another site. */
+const siteOf = (address: string): string => {
+  const url = URL.parse(address)
+  if (url === null) return ""
+  return URL.parse(url.origin)?.host ?? url.protocol + url.pathname
+}
+
 /** A blank document, and one that a service worker sent, is there before the page that shows it. */
 const catchUp = (page: NativePage, frame: ControlledFrame, url: string): void =>
   void unlessGone(page.opened()).then((shown) => {
@@ -183,7 +190,7 @@ export class Popups {
     const popup = this.#adopt(opener, frame)
     frame.tell("card", { opener: opener.frame.name, width, height })
     popup.on("event", (event) => {
-      if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: URL.parse(event.url)?.host || event.url })
+      if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: siteOf(event.url) })
       if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)
     })
     void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())

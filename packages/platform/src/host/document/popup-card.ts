@@ -1,7 +1,6 @@
 import { focusView } from "./modal.ts"
 import { emit } from "./registry.ts"
 
-/** Room for the page's own edge, and for a card that is dragged to the window's edge. */
 const HEADER = 36
 const MARGIN = 24
 const DEFAULT_SIZE = { width: 1000, height: 760 }
@@ -14,13 +13,28 @@ look.replaceSync(`
     user-select: none; color: light-dark(#222, #eee); background: light-dark(#f4f4f5, #2b2b2f);
     box-shadow: 0 0 0 1px #0003; color-scheme: light dark;
   }
-  .popup-card span { flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
+  /* A name too long loses its beginning: its end says whose site it is. */
+  .popup-card span {
+    flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; direction: rtl; text-align: left;
+  }
   .popup-card button { width: 26px; height: 26px; border: 0; border-radius: 8px; font-size: 15px; color: inherit; background: none; }
   .popup-card button:hover, .popup-card button:focus-visible { background: light-dark(#0001, #fff2); }
 `)
 document.adoptedStyleSheets.push(look)
 
 const clamp = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most))
+
+/** Where pages lie. A card that left it could hide the address bar and paint another. */
+const pagesArea = (opener: HTMLElement): DOMRect => {
+  const pages = [...document.querySelectorAll<HTMLElement>("controlledframe.view:not(.in-card)")]
+  const shown = pages.filter(({ style }) => style.visibility === "visible")
+  const boxes = (shown.length === 0 ? [opener] : shown).map((page) => page.getBoundingClientRect())
+  const left = Math.max(0, Math.min(...boxes.map((box) => box.left)))
+  const top = Math.max(0, Math.min(...boxes.map((box) => box.top)))
+  const right = Math.min(innerWidth, Math.max(...boxes.map((box) => box.right)))
+  const bottom = Math.min(innerHeight, Math.max(...boxes.map((box) => box.bottom)))
+  return new DOMRect(left, top, right - left, bottom - top)
+}
 
 export interface PopupCard {
   /** Says whose page this is; the page has no say in it. */
@@ -38,22 +52,29 @@ export const showPopupCard = (
   opener: HTMLElement,
   wanted: { readonly width: number; readonly height: number },
 ): PopupCard => {
-  const width = clamp(wanted.width || DEFAULT_SIZE.width, 240, innerWidth - 2 * MARGIN)
-  const height = clamp(wanted.height || DEFAULT_SIZE.height, 160, innerHeight - HEADER - 2 * MARGIN)
   const header = document.createElement("div")
   header.className = "popup-card"
-  const origin = document.createElement("span")
+  const origin = document.createElement("bdi")
+  origin.dir = "ltr"
   origin.textContent = "about:blank"
+  const label = document.createElement("span")
+  label.append(origin)
   const close = document.createElement("button")
   close.textContent = "×"
   close.ariaLabel = "Close"
   close.onclick = () => emit("pages.dismissed", { frame })
-  header.append(origin, close)
+  header.append(label, close)
   document.body.append(header)
+  element.classList.add("in-card")
 
-  const place = (x: number, y: number) => {
-    const left = clamp(x, MARGIN - width, innerWidth - MARGIN)
-    const top = clamp(y, 0, innerHeight - HEADER)
+  let corner: { readonly x: number; readonly y: number } | undefined
+  const place = () => {
+    const area = pagesArea(opener)
+    const width = clamp(wanted.width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN)
+    const height = clamp(wanted.height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN)
+    const spare = { x: area.width - width, y: area.height - HEADER - height }
+    const left = corner ? clamp(corner.x, area.left, area.left + spare.x) : area.left + spare.x / 2
+    const top = corner ? clamp(corner.y, area.top, area.top + spare.y) : area.top + spare.y / 2
     Object.assign(header.style, { left: `${left}px`, top: `${top}px`, width: `${width}px` })
     Object.assign(element.style, {
       left: `${left}px`,
@@ -65,22 +86,29 @@ export const showPopupCard = (
       boxShadow: "0 0 0 1px #0003, 0 12px 40px #0006",
     })
   }
-  place((innerWidth - width) / 2, (innerHeight - height - HEADER) / 2)
 
+  header.onmousedown = (event) => {
+    event.preventDefault()
+    focusView(element)
+  }
   header.onpointerdown = ({ target, pointerId, clientX, clientY }) => {
     if (target === close) return
     const { left, top } = header.getBoundingClientRect()
     header.setPointerCapture(pointerId)
-    header.onpointermove = (event) => place(left + event.clientX - clientX, top + event.clientY - clientY)
+    header.onpointermove = (event) => {
+      corner = { x: left + event.clientX - clientX, y: top + event.clientY - clientY }
+      place()
+    }
     header.onpointerup = () => {
       header.onpointermove = null
     }
   }
 
-  // The card is there whenever its opener is.
+  // The card is there whenever its opener is, and within the pages' area however that changes.
   const follow = () => {
     const { visibility } = opener.style
     for (const { style } of [header, element]) Object.assign(style, { visibility, zIndex: opener.style.zIndex })
+    place()
   }
   const openerChanges = new MutationObserver(follow)
   openerChanges.observe(opener, { attributeFilter: ["style"] })
