@@ -1,0 +1,71 @@
+/** Rows that move among each other say who they are; everything else is known by its place. */
+const keyOf = (node: Node): string =>
+  node.nodeType === 1 ? ((node as Element).getAttribute("data-key") ?? (node as Element).id) : ""
+
+const isSame = (old: Node, fresh: Node): boolean => old.nodeName === fresh.nodeName && keyOf(old) === keyOf(fresh)
+
+const keysIn = (parent: Node): Set<string> => {
+  const keys = new Set<string>()
+  for (let child = parent.firstChild; child !== null; child = child.nextSibling) keys.add(keyOf(child))
+  return keys
+}
+
+/** The next old child that may still be needed; those that nobody asks for again go. */
+const skipGone = (parent: Node, from: Node | null, wanted: ReadonlySet<string>): Node | null => {
+  let at = from
+  while (at !== null && keyOf(at) !== "" && !wanted.has(keyOf(at))) {
+    const after: Node | null = at.nextSibling
+    parent.removeChild(at)
+    at = after
+  }
+  return at
+}
+
+const followAttributes = (old: Element, fresh: Element): void => {
+  for (const { name } of [...old.attributes]) if (!fresh.hasAttribute(name)) old.removeAttribute(name)
+  for (const { name, value } of fresh.attributes) {
+    if (old.getAttribute(name) === value) continue
+    old.setAttribute(name, value)
+    // What was typed stays until the till itself says something else.
+    if (name === "value" && "value" in old) old.value = value
+  }
+}
+
+const follow = (old: Node, fresh: Node): void => {
+  if (old.nodeType !== 1) {
+    if (old.nodeValue !== fresh.nodeValue) old.nodeValue = fresh.nodeValue
+    return
+  }
+  followAttributes(old as Element, fresh as Element)
+  followChildren(old, fresh)
+}
+
+const followChildren = (parent: Node, fresh: Node): void => {
+  const wanted = keysIn(fresh)
+  const known = new Map<string, Node>()
+  for (const child of parent.childNodes) if (keyOf(child) !== "") known.set(keyOf(child), child)
+  let at: Node | null = parent.firstChild
+  for (const next of [...fresh.childNodes]) {
+    at = skipGone(parent, at, wanted)
+    const old = keyOf(next) === "" ? at : (known.get(keyOf(next)) ?? null)
+    if (old === null || !isSame(old, next)) {
+      parent.insertBefore(next, at)
+      continue
+    }
+    if (old === at) at = at.nextSibling
+    else parent.insertBefore(old, at)
+    follow(old, next)
+  }
+  while (at !== null) {
+    const after: Node | null = at.nextSibling
+    parent.removeChild(at)
+    at = after
+  }
+}
+
+/** Makes an element hold this markup; what was there already stays, with its focus, scroll position and animations. */
+export const morph = (element: Element, markup: string): void => {
+  const template = element.ownerDocument.createElement("template")
+  template.innerHTML = markup
+  followChildren(element, template.content)
+}

@@ -1,0 +1,140 @@
+import type { Till } from "../till.ts"
+import { absorbState } from "./absorb-state.ts"
+import { refreshPill } from "./connection-pill.ts"
+import { isQueueable, OfflineQueue, ticketIdOf } from "./offline-queue.ts"
+import {
+  type Payload,
+  type RegisterAnswer,
+  type RegisterClient,
+  RegisterFailure,
+  type RegisterOperation,
+  type RegisterReply,
+} from "./register-client.ts"
+import { makeReplay } from "./replay.ts"
+import { get, post } from "./requests.ts"
+
+const isFailure = (error: unknown, reason: RegisterFailure["reason"]): boolean =>
+  error instanceof RegisterFailure && error.reason === reason
+
+/** Gives up waiting after a while; the answer may still come through the failure's `pending`. */
+const within = (till: Till, pending: Promise<RegisterAnswer>, millis: number): Promise<RegisterAnswer> => {
+  const { setTimeout, clearTimeout } = till.environment
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new RegisterFailure("timeout", { pending })), millis)
+    pending.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
+type Options = {
+  readonly till: () => Till
+  readonly storage: Till["environment"]["localStorage"]
+  readonly shopKey: string
+}
+
+/** `till` is asked for at each use, since the client is a part of it. */
+export const makeRegisterClient = ({ till, storage, shopKey }: Options): RegisterClient => {
+  const queue = new OfflineQueue(storage, shopKey)
+  const address = () => `/api/register${till().settings.shopQuery}`
+  let online = true
+  let absorbed = 0
+  let lastFullStateAt = 0
+  let polling: Promise<void> | undefined
+
+  const call = (operation: RegisterOperation, payload: Payload = {}, timeoutMillis?: number) => {
+    const pending = post(till(), address(), { ...payload, op: operation, terminal: till().settings.terminal })
+    return timeoutMillis === undefined ? pending : within(till(), pending, timeoutMillis)
+  }
+
+  const absorb = (reply: RegisterReply | null | undefined): void => {
+    if (!reply) return
+    absorbed += 1
+    if (reply.tickets && reply.shift !== undefined) lastFullStateAt = Date.now()
+    absorbState(till().state, reply)
+  }
+
+  const setOnline = (next: boolean): void => {
+    if (next === online) return
+    online = next
+    till().render()
+    if (online && queue.length > 0 && !replay.running()) replay.schedule(60)
+  }
+
+  const markContact = (): void => {
+    setOnline(true)
+    till().addOns.tell("onContact")
+  }
+
+  const enqueue = (op: RegisterOperation, payload: Payload): void => {
+    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now() })
+    refreshPill(till())
+  }
+
+  const send = async (operation: RegisterOperation, payload: Payload = {}): Promise<RegisterAnswer> => {
+    try {
+      const answer = await call(operation, payload)
+      markContact()
+      // What waits is older than what the register just took.
+      if (answer.status < 400) queue.dropSaves(ticketIdOf(operation, payload))
+      return answer
+    } catch (error) {
+      if (isFailure(error, "auth")) throw error
+      setOnline(false)
+      if (!isQueueable(operation)) return { status: 0, j: {}, offline: true }
+      enqueue(operation, payload)
+      return { status: 0, j: { queued: true }, offline: true }
+    }
+  }
+
+  const takePoll = async (): Promise<void> => {
+    const before = absorbed
+    try {
+      const { status, reply } = await get(till(), address())
+      markContact()
+      if (status === 401) return
+      if (reply === null) return setOnline(false)
+      // An operation that was answered meanwhile knows more than this state does.
+      if (!reply.tickets || absorbed !== before) return
+      absorb(reply)
+      const { view, sheet } = till().state
+      if (sheet === null && (view === "floor" || view === "waiting")) till().render()
+    } catch {
+      setOnline(false)
+    }
+  }
+
+  const poll = (): Promise<void> => {
+    polling ??= takePoll().finally(() => {
+      polling = undefined
+    })
+    return polling
+  }
+
+  const replay = makeReplay({ till, queue, call, absorb, poll, setOnline })
+
+  return {
+    call,
+    send,
+    poll,
+    absorb,
+    setOnline,
+    markContact,
+    ask: async (service, body) => {
+      if (body !== undefined) return post(till(), service, body)
+      const { status, reply } = await get(till(), service)
+      return { status, j: reply ?? {} }
+    },
+    fetchState: async () => {
+      const { status, reply } = await get(till(), address())
+      return status === 200 && reply?.tickets ? reply : null
+    },
+    online: () => online,
+    connection: () => (!online ? "off" : replay.running() || queue.length > 0 ? "sync" : "on"),
+    waiting: () => queue.length,
+    flush: () => replay.run(),
+    flushing: () => replay.running(),
+    scheduleFlush: (millis) => replay.schedule(millis),
+    holdsSave: (ticketId) => queue.holdsSave(ticketId),
+    dropSaves: (ticketId) => queue.dropSaves(ticketId),
+    lastFullStateAt: () => lastFullStateAt,
+  }
+}

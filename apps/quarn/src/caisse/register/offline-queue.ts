@@ -1,0 +1,88 @@
+import type { TillStorage } from "../environment.ts"
+import type { Payload, RegisterOperation } from "./register-client.ts"
+
+export interface OfflineQueueEntry {
+  readonly id: string
+  readonly op: RegisterOperation
+  readonly payload: Payload
+  readonly ts: number
+}
+
+const QUEUEABLE: ReadonlyArray<RegisterOperation> = [
+  "saveTicket",
+  "voidTicket",
+  "moveTicket",
+  "reserve",
+  "clearReserve",
+]
+
+export const isQueueable = (operation: RegisterOperation): boolean => QUEUEABLE.includes(operation)
+
+/** The ticket that a save or a void is about. */
+export const ticketIdOf = (operation: RegisterOperation, payload: Payload): string | undefined => {
+  if (operation === "saveTicket") return (payload.ticket as { readonly id?: string } | undefined)?.id
+  return operation === "voidTicket" ? (payload.ticketId as string | undefined) : undefined
+}
+
+/** What could not be sent, in order. It outlives the page as far as the storage allows. */
+export class OfflineQueue {
+  readonly #storage: TillStorage
+  readonly #key: string
+  #entries: ReadonlyArray<OfflineQueueEntry>
+
+  constructor(storage: TillStorage, shopKey: string) {
+    this.#storage = storage
+    this.#key = `pos:oq:${shopKey}`
+    this.#entries = this.#read()
+  }
+
+  get length(): number {
+    return this.#entries.length
+  }
+
+  get head(): OfflineQueueEntry | undefined {
+    return this.#entries[0]
+  }
+
+  /** A ticket's newer save or void takes the place of its older saves. */
+  add(entry: OfflineQueueEntry): void {
+    const ticketId = ticketIdOf(entry.op, entry.payload)
+    this.#write([...this.#withoutSaves(ticketId), entry])
+  }
+
+  remove(id: string): void {
+    this.#write(this.#entries.filter((entry) => entry.id !== id))
+  }
+
+  dropSaves(ticketId: string | undefined): void {
+    const kept = this.#withoutSaves(ticketId)
+    if (kept.length < this.#entries.length) this.#write(kept)
+  }
+
+  holdsSave(ticketId: string): boolean {
+    return this.#withoutSaves(ticketId).length < this.#entries.length
+  }
+
+  #withoutSaves(ticketId: string | undefined): ReadonlyArray<OfflineQueueEntry> {
+    if (ticketId === undefined) return this.#entries
+    return this.#entries.filter(({ op, payload }) => op !== "saveTicket" || ticketIdOf(op, payload) !== ticketId)
+  }
+
+  #read(): ReadonlyArray<OfflineQueueEntry> {
+    try {
+      const stored: unknown = JSON.parse(this.#storage.getItem(this.#key) ?? "[]")
+      return Array.isArray(stored) ? stored : []
+    } catch {
+      return []
+    }
+  }
+
+  #write(entries: ReadonlyArray<OfflineQueueEntry>): void {
+    this.#entries = entries
+    try {
+      this.#storage.setItem(this.#key, JSON.stringify(entries))
+    } catch {
+      // A full or forbidden storage: the queue lives as long as the page.
+    }
+  }
+}

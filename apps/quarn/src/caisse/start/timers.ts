@@ -1,0 +1,29 @@
+import type { Till } from "../till.ts"
+
+export const clockText = (now: Date = new Date()): string =>
+  [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":")
+
+const showsOpenTickets = ({ state }: Till): boolean =>
+  state.sheet === null && (state.view === "floor" || state.view === "waiting")
+
+const checkQueue = ({ register }: Till): void => {
+  if (register.flushing()) return
+  if (!register.online()) void register.poll()
+  else if (register.waiting() > 0) void register.flush()
+}
+
+/** What happens by itself while the till runs. */
+export const startTimers = (till: Till): void => {
+  const { setInterval, document } = till.environment
+  setInterval(() => {
+    const clock = document.getElementById("pos-clock")
+    if (clock !== null) clock.textContent = clockText()
+  }, 15_000)
+  setInterval(() => {
+    if (showsOpenTickets(till)) void till.register.poll()
+  }, 7_000)
+  setInterval(() => {
+    if (showsOpenTickets(till)) till.render()
+  }, 30_000)
+  setInterval(() => checkQueue(till), 20_000)
+}

@@ -1,0 +1,67 @@
+import type { BootRecord } from "./records/boot.ts"
+import type { Client } from "./records/client.ts"
+import type { PayState } from "./records/payment.ts"
+import type { RegisterState, TableStatus } from "./records/register-state.ts"
+import type { LastSale, ZClosing } from "./records/sale.ts"
+import type { OpenSheet } from "./records/sheets.ts"
+import type { Ticket } from "./records/ticket.ts"
+import type { Settings } from "./settings.ts"
+import type { PendingSave } from "./ticket/save-ticket.ts"
+
+export type View = "floor" | "waiting" | "order" | "pay"
+export type Menu = "apps" | "acct" | "shop" | "staff"
+
+/** What the till works on, in memory alone. Modules change it and then call `render`. */
+export interface TillState {
+  view: View
+  ticket: Ticket | null
+  sheet: OpenSheet | null
+  pay: PayState | null
+  client: Client | null
+  staff: BootRecord["staff"] | null
+  register: RegisterState
+  stock: Readonly<Record<string, number>> | null
+  /** At most one is open. */
+  menu: Menu | null
+  floor: { section: string; status: TableStatus | "all"; search: string; mode: "map" | "list" }
+  /** `open`: on a narrow screen the catalogue stands in the ticket's place. */
+  catalogue: { category: string; search: string; brand: string; open: boolean }
+  lastSale: LastSale | null
+  closing: ZClosing | null
+  /** The line that the next drawing scrolls to. */
+  lineToReveal: string | null
+  /** Where the pointer went down, and whether the click that ends this press counts. */
+  readonly press: { onScrim: boolean; swallowClick: boolean }
+  /** A change of the ticket that will be sent in a moment. */
+  pendingSave: PendingSave | null
+  /** The last save on its way: a ticket's saves must arrive in order. */
+  saving: Promise<unknown>
+  /** What waits for the register and must not begin twice. */
+  readonly busy: { settle: boolean; service: boolean; print: boolean; hold: boolean }
+  /** The ticket whose settlement got no answer: validating it again must not count it twice. */
+  unconfirmedTicket: string | null
+}
+
+const EMPTY_REGISTER: RegisterState = { tickets: {}, tables: {}, shift: null, summary: {}, sales: [] }
+
+export const firstState = (settings: Settings, narrow: boolean): TillState => ({
+  view: "floor",
+  ticket: null,
+  sheet: null,
+  pay: null,
+  client: null,
+  staff: settings.boot.staff ?? null,
+  register: { ...EMPTY_REGISTER, ...settings.boot.state },
+  stock: settings.boot.stock ?? null,
+  menu: null,
+  floor: { section: "all", status: "all", search: "", mode: narrow ? "list" : "map" },
+  catalogue: { category: settings.categories[0]?.id ?? "", search: "", brand: "", open: false },
+  lastSale: null,
+  closing: null,
+  lineToReveal: null,
+  press: { onScrim: false, swallowClick: false },
+  pendingSave: null,
+  saving: Promise.resolve(),
+  busy: { settle: false, service: false, print: false, hold: false },
+  unconfirmedTicket: null,
+})

@@ -1,0 +1,96 @@
+import type { Client } from "../records/client.ts"
+import type { RegisterTicket } from "../records/register-state.ts"
+import type { Ticket } from "../records/ticket.ts"
+import { ticketTotal } from "../rules/money.ts"
+import type { Till } from "../till.ts"
+import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
+
+/** The ticket of the register as one to work on; changes reach the register through saves alone. */
+export const copyTicket = (ticket: RegisterTicket): Ticket => ({
+  id: ticket.id,
+  no: ticket.no ?? null,
+  type: ticket.type,
+  tableId: ticket.tableId ?? null,
+  label: ticket.label,
+  covers: ticket.covers,
+  server: ticket.server,
+  openedAt: ticket.openedAt,
+  discount: ticket.discount ?? null,
+  lines: structuredClone(ticket.lines ?? []),
+})
+
+/** Who works at the till. */
+export const whoServes = ({ state, settings }: Till): string => state.staff?.name || settings.operator
+
+// Until the register answers, an open ticket that was left must still stand among the open ones.
+const keepAmongOpen = ({ state }: Till, ticket: Ticket): void => {
+  if (ticket.lines.length === 0) return
+  const { register } = state
+  register.tickets = { ...register.tickets, [ticket.id]: { ...copyTicket(ticket), total: ticketTotal(ticket) } }
+  if (ticket.tableId === null) return
+  const table = { status: "occupied", ticketId: ticket.id, covers: ticket.covers } as const
+  register.tables = { ...register.tables, [ticket.tableId]: table }
+}
+
+/** Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first. */
+export const setTicket = (till: Till, ticket: Ticket | null, client: Client | null = null): void => {
+  const { state } = till
+  if (state.ticket !== null && state.ticket !== ticket) {
+    void sendPendingSave(till)
+    keepAmongOpen(till, state.ticket)
+  }
+  state.ticket = ticket
+  state.client = client
+  state.pay = null
+}
+
+/** Forgets the current ticket, which is settled, voided or gone. */
+export const dropTicket = (till: Till): void => {
+  const { state } = till
+  forgetPendingSave(till)
+  state.ticket = null
+  state.client = null
+  state.pay = null
+}
+
+export const showOrder = (till: Till): void => {
+  const { state, settings } = till
+  state.view = "order"
+  state.catalogue = {
+    category: settings.categories[0]?.id ?? "",
+    search: "",
+    brand: state.catalogue.brand,
+    open: false,
+  }
+  till.render()
+}
+
+const blankTicket = (till: Till): Omit<Ticket, "type" | "tableId" | "label" | "covers"> => ({
+  id: till.newId("tk"),
+  no: null,
+  server: whoServes(till),
+  openedAt: new Date().toISOString(),
+  discount: null,
+  lines: [],
+})
+
+/** It is saved with its first line. */
+export const openCounterTicket = (till: Till): void => {
+  const label = till.settings.words.counter
+  setTicket(till, { ...blankTicket(till), type: "counter", tableId: null, label, covers: 1 })
+  showOrder(till)
+}
+
+/** The ticket of a table, or a new one for it. */
+export const openTableTicket = (till: Till, tableId: string, covers?: number): void => {
+  const { state, settings } = till
+  const known = state.register.tickets[state.register.tables[tableId]?.ticketId ?? ""]
+  if (known !== undefined) setTicket(till, copyTicket(known))
+  else {
+    const label = `Table ${settings.tableOf.get(tableId)?.label ?? tableId}`
+    const seated = covers ?? settings.establishment.defaultCovers ?? 1
+    setTicket(till, { ...blankTicket(till), type: "table", tableId, label, covers: seated })
+    void persistTicket(till, true)
+  }
+  showOrder(till)
+}

@@ -1,0 +1,111 @@
+import type { Line, Ticket } from "../records/ticket.ts"
+import type { Payload, RegisterAnswer } from "../register/register-client.ts"
+import type { Till } from "../till.ts"
+import { applyServerOffers } from "./server-offers.ts"
+
+const SAVE_DEBOUNCE_MS = 320
+
+export interface PendingSave {
+  readonly ticket: Ticket
+  timer: unknown
+  /** Everyone who changed the ticket since the last save waits for the same answer. */
+  readonly answer: Promise<RegisterAnswer>
+  readonly resolve: (answer: RegisterAnswer) => void
+}
+
+const NOTHING_SENT: RegisterAnswer = { status: 0, j: {} }
+
+const linePayload = (till: Till, line: Line): Payload => ({
+  lineId: line.lineId,
+  itemId: line.itemId,
+  variantId: line.variantId,
+  custom: line.custom,
+  qty: line.qty,
+  unit: line.unit,
+  vat: line.vat,
+  mods: line.mods.map(({ id }) => id),
+  note: line.note,
+  seat: line.seat,
+  sent: line.sent,
+  sentAt: line.sentAt,
+  hold: line.hold,
+  ...till.addOns.fields("lineFields", line),
+})
+
+const ticketPayload = (till: Till, { id, type, tableId, label, covers, discount, lines }: Ticket): Payload => ({
+  id,
+  type,
+  tableId,
+  label,
+  covers,
+  discount,
+  lines: lines.map((line) => linePayload(till, line)),
+})
+
+const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
+  if (status === 403) till.toast("Remise : rôle insuffisant", "error")
+  else if (!till.addOns.takes("saveError", j.error ?? "", j, status))
+    till.toast(j.error === "table_busy" ? "Table déjà occupée" : "Échec d'enregistrement", "error")
+}
+
+/** What the register made of the ticket: its number, its offers. */
+const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
+  till.register.absorb(j)
+  const saved = till.state.register.tickets[ticket.id]
+  if (till.state.ticket !== ticket || saved === undefined) return
+  ticket.no = saved.no ?? ticket.no
+  if (till.settings.retail && applyServerOffers(ticket, saved) && till.state.view !== "floor") till.render()
+  till.addOns.tell("afterSave", ticket, saved)
+}
+
+const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+  try {
+    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
+    if (answer.status >= 400) tellRefusal(till, answer)
+    else takeSaved(till, ticket, answer)
+    return answer
+  } catch {
+    // Nobody is signed in any more, and the page is leaving.
+    return { status: 0, j: { ok: false } }
+  }
+}
+
+const begin = (till: Till, ticket: Ticket): PendingSave => {
+  const { promise, resolve } = Promise.withResolvers<RegisterAnswer>()
+  const pending: PendingSave = { ticket, timer: undefined, answer: promise, resolve }
+  till.state.pendingSave = pending
+  return pending
+}
+
+/** A settled or voided ticket has nothing left to save. */
+export const forgetPendingSave = ({ state, environment }: Till): void => {
+  const pending = state.pendingSave
+  if (pending === null) return
+  environment.clearTimeout(pending.timer)
+  state.pendingSave = null
+  pending.resolve(NOTHING_SENT)
+}
+
+/** Sends at once what a change left to send. */
+export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
+  const { state, environment } = till
+  const pending = state.pendingSave
+  if (pending === null) return Promise.resolve(NOTHING_SENT)
+  environment.clearTimeout(pending.timer)
+  state.pendingSave = null
+  const answer = state.saving.then(() => send(till, pending.ticket))
+  state.saving = answer
+  void answer.then(pending.resolve)
+  return pending.answer
+}
+
+/** Saves the current ticket with the register: at once, or when the changes pause. */
+export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
+  const { state, environment } = till
+  if (state.ticket === null) return Promise.resolve(NOTHING_SENT)
+  const pending = state.pendingSave ?? begin(till, state.ticket)
+  if (immediate) return sendPendingSave(till)
+  environment.clearTimeout(pending.timer)
+  pending.timer = environment.setTimeout(() => void sendPendingSave(till), SAVE_DEBOUNCE_MS)
+  return pending.answer
+}
