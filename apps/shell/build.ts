@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from "node:path"
 import { build, type OutputFile, type Plugin } from "esbuild"
 import { HOST_SCRIPT } from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
+import { PAGE_DIGESTS } from "./src/offline-pages/page-digests.ts"
 
 /** Bundled code finds the files that lie beside its source. */
 const keepPlace = (source: string, path: string, outDir: string): string => {
@@ -35,12 +36,17 @@ const builtIns: Plugin = {
   },
 }
 
-const hostScript: Plugin = {
-  name: "host script",
-  setup: ({ onLoad }) =>
+/** Modules whose values are worked out now, and not at each start. */
+const readyMade: Plugin = {
+  name: "ready-made modules",
+  setup: ({ onLoad }) => {
     onLoad({ filter: /[\\/]host[\\/]host-script\.ts$/ }, () => ({
       contents: `export const HOST_SCRIPT = ${JSON.stringify(HOST_SCRIPT)}`,
-    })),
+    }))
+    onLoad({ filter: /[\\/]offline-pages[\\/]page-digests\.ts$/ }, () => ({
+      contents: `export const PAGE_DIGESTS = ${JSON.stringify(PAGE_DIGESTS)}`,
+    }))
+  },
 }
 
 /** Another process may be starting from these files, or building the same ones. */
@@ -70,7 +76,7 @@ export const buildShell = async (entry: string): Promise<string> => {
     format: "esm",
     external: ["sharp"],
     write: false,
-    plugins: [builtIns, hostScript, sources(outDir)],
+    plugins: [builtIns, readyMade, sources(outDir)],
     logLevel: "warning",
   })
   replaceFiles(outDir, outputFiles)

@@ -6,6 +6,9 @@ import { makeDownloads } from "./downloads/downloads.ts"
 import { joinFeatures } from "./feature.ts"
 import { makeHaptics } from "./haptics/haptics.ts"
 import { makeMedia } from "./media/media.ts"
+import { makeOfflinePages } from "./offline-pages/offline-pages.ts"
+import { PAGE_DIGESTS } from "./offline-pages/page-digests.ts"
+import { PAGES_FOLDER } from "./offline-pages/pages-folder.ts"
 
 const downloadsOf = (browser: BrowserContext) =>
   makeDownloads({
@@ -39,6 +42,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     downloads,
     media,
     yield* makeHaptics(process.platform, join(import.meta.dirname, "haptics", "haptics")),
+    makeOfflinePages(browser.uiHost, { folder: PAGES_FOLDER, digests: PAGE_DIGESTS }),
   ])
   return { features, downloads, media }
 })

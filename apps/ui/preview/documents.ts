@@ -62,6 +62,7 @@ export class Documents {
         }
       },
       send: (command) => this.#receive(structuredClone(command) as ShellCommand),
+      onPilot: () => () => {},
       onHistory: (tell) => {
         setTimeout(() => tell(this.#history()))
         return () => {}

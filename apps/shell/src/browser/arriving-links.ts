@@ -1,14 +1,16 @@
-import { quarnPilot } from "@ferrune/protocol"
+import { Channel, quarnPilot } from "@ferrune/protocol"
 import type { BrowserContext } from "./context.ts"
 
 /** Opens what the system and the command line hand over. */
 export const openArrivingLink =
   (browser: BrowserContext) =>
   (address: string): void => {
-    if (quarnPilot(address) === undefined) browser.openRazaziVav(address)
+    const pilot = quarnPilot(address)
+    if (pilot === undefined) browser.openRazaziVav(address)
     else if (!browser.profile.private && browser.overlay === null && browser.editingCapture === null) {
       browser.showWindow()
       browser.window.activate()
       browser.run({ _tag: "ShowFerruneHome" })
+      browser.ui.page.send(Channel.pilot, pilot.id)
     }
   }

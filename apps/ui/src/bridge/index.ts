@@ -8,4 +8,4 @@ export {
   waitForExitThen,
 } from "./commands.ts"
 export { ShellBridge } from "./shell-bridge.ts"
-export { browserStates, histories } from "./subscriptions.ts"
+export { browserStates, histories, pilotNotices } from "./subscriptions.ts"

@@ -18,6 +18,7 @@ const connect = () => {
       history = listener
       return () => {}
     },
+    onPilot: () => () => {},
     ready: () => log.push("ready"),
     send: (command) => log.push(command),
     sync: () => {},

@@ -1,15 +1,17 @@
-import { type BrowserState, History, ShellCommand, type SyncRequest } from "@ferrune/protocol"
+import { type BrowserState, History, QuarnPilotId, ShellCommand, type SyncRequest } from "@ferrune/protocol"
 import { Option, Schema } from "effect"
 import { BrowserStates } from "./browser-states.ts"
 import type { Vesk } from "./vesk.ts"
 
 const encodeCommand = Schema.encodeSync(ShellCommand)
+const isPilotId = Schema.is(QuarnPilotId)
 const decodeHistory = Schema.decodeUnknownOption(History)
 
 // A document opened outside an interface view keeps its first, empty drawing.
 const inert: Vesk = {
   onState: () => () => {},
   onHistory: () => () => {},
+  onPilot: () => () => {},
   ready: () => {},
   send: () => {},
   sync: () => {},
@@ -27,6 +29,10 @@ export const makeShellBridge = (vesk: Vesk = inert) => {
       vesk.onHistory((payload) => {
         const history = Option.getOrUndefined(decodeHistory(payload))
         if (history !== undefined) tell(history)
+      }),
+    followPilots: (tell: (id: QuarnPilotId) => void): (() => void) =>
+      vesk.onPilot((id) => {
+        if (isPilotId(id)) tell(id)
       }),
     sendNow: (command: ShellCommand): void => vesk.send(encodeCommand(command)),
     sync: (request: SyncRequest): void => vesk.sync(request),

@@ -2,6 +2,7 @@ import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "@ferr
 import type { Send } from "@ferrune/interface/runtime"
 import type { BrowserState } from "@ferrune/protocol"
 import type { Message } from "../message.ts"
+import { OfflinePages } from "../offline-pages/launcher.tsx"
 import { appsPageLink, makerApps, managePins } from "./maker-links.ts"
 
 type Opening = { readonly open: (url: string) => void }
@@ -66,6 +67,7 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
       </button>
       {managePins.length > 0 ? <QuickShortcuts open={open} /> : null}
       {makerApps.length > 0 ? <Apps open={open} /> : null}
+      <OfflinePages key={browser.activeProfileId} />
       {browser.closedTabs > 0 ? (
         <footer>
           <button type="button" class="ink link" onClick={() => send({ _tag: "ClickedReopenClosedTab" })}>

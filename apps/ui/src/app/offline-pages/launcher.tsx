@@ -1,0 +1,49 @@
+import { Button, glyphIcon } from "@ferrune/interface/kit"
+import { component, type Emit, type Send, subscription } from "@ferrune/interface/runtime"
+import { type QuarnPilot, quarnPilots } from "@ferrune/protocol"
+import { pilotNotices } from "../../bridge/index.ts"
+import { OfflineDialog } from "./dialog.tsx"
+import type { Message } from "./message.ts"
+import type { Model } from "./model.ts"
+import { update } from "./update.ts"
+
+const PATIENCE_MILLIS = 8000
+
+/** Each load has its own, so that an older one never speaks of a newer. */
+const Patience = subscription("offline-pages/Patience", (_: { readonly load: number }, emit: Emit<undefined>) => {
+  const timer = setTimeout(emit, PATIENCE_MILLIS, undefined)
+  return () => clearTimeout(timer)
+})
+
+const labelOf = ({ id, title }: QuarnPilot) => (id === "tools" ? title : `${title} · démo`)
+
+const Row = ({ page, send }: Model & { readonly send: Send<Message> }) => (
+  <div class="quarn">
+    {glyphIcon("sparkle")}
+    <h2>Quarn Native</h2>
+    <span class="soft">Hors ligne</span>
+    {quarnPilots.map((pilot) => (
+      <Button
+        key={pilot.id}
+        data-pilot={pilot.id}
+        title={`Ouvrir ${pilot.title} hors ligne`}
+        onClick={() => send({ _tag: "ChosePage", id: pilot.id })}
+      >
+        {labelOf(pilot)}
+      </Button>
+    ))}
+    {page === null ? null : <OfflineDialog page={page} send={send} />}
+  </div>
+)
+
+/** The row of the new-tab page that opens the offline pages. Give it a key for each profile: the dialog ends with it. */
+export const OfflinePages = component<{}, Model, Message>({
+  name: "OfflinePages",
+  init: () => [{ page: null }],
+  update,
+  subscriptions: ({ page }) => [
+    pilotNotices((id) => ({ _tag: "ChosePage", id })),
+    ...(page?.status === "Opening" ? [Patience({ load: page.load }, () => ({ _tag: "WaitedInVain" }) as const)] : []),
+  ],
+  view: ({ page }, send) => <Row page={page} send={send} />,
+})
