@@ -1,3 +1,4 @@
+import type { Page } from "@ferrune/engine"
 import type { BrowserState } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Handlers as ActionHandlers } from "./browser/actions/handlers.ts"
@@ -14,6 +15,8 @@ export interface Feature {
   readonly state?: () => Partial<BrowserState>
   /** Runs for each profile before its tabs are restored; what it starts ends with the profile's scope. */
   readonly startProfile?: (profile: ProfileRecord) => Effect.Effect<void>
+  /** Runs for each web page beside the core, from before its first load on. */
+  readonly followPage?: (page: Page, profile: ProfileRecord) => Effect.Effect<void>
   /** Writes what waits to be saved before it returns, since the browser is about to end. */
   readonly saveNow?: () => void
 }
@@ -26,6 +29,11 @@ export const joinFeatures = (features: ReadonlyArray<Feature>): Required<Feature
   startProfile: Effect.fnUntraced(function* (profile) {
     for (const { startProfile } of features) if (startProfile) yield* startProfile(profile)
   }),
+  followPage: (page, profile) =>
+    Effect.forEach(features, ({ followPage }) => followPage?.(page, profile) ?? Effect.void, {
+      concurrency: "unbounded",
+      discard: true,
+    }),
   saveNow: () => {
     for (const { saveNow } of features) saveNow?.()
   },

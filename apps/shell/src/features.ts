@@ -1,5 +1,7 @@
 import { join } from "node:path"
 import { Effect } from "effect"
+import { makeBoosts } from "./boosts/boosts.ts"
+import { live } from "./browser/browser-model.ts"
 import type { BrowserContext } from "./browser/context.ts"
 import { shownTabs } from "./browser/shown-tabs.ts"
 import { makeDownloads } from "./downloads/downloads.ts"
@@ -31,6 +33,21 @@ export const mediaOf = (browser: BrowserContext) =>
     publish: () => browser.publish(),
   })
 
+const boostsOf = (browser: BrowserContext) =>
+  makeBoosts({
+    load: browser.storage.load,
+    write: browser.write,
+    runFork: browser.runFork,
+    publish: browser.publish,
+    closeOverlay: browser.closeOverlay,
+    shownProfile: () => browser.profile,
+    shownPage: () => {
+      const tab = browser.shownTab()
+      return tab && live(tab)
+    },
+    mods: () => [],
+  })
+
 /**
  * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list.
  * What the core asks of a feature by name stands beside the list.
@@ -41,6 +58,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const features = joinFeatures([
     downloads,
     media,
+    boostsOf(browser),
     yield* makeHaptics(process.platform, join(import.meta.dirname, "haptics", "haptics")),
     makeOfflinePages(browser.uiHost, { folder: PAGES_FOLDER, digests: PAGE_DIGESTS }),
   ])

@@ -40,6 +40,10 @@ export interface Frame {
   readonly isDestroyed: () => boolean
   readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
   readonly domReady: Effect.Effect<void>
+  /** Another one for each document that the frame shows. */
+  readonly document: () => object
+  /** Gives the present document one style sheet, in place of the last, which its page neither sees nor can refuse. */
+  readonly style: (css: string) => Effect.Effect<void, ScriptFailed>
 }
 
 export type DevToolsEvent =
@@ -117,7 +121,8 @@ export interface Page {
   readonly snapshot: (maxWidth: number) => Effect.Effect<Uint8Array | undefined, CaptureFailed>
   readonly frames: () => ReadonlyArray<Frame>
   readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
-  readonly runIsolated: (world: number, code: string) => Effect.Effect<unknown, ScriptFailed>
+  /** `patience` is in milliseconds; 0 waits for the answer as long as the document lives. */
+  readonly runIsolated: (world: number, code: string, patience?: number) => Effect.Effect<unknown, ScriptFailed>
   readonly devTools: DevToolsClient | undefined
   readonly freezing?: Freezing
 }

@@ -18,7 +18,7 @@ const MAX_MESSAGE_BYTES = 96 * 1024 * 1024
 
 /** After a crash Chromium keeps these for the next process, however long that takes. */
 const NEEDS_PROCESS =
-  /^(Runtime|DOM|Input)\.|^Page\.(createIsolatedWorld|getFrameTree|getLayoutMetrics|captureScreenshot)$/
+  /^(Runtime|DOM|CSS|Input)\.|^Page\.(createIsolatedWorld|getFrameTree|getLayoutMetrics|captureScreenshot)$/
 
 export type DevToolsFailure = "Refused" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
 

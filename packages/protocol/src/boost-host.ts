@@ -41,5 +41,11 @@ export const boostHostOf = (address: string): string | null => {
 export const isBoostableHost = (host: string): boolean =>
   BOOSTABLE_HOST.test(host) && !SHARED_SUFFIXES.includes(host.toLowerCase())
 
+/** The site that a boost for this address would be for; null where none can be. */
+export const boostHostFor = (address: string): string | null => {
+  const host = boostHostOf(address)
+  return host !== null && isBoostableHost(host) ? host : null
+}
+
 /** Whether a host is the site itself or one of its subdomains. */
 export const coversHost = (site: string, host: string): boolean => host === site || host.endsWith(`.${site}`)

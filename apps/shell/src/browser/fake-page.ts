@@ -164,7 +164,14 @@ export class FakePage implements Page {
   capture = Effect.sync(() => this.picture)
   snapshot = () => Effect.sync(() => this.picture)
   frames = (): ReadonlyArray<Frame> => [
-    { url: this.url, isDestroyed: this.isDestroyed, run: this.run, domReady: Effect.void },
+    {
+      url: this.url,
+      isDestroyed: this.isDestroyed,
+      run: this.run,
+      domReady: Effect.void,
+      document: () => this.#history,
+      style: (css) => Effect.sync(() => void this.ran.push(`style: ${css}`)),
+    },
   ]
   run = (code: string) =>
     Effect.sync(() => {

@@ -115,7 +115,8 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     openRazaziVav: (url) => {
       if (browser.tearingDown()) return
       const little = make(ownerOfLinks(), url)
-      const { id, window, toolbar, view } = little
+      const { id, owner, window, toolbar, view } = little
+      browser.runFork(browser.features.followPage(view.page, owner))
       browser.razaziVavs.set(id, little)
       view.setBorderRadius(PAGE_RADIUS)
       window.addView(toolbar)

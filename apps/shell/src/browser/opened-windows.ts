@@ -16,6 +16,7 @@ export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
 
   const followPopup: OpenedWindows["followPopup"] = (owner, popup, byAgent, window) => {
     if (byAgent) browser.agentPopups.add(popup.id)
+    browser.runFork(browser.features.followPage(popup, owner))
     const isAgents = () => browser.drivenOrOpenedByDriven(popup)
     popup.handle({
       openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),

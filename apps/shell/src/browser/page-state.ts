@@ -2,8 +2,7 @@ import type { Page } from "@ferrune/engine"
 import {
   type BrowserState,
   boostFor,
-  boostHostOf,
-  isBoostableHost,
+  boostHostFor,
   type PermissionPrompt,
   type SignInPrompt,
   type Site,
@@ -12,11 +11,6 @@ import {
 import { originOf, permissionsFor, undecided } from "../pages/site-permissions.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
-
-const boostHostFor = (url: string) => {
-  const host = boostHostOf(url)
-  return host !== null && isBoostableHost(host) ? host : null
-}
 
 const siteOf = (browser: BrowserContext, page: Page): Site => {
   const { decisions, boosts } = browser.ownerOf(page)

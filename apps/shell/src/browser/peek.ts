@@ -78,6 +78,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     dropPeek()
     const view = browser.engine.createPageView(owner.session)
     const { page } = view
+    browser.runFork(browser.features.followPage(page, owner))
     view.setBorderRadius(PAGE_RADIUS)
     const current = () => (browser.peek?.view === view ? browser.peek : undefined)
     page.handle({

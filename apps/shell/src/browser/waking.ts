@@ -16,6 +16,7 @@ type Waking = Pick<TabOperations, "wake" | "woke" | "closePage" | "showHook" | "
 export const makeWaking = (browser: BrowserContext): Waking => {
   const wake = (tab: TabRecord) => {
     const view = browser.engine.createPageView(tab.profile.session)
+    browser.runFork(browser.features.followPage(view.page, tab.profile))
     browser.attach(tab, view)
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
     view.setBounds(browser.pageArea())

@@ -97,7 +97,6 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
       pinned: yield* load(savedPinnedExtensions),
       decisions: yield* load(savedDecisions),
       history: yield* load(savedHistory),
-      boosts: [],
     })
   })
 

@@ -1,5 +1,5 @@
 import type { ActionPopup, Session } from "@ferrune/engine"
-import type { ArchivedTabId, Boost, BrowsingData, History, LiveFolder, ProfileId } from "@ferrune/protocol"
+import type { ArchivedTabId, BrowsingData, History, LiveFolder, ProfileId } from "@ferrune/protocol"
 import type { Effect, Scope } from "effect"
 import type { ProfileRecord, SitePermissionDecision } from "../browser/records.ts"
 import type { ProfileMeta } from "./saved-profiles.ts"
@@ -11,7 +11,6 @@ export interface SavedProfileState {
   readonly pinned: ReadonlySet<string> | undefined
   readonly decisions: ReadonlyArray<SitePermissionDecision>
   readonly history: History
-  readonly boosts: ReadonlyArray<Boost>
 }
 
 export interface StartedProfile {

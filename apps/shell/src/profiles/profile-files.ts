@@ -17,4 +17,3 @@ export const privateExtensionsRoot = (userData: string): string => join(userData
 export const pinnedExtensionsFile = (dir: string): string => join(dir, savedPinnedExtensions.name)
 export const liveFoldersFile = (dir: string): string => join(dir, savedLiveFolders.name)
 export const sitePermissionsFile = (dir: string): string => join(dir, "site-permissions.json")
-export const boostsFile = (dir: string): string => join(dir, "boosts.json")

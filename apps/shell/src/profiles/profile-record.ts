@@ -9,7 +9,6 @@ export const NOTHING_SAVED: SavedProfileState = {
   pinned: new Set(),
   decisions: [],
   history: [],
-  boosts: [],
 }
 
 type Fixed = Pick<ProfileRecord, "private" | "dir" | "session" | "scope">
@@ -49,6 +48,6 @@ export const profileRecord = (
   history: saved.history,
   pinned: saved.pinned ?? new Set(),
   decisions: saved.decisions,
-  boosts: saved.boosts,
+  boosts: [],
   adding: null,
 })

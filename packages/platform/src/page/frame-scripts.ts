@@ -9,11 +9,15 @@ const SCRIPT_TIMEOUT_MS = 120_000
 const mainWorlds = new WeakMap<PromiseWithResolvers<void>, Promise<number>>()
 
 /** Runs a script and gives its value; a promise is awaited. Fails when the script throws or its document goes away. */
-const evaluate = async (session: DevToolsSession, params: Protocol.Runtime.EvaluateRequest): Promise<unknown> => {
+const evaluate = async (
+  session: DevToolsSession,
+  params: Protocol.Runtime.EvaluateRequest,
+  timeout = SCRIPT_TIMEOUT_MS,
+): Promise<unknown> => {
   const { result, exceptionDetails } = await session.send(
     "Runtime.evaluate",
     { awaitPromise: true, returnByValue: true, ...params },
-    { timeout: SCRIPT_TIMEOUT_MS },
+    { timeout },
   )
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
   return result.value
@@ -49,8 +53,13 @@ export const runInFrame = async (frame: PageFrame, expression: string, userGestu
   return evaluate(frame.session, { expression, userGesture, ...(contextId === undefined ? {} : { contextId }) })
 }
 
-/** Runs code in a world that shares the frame's document but none of its scripts. */
-export const runIsolated = async (frame: PageFrame, worldName: string, expression: string): Promise<unknown> => {
+/** Runs code in a world that shares the frame's document but none of its scripts. A timeout of 0 waits as long as that lives. */
+export const runIsolated = async (
+  frame: PageFrame,
+  worldName: string,
+  expression: string,
+  timeout?: number,
+): Promise<unknown> => {
   if (frame.isRemoved) throw new Error("The frame is gone")
-  return evaluate(frame.session, { expression, contextId: await isolatedWorld(frame, worldName) })
+  return evaluate(frame.session, { expression, contextId: await isolatedWorld(frame, worldName) }, timeout)
 }

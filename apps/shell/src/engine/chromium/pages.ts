@@ -60,7 +60,8 @@ const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated
   return {
     frames: () => native.frames.map((frame) => frameOf(native, frame)),
     run: (code, userGesture) => script(async () => runInFrame(await main(), code, userGesture)),
-    runIsolated: (world, code) => script(async () => runIsolated(await main(), `world-${world}`, code)),
+    runIsolated: (world, code, patience) =>
+      script(async () => runIsolated(await main(), `world-${world}`, code, patience)),
   }
 }
 

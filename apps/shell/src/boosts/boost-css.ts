@@ -1,0 +1,50 @@
+import type { Boost, BoostColors, BoostFont, BoostTint } from "@ferrune/protocol"
+
+const FAMILIES: Readonly<Record<Exclude<BoostFont, "Original">, string>> = {
+  Sans: '-apple-system, BlinkMacSystemFont, "Helvetica Neue", Arial, sans-serif',
+  Serif: '"New York", "Iowan Old Style", Charter, Georgia, serif',
+  Mono: '"SF Mono", ui-monospace, Menlo, monospace',
+  Rounded: 'ui-rounded, "SF Pro Rounded", Nunito, system-ui, sans-serif',
+}
+
+const TINTS: Readonly<Record<Exclude<BoostTint, "None">, string>> = {
+  Rose: "#ffc2cf",
+  Amber: "#ffd99a",
+  Lime: "#d4f5a3",
+  Sky: "#b8dcff",
+  Violet: "#d8c8ff",
+}
+
+/** Code stays readable, with whatever colours its words, and fonts that draw icons go on drawing them. */
+const KEEPS_FONT =
+  ':is(code, pre, kbd, samp, svg), :is(code, pre, kbd, samp, svg) *, i, [class*="icon" i], [class*="symbol" i]'
+
+const INVERT = "invert(1) hue-rotate(180deg)"
+
+const COLORS: Readonly<Record<Exclude<BoostColors, "Original">, string>> = {
+  Dark: `:root { filter: ${INVERT} contrast(0.92) !important }
+img, video, canvas, iframe, embed, object { filter: ${INVERT} !important }`,
+  Grayscale: ":root { filter: grayscale(1) !important }",
+  Sepia: ":root { filter: sepia(0.65) !important }",
+}
+
+const fontCss = ({ font }: Boost) =>
+  font === "Original"
+    ? ""
+    : `:where(body, body *):not(:where(${KEEPS_FONT})) { font-family: ${FAMILIES[font]} !important }`
+
+const tintCss = ({ tint, colors }: Boost) => {
+  if (tint === "None") return ""
+  // The page's own filter would turn the tint around with the page.
+  const turnedBack = colors === "Dark" ? `; filter: ${INVERT}` : ""
+  return `:root::after { content: ""; position: fixed; inset: 0; pointer-events: none; z-index: 2147483647; \
+background: ${TINTS[tint]}; mix-blend-mode: multiply${turnedBack} }`
+}
+
+export const boostCss = (boost: Boost | undefined): string => {
+  if (!boost?.enabled) return ""
+  const colors = boost.colors === "Original" ? "" : COLORS[boost.colors]
+  // A selector that doesn't read takes only its own rule with it.
+  const zaps = boost.zaps.map((selector) => `${selector} { display: none !important }`)
+  return [fontCss(boost), colors, tintCss(boost), ...zaps, boost.css].filter((part) => part !== "").join("\n")
+}

@@ -1,0 +1,87 @@
+/** The world of the picker's script, out of reach of the page's own. */
+export const PICKER_WORLD = 1042
+
+type Layer = HTMLDivElement
+
+/**
+ * Runs in the page: lets the user point at an element, hides it and answers a selector for it, or null after Escape. Uses
+ * nothing from outside itself.
+ */
+export const pickElement = (): Promise<string | null> => {
+  const root = document.documentElement
+  const [cover, outline, hint] = [0, 0, 0].map(() => document.createElement("div")) as [Layer, Layer, Layer]
+  const own: ReadonlyArray<Element> = [cover, outline, hint]
+  const isTop = "position: fixed; z-index: 2147483647; box-sizing: content-box; margin: 0;"
+  cover.style.cssText = `${isTop} inset: 0; cursor: crosshair; background: transparent`
+  outline.style.cssText = `${isTop} display: none; pointer-events: none; border: 2px solid #ff3b30; \
+border-radius: 3px; background: rgb(255 59 48 / 15%); transition: all 80ms ease-out`
+  hint.style.cssText = `${isTop} pointer-events: none; left: 50%; bottom: 24px; transform: translateX(-50%); \
+padding: 8px 14px; border-radius: 999px; background: rgb(20 20 20 / 86%); color: white; white-space: nowrap; \
+font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
+  hint.textContent = "Click an element to zap it · Esc when done"
+
+  const elementAt = ({ clientX, clientY }: MouseEvent) =>
+    document
+      .elementsFromPoint(clientX, clientY)
+      .find((element) => !own.includes(element) && element !== document.body && element !== root)
+
+  // An id like "item-1234" is another one on the next visit.
+  const isLasting = (id: string) => id !== "" && !/\d{3}|^\d|[:.]/.test(id)
+
+  const partOf = (element: Element) => {
+    const twins = [...(element.parentElement?.children ?? [])].filter(({ tagName }) => tagName === element.tagName)
+    const tag = CSS.escape(element.localName)
+    return twins.length > 1 ? `${tag}:nth-of-type(${twins.indexOf(element) + 1})` : tag
+  }
+
+  const selectorOf = (picked: Element) => {
+    const parts: Array<string> = []
+    for (let element: Element | null = picked; element && element !== root; element = element.parentElement) {
+      const byId = `#${CSS.escape(element.id)}`
+      if (isLasting(element.id) && document.querySelectorAll(byId).length === 1) return [byId, ...parts].join(" > ")
+      parts.unshift(partOf(element))
+    }
+    return parts.join(" > ")
+  }
+
+  return new Promise((resolve) => {
+    const finish = (selector: string | null) => {
+      for (const element of own) element.remove()
+      removeEventListener("keydown", hearKey, true)
+      resolve(selector)
+    }
+
+    const hearKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || !event.isTrusted) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      finish(null)
+    }
+
+    cover.addEventListener("pointermove", (event) => {
+      if (!event.isTrusted) return
+      const box = elementAt(event)?.getBoundingClientRect()
+      outline.style.display = box ? "block" : "none"
+      if (!box) return
+      const { left, top, width, height } = box
+      Object.assign(outline.style, {
+        left: `${left - 2}px`,
+        top: `${top - 2}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+      })
+    })
+    cover.addEventListener("pointerdown", (event) => {
+      event.preventDefault()
+      event.stopPropagation()
+      // The page may have scrolled since the pointer moved.
+      const picked = event.isTrusted ? elementAt(event) : undefined
+      if (picked === undefined) return
+      const selector = selectorOf(picked)
+      ;(picked as HTMLElement).style.setProperty("display", "none", "important")
+      finish(selector)
+    })
+    addEventListener("keydown", hearKey, true)
+    root.append(...own)
+  })
+}

@@ -1,0 +1,154 @@
+import { readFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import { type Boost, type BoostChange, CONTENT_INSET } from "@ferrune/protocol"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+/** Nothing may load or run here, not even a style, and nobody may frame it but its own site. */
+const STRICTEST = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'; base-uri 'none'"
+const TEXT = `<title>Text</title><body><main id="text"><ul><li>One</li><li>Two</li></ul><code><b>x</b></code></main>`
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+const user = userOf(() => browser)
+
+const server = createServer(({ url, headers }, response) => {
+  response.setHeader("content-type", "text/html")
+  if (url === "/framing")
+    return response.end(
+      `<title>Framing</title><iframe src="/text"></iframe><iframe src="http://inner.${headers.host}/text"></iframe>`,
+    )
+  response.setHeader("content-security-policy", STRICTEST)
+  response.end(TEXT)
+})
+const pageOf = (path: string) => `http://shop.localhost:${(server.address() as AddressInfo).port}/${path}`
+
+const start = async () => {
+  browser = await DrivenBrowser.start(join(folder.path, "data"))
+}
+
+const open = async (path: string): Promise<string> => {
+  await browser.send({ _tag: "OpenTab", input: pageOf(path) })
+  const { activeTabId } = await browser.until(`${path} is open`, ({ tabs, activeTabId }) =>
+    tabs.some(({ id, title, url, loading }) => id === activeTabId && title !== "" && url.endsWith(path) && !loading),
+  )
+  return activeTabId!
+}
+
+const boostNow = async (): Promise<Boost> => {
+  const { site } = await browser.until("there is a boost", (state) => state.site?.boost !== null)
+  return site!.boost!
+}
+const change = async (changes: BoostChange) =>
+  browser.send({ _tag: "ChangeBoost", id: (await boostNow()).id, change: changes })
+
+/** Waits for what a script in the tab's page answers. */
+const eventually = (tab: string, code: string, answer: unknown) =>
+  vi.waitFor(async () => expect(await browser.runInPage(tab, code)).toEqual(answer), { timeout: 5_000, interval: 30 })
+const colorOf = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).color`
+
+beforeAll(async () => {
+  server.listen(0, "127.0.0.1")
+  await start()
+})
+
+afterAll(async () => {
+  await browser.quit()
+  server.close()
+  folder.remove()
+})
+
+test("a boost restyles every open page of its site at once, holds after a restart, and shows itself to no page", async () => {
+  const strict = await open("text")
+  const framing = await open("framing")
+  await browser.send({ _tag: "CreateBoost" })
+  await change({ css: "main { color: rgb(1, 2, 3) }", font: "Mono", colors: "Sepia", tint: "Sky" })
+
+  await eventually(strict, colorOf("main"), "rgb(1, 2, 3)")
+  await eventually(
+    framing,
+    "frames[0].getComputedStyle(frames[0].document.querySelector('main')).color",
+    "rgb(1, 2, 3)",
+  )
+  const seen = `[document.styleSheets.length, document.adoptedStyleSheets.length, document.querySelectorAll("style").length,
+    Object.getOwnPropertySymbols(window).length, document.documentElement.attributes.length]`
+  expect(await browser.runInPage(strict, seen)).toEqual([0, 0, 0, 0, 0])
+  const families = `["main", "code b"].map((one) => getComputedStyle(document.querySelector(one)).fontFamily.includes("Menlo"))`
+  expect(await browser.runInPage(strict, families)).toEqual([true, false])
+
+  await browser.quit()
+  await start()
+  const again = await open("text")
+  await eventually(again, `getComputedStyle(document.documentElement).filter`, "sepia(0.65)")
+  await change({ enabled: false })
+  await eventually(again, `[${colorOf("main")}, getComputedStyle(document.documentElement).filter]`, [
+    "rgb(0, 0, 0)",
+    "none",
+  ])
+  await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
+  await browser.until("the boost is gone", ({ site }) => site?.boost === null)
+})
+
+test("a boost's script runs once in each document, whatever the page allows, and a faulty one harms nothing else", async () => {
+  const page = await open("text")
+  await browser.send({ _tag: "CreateBoost" })
+  await change({
+    js: `window.runs = (window.runs ?? 0) + 1; await null; document.title = "Boosted " + runs // the end`,
+  })
+  await eventually(page, "document.title", "Boosted 1")
+  await change({ css: "main { color: rgb(4, 5, 6) }" })
+  await eventually(page, `[document.title, ${colorOf("main")}]`, ["Boosted 1", "rgb(4, 5, 6)"])
+  await change({ js: "this does not compile" })
+  await eventually(page, `[document.title, ${colorOf("main")}]`, ["Text", "rgb(4, 5, 6)"])
+  await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
+})
+
+test("elements are removed by pointing at them until Escape, unseen by the page", async () => {
+  const page = await open("text")
+  const events = ["mousedown", "mouseup", "click"]
+  await browser.runInPage(
+    page,
+    `heard = []; for (const name of ${JSON.stringify(events)}) addEventListener(name, () => heard.push(name), true)`,
+  )
+  /** Pages end at the window's corner, but for a margin. */
+  const size = "[innerWidth, innerHeight]"
+  const [width, height] = (await browser.run(size)) as [number, number]
+  const [pageWidth, pageHeight] = (await browser.runInPage(page, size)) as [number, number]
+  const pointAt = async (selector: string) => {
+    const corner = `(({ x, y }) => [x, y])(document.querySelector("${selector}").getBoundingClientRect())`
+    const [x, y] = (await browser.runInPage(page, corner)) as [number, number]
+    return [width - CONTENT_INSET - pageWidth + x + 5, height - CONTENT_INSET - pageHeight + y + 5] as const
+  }
+  const isPicking = "document.documentElement.childElementCount > 2"
+  const isHidden = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).display === "none"`
+
+  await browser.send({ _tag: "ZapElements" })
+  await eventually(page, isPicking, true)
+  const second = await pointAt("li:nth-of-type(2)")
+  await user.move(...second)
+  const outline = `(({ style }) => [style.display, style.height])(document.documentElement.children[3])`
+  const boxHeight = await browser.runInPage(page, `document.querySelector("li").getBoundingClientRect().height + "px"`)
+  await eventually(page, outline, ["block", boxHeight])
+  await user.click(...second)
+  await eventually(page, isHidden("li:nth-of-type(2)"), true)
+  await eventually(page, isPicking, true)
+  await user.click(...(await pointAt("b")))
+  await eventually(page, isHidden("b"), true)
+  await eventually(page, isPicking, true)
+  await user.press("Escape")
+  await eventually(page, isPicking, false)
+  expect((await boostNow()).zaps).toEqual(["#text > ul > li:nth-of-type(2)", "#text > code > b"])
+  expect(await browser.runInPage(page, "heard")).toEqual([])
+  expect(JSON.parse(readFileSync(join(folder.path, "data", "boosts.json"), "utf8")).boosts).toEqual([await boostNow()])
+
+  // Leaving the page ends it too.
+  await browser.send({ _tag: "ZapElements" })
+  await eventually(page, isPicking, true)
+  await browser.send({ _tag: "RunAction", id: "Reload" })
+  await eventually(page, `[${isPicking}, ${isHidden("b")}]`, [false, true])
+  await browser.send({ _tag: "ZapElements" })
+  await eventually(page, isPicking, true)
+})
