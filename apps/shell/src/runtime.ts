@@ -1,6 +1,14 @@
 import { join } from "node:path"
 import { Desktop, type Engine, type UiHost } from "@ferrune/engine"
-import { type Application, type Chromium, type Launch, Pages, Sessions, Windows } from "@ferrune/platform"
+import {
+  type Application,
+  type Chromium,
+  drawOnReserve,
+  type Launch,
+  Pages,
+  Sessions,
+  Windows,
+} from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
 import { Browser } from "./browser/browser-interface.ts"
@@ -15,6 +23,7 @@ import { Feedback } from "./feedback.ts"
 import { addressesOf, IncomingLinks, listenForLinks } from "./incoming-links.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
+import { DiskReserve } from "./storage/disk.ts"
 import { Storage } from "./storage/storage.ts"
 import { Updater } from "./updater.ts"
 
@@ -47,6 +56,16 @@ const platformLayer = ({ application, chromium }: Started) =>
     ),
   )
 
+const reserveLayer = Layer.effect(
+  DiskReserve,
+  Effect.map(
+    ChromiumPlatform,
+    ({ chromium }) =>
+      (bytes: number) =>
+        drawOnReserve(chromium.profileFolder, bytes),
+  ),
+)
+
 const linksLayer = ({ onLaunch }: Started) =>
   IncomingLinks.layer(listenForLinks({ arguments: process.argv.slice(2), folder: process.cwd() }, onLaunch))
 
@@ -72,7 +91,7 @@ const compose = (started: Started, addition: Addition, running: () => Fiber.Fibe
   Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
-    Layer.provideMerge(Storage.layer),
+    Layer.provideMerge(Layer.provide(Storage.layer, reserveLayer)),
     Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, syncHostLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),
   )

@@ -10,6 +10,7 @@ import { shortcutsOf } from "./keyboard.ts"
 import { makeContext } from "./make-context.ts"
 import { applicationMenu } from "./menus/application-menu.ts"
 import { startPeriodicJobs } from "./periodic.ts"
+import { tellOfSavingTrouble } from "./saving-trouble.ts"
 import { servePictures } from "./served-pictures.ts"
 import { restoreProfiles, startProfiles } from "./start-profiles.ts"
 import { wireSync } from "./sync-wiring.ts"
@@ -73,6 +74,7 @@ const makeBrowser = Effect.gen(function* () {
   browser.runFork(browser.finishClearing)
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
+  tellOfSavingTrouble(browser)
   if ((yield* SyncHost)?.openSettings) browser.openOverlay({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser))
   return browserInterface(browser)

@@ -61,15 +61,25 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
     return (yield* write(copy, bytes)) ? basename(copy) : undefined
   })
 
-  const fromBackup = Effect.fnUntraced(function* (file: string, damaged: string, kept: boolean, readable: Readable) {
+  /** Puts the backup's content in the file's place, if it reads. */
+  const restore = Effect.fnUntraced(function* (file: string, placed: boolean, readable: Readable) {
     const backup = yield* readBytes(backupOf(file))
     const text = backup?.toString()
-    if (backup === undefined || text === undefined || readable(text) === "Unreadable") {
-      yield* Effect.logWarning(`${basename(file)} could not be read, nor its backup; it starts over`)
-      return damaged
-    }
-    if (kept && !(yield* write(file, backup))) yield* name(backupOf(file), "link", file)
-    yield* Effect.logWarning(`${basename(file)} could not be read; its backup is used instead`)
+    if (backup === undefined || text === undefined || readable(text) === "Unreadable") return undefined
+    if (placed && !(yield* write(file, backup))) yield* name(backupOf(file), "link", file)
+    return text
+  })
+
+  const fromBackup = Effect.fnUntraced(function* (file: string, damaged: string, kept: boolean, readable: Readable) {
+    const text = yield* restore(file, kept, readable)
+    const outcome = text === undefined ? ", nor its backup; it starts over" : "; its backup is used instead"
+    yield* Effect.logWarning(`${basename(file)} could not be read${outcome}`)
+    return text ?? damaged
+  })
+
+  const fromNothing = Effect.fnUntraced(function* (file: string, readable: Readable) {
+    const text = yield* restore(file, true, readable)
+    if (text !== undefined) yield* Effect.logWarning(`${basename(file)} was gone; its backup is used instead`)
     return text
   })
 
@@ -91,7 +101,7 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
   const load = Effect.fn("Storage.load")(function* (file: string, readable: Readable) {
     yield* exclusively(sweep(file))
     const original = yield* readOriginal(file)
-    if (original._tag === "Missing") return undefined
+    if (original._tag === "Missing") return yield* fromNothing(file, readable)
     if (original._tag === "Refused") {
       yield* Effect.logWarning(`${basename(file)} could not be read; it is moved aside`, original.cause)
       const kept = yield* nameAside(file, "rename")

@@ -1,7 +1,7 @@
 import type * as fs from "node:fs"
 import { dirname } from "node:path"
 import { Schema } from "effect"
-import { backupOf, tempOf } from "./recovery.ts"
+import { backupOf, setAsideOf, tempOf } from "./recovery.ts"
 
 export class NotRenamed extends Schema.TaggedError<NotRenamed>()("NotRenamed", { cause: Schema.Defect() }) {}
 
@@ -13,14 +13,23 @@ export interface Placement {
   readonly backup: boolean
 }
 
+interface Outcome {
+  readonly placed: (placement: Placement) => void
+  /** Answers whether there is room now, though perhaps not for long. */
+  readonly failed: (placement: Placement, cause: unknown, bytes: number) => boolean
+}
+
 /** Puts whole files in place. Of several writes of one file the one asked for last stays, however late the others end. */
-export const makePlacing = (disk: typeof fs) => {
+export const makePlacing = (disk: typeof fs, { placed, failed }: Outcome) => {
   const landed = new Map<string, number>()
   let asked = 0
 
   const keepPrevious = (file: string) => {
     if (!disk.existsSync(file)) return
     const backup = backupOf(file)
+    if (disk.statSync(backup, { throwIfNoEntry: false })?.isDirectory()) {
+      disk.renameSync(backup, setAsideOf(file, Date.now()))
+    }
     disk.rmSync(backup, { force: true })
     try {
       disk.linkSync(file, backup)
@@ -41,7 +50,7 @@ export const makePlacing = (disk: typeof fs) => {
     landed.set(file, turn)
   }
 
-  const place = async (placement: Placement, data: string | Uint8Array) => {
+  const write = async (placement: Placement, data: string | Uint8Array) => {
     const temp = tempOf(placement.file)
     try {
       const handle = await disk.promises.open(temp, "wx", OWNER_ONLY)
@@ -58,10 +67,10 @@ export const makePlacing = (disk: typeof fs) => {
     }
   }
 
-  const placeNow = (placement: Placement, text: string) => {
+  const writeNow = (placement: Placement, data: string | Uint8Array) => {
     const temp = tempOf(placement.file)
     try {
-      writeDurablySync(disk, temp, text)
+      writeDurablySync(disk, temp, data)
       commit(placement, temp)
     } catch (cause) {
       removeQuietly(disk, temp)
@@ -70,13 +79,36 @@ export const makePlacing = (disk: typeof fs) => {
     syncFolder(disk, dirname(placement.file))
   }
 
+  const recover = (placement: Placement, data: string | Uint8Array, cause: unknown) => {
+    if (!failed(placement, cause, Buffer.byteLength(data))) throw cause
+    writeNow(placement, data)
+  }
+
+  const place = async (placement: Placement, data: string | Uint8Array) => {
+    try {
+      await write(placement, data)
+      placed(placement)
+    } catch (cause) {
+      recover(placement, data, cause)
+    }
+  }
+
+  const placeNow = (placement: Placement, text: string) => {
+    try {
+      writeNow(placement, text)
+      placed(placement)
+    } catch (cause) {
+      recover(placement, text, cause)
+    }
+  }
+
   return { ask: () => ++asked, place, placeNow }
 }
 
-const writeDurablySync = (disk: typeof fs, file: string, text: string) => {
+const writeDurablySync = (disk: typeof fs, file: string, data: string | Uint8Array) => {
   const descriptor = disk.openSync(file, "wx", OWNER_ONLY)
   try {
-    disk.writeFileSync(descriptor, text)
+    disk.writeFileSync(descriptor, data)
     disk.fsyncSync(descriptor)
   } finally {
     disk.closeSync(descriptor)

@@ -2,7 +2,7 @@ import * as fs from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { Context, Effect, Layer, Logger, type Scope } from "effect"
-import { Disk } from "./disk.ts"
+import { Disk, DiskReserve } from "./disk.ts"
 import { Storage } from "./storage.ts"
 
 const temporaryFolder = Effect.acquireRelease(
@@ -28,10 +28,10 @@ export const inFolder = <A>(
   )
 }
 
-export const openStorage = (disk: typeof fs = fs) =>
-  Layer.build(Layer.provide(Storage.layer, Layer.succeed(Disk, disk))).pipe(
-    Effect.map((context) => Context.get(context, Storage)),
-  )
+export const openStorage = (disk: typeof fs = fs, drawOnReserve: (bytes: number) => boolean = () => false) =>
+  Layer.build(
+    Layer.provide(Storage.layer, [Layer.succeed(Disk, disk), Layer.succeed(DiskReserve, drawOnReserve)]),
+  ).pipe(Effect.map((context) => Context.get(context, Storage)))
 
 const refusal = () => Object.assign(new Error("No space left on device"), { code: "ENOSPC" })
 

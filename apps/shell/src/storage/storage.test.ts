@@ -68,6 +68,41 @@ describe("Storage", () => {
       }),
     ))
 
+  it("saves beside a folder that has the backup's name, and keeps what is in it", () =>
+    inFolder(
+      Effect.fnUntraced(function* (folder) {
+        const file = join(folder, "tabs.json")
+        const storage = yield* openStorage()
+        yield* storage.save(file, "one")
+        fs.mkdirSync(backupOf(file))
+        fs.writeFileSync(join(backupOf(file), "mine"), "")
+        expect([yield* storage.save(file, "two"), fs.readFileSync(backupOf(file), "utf8")]).toEqual([true, "one"])
+        expect(fs.readdirSync(join(folder, setAside(folder)[0]!))).toEqual(["mine"])
+      }),
+    ))
+
+  it("saves on a full disk from the room that was set aside, and tells once until there is room again", () =>
+    inFolder(
+      Effect.fnUntraced(function* (folder) {
+        const file = join(folder, "tabs.json")
+        let room = 0
+        let reserve = 2
+        const disk = failingDisk((_, name) => name === "writeFile" && --room < 0)
+        const storage = yield* openStorage(disk, () => {
+          room = 1
+          return reserve-- > 0
+        })
+        const told: Array<string> = []
+        storage.onTrouble(({ isFull }) => told.push(isFull ? "Full" : "Refused"))
+        expect([yield* storage.save(file, "one"), storage.saveNow(file, "two")]).toEqual([true, true])
+        expect([storage.saveNow(file, "three"), fs.readFileSync(file, "utf8")]).toEqual([false, "two"])
+        expect(told).toEqual(["Full"])
+        room = 1
+        expect([storage.saveNow(file, "four"), storage.saveNow(file, "five")]).toEqual([true, false])
+        expect(told).toEqual(["Full", "Full"])
+      }),
+    ))
+
   it("lets no older write replace a newer one", () =>
     inFolder(
       Effect.fnUntraced(function* (folder) {
@@ -122,7 +157,9 @@ describe("Storage", () => {
 
 describe("loading", () => {
   const cases: Record<string, { file?: string; backup?: string; answer?: string; after?: string; aside: number }> = {
-    "no file": { backup: "backup whole", aside: 0 },
+    "no file": { aside: 0 },
+    "no file, but a backup": { backup: "backup whole", answer: "backup whole", after: "backup whole", aside: 0 },
+    "no file, and a damaged backup": { backup: "[", aside: 0 },
     "a whole file": { file: "file whole", backup: "backup whole", answer: "file whole", aside: 0 },
     "a partial file": { file: "file partial", backup: "backup whole", answer: "file partial", aside: 1 },
     "a damaged file": { file: "\0\0", backup: "backup whole", answer: "backup whole", after: "backup whole", aside: 1 },

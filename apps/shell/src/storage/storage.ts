@@ -1,10 +1,11 @@
 import { basename } from "node:path"
 import { Context, Effect, Layer, Semaphore } from "effect"
-import { Disk } from "./disk.ts"
+import { Disk, DiskReserve, isFull } from "./disk.ts"
 import { makeLoading } from "./loading.ts"
 import { makePlacing } from "./placing.ts"
 import type { Readable } from "./readability.ts"
 import { isInside } from "./recovery.ts"
+import { makeTroubleWatch, type Trouble } from "./trouble.ts"
 
 /**
  * Every settings and session file goes through here. Nothing fails its caller: failures are logged, and a write answers
@@ -29,6 +30,8 @@ export class Storage extends Context.Service<
     readonly seal: (folder: string) => void
     readonly remove: (file: string) => Effect.Effect<void>
     readonly removeDirectory: (folder: string) => Effect.Effect<void>
+    /** Hears when saving begins to fail, or lives on the room that was set aside. */
+    readonly onTrouble: (listener: (trouble: Trouble) => void) => void
   }
 >()("vesk/Storage") {
   static readonly layer = Layer.effect(
@@ -41,7 +44,16 @@ const makeStorage = Effect.gen(function* () {
   const disk = yield* Disk
   const logNow = Effect.runSyncWith(yield* Effect.context())
   const permit = yield* Semaphore.make(1)
-  const placing = makePlacing(disk)
+  const drawOnReserve = yield* DiskReserve
+  const trouble = makeTroubleWatch()
+  const placing = makePlacing(disk, {
+    placed: ({ file }) => trouble.end(file),
+    failed: ({ file, backup }, cause, bytes) => {
+      if (!backup) return false
+      trouble.begin(file, cause)
+      return isFull(cause) && drawOnReserve(bytes)
+    },
+  })
   const sealed = new Set<string>()
 
   yield* Effect.addFinalizer(() => permit.withPermit(Effect.void))
@@ -123,5 +135,6 @@ const makeStorage = Effect.gen(function* () {
     seal: (folder) => void sealed.add(folder),
     remove: (file) => removeAll(file, false),
     removeDirectory: (folder) => removeAll(folder, true),
+    onTrouble: trouble.onTrouble,
   })
 })

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 
 const holds = (path: string, text: string): boolean => {
   try {
@@ -8,12 +8,18 @@ const holds = (path: string, text: string): boolean => {
   }
 }
 
+/** Whoever copies files by hand can leave a folder where a file belongs. */
+const moveFolderAside = (path: string): void => {
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) renameSync(path, `${path}.set-aside-${Date.now()}`)
+}
+
 /** Makes a file hold the text. A full disk or a sudden end leaves it as it was, and one that is right needs no space. */
 export const keepFile = (path: string, text: string, mode = 0o600): void => {
   if (holds(path, text)) return
   const next = `${path}.next`
   try {
     writeFileSync(next, text, { mode, flush: true })
+    moveFolderAside(path)
     renameSync(next, path)
   } finally {
     rmSync(next, { force: true })
