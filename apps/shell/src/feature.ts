@@ -17,6 +17,8 @@ export interface Feature {
   readonly startProfile?: (profile: ProfileRecord) => Effect.Effect<void>
   /** Runs for each web page beside the core, from before its first load on. */
   readonly followPage?: (page: Page, profile: ProfileRecord) => Effect.Effect<void>
+  /** Nothing lies over the window any more, nor leaves it. */
+  readonly overlayLeft?: () => void
   /** Writes what waits to be saved before it returns, since the browser is about to end. */
   readonly saveNow?: () => void
 }
@@ -34,6 +36,9 @@ export const joinFeatures = (features: ReadonlyArray<Feature>): Required<Feature
       concurrency: "unbounded",
       discard: true,
     }),
+  overlayLeft: () => {
+    for (const { overlayLeft } of features) overlayLeft?.()
+  },
   saveNow: () => {
     for (const { saveNow } of features) saveNow?.()
   },

@@ -3,6 +3,7 @@ import { Effect } from "effect"
 import { makeBoosts } from "./boosts/boosts.ts"
 import { live } from "./browser/browser-model.ts"
 import type { BrowserContext } from "./browser/context.ts"
+import { wireImports } from "./browser/import-wiring.ts"
 import { shownTabs } from "./browser/shown-tabs.ts"
 import { makeDownloads } from "./downloads/downloads.ts"
 import { joinFeatures } from "./feature.ts"
@@ -55,10 +56,14 @@ const boostsOf = (browser: BrowserContext) =>
 export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext) {
   const downloads = yield* downloadsOf(browser)
   const media = mediaOf(browser)
+  const imports = wireImports(browser)
   const features = joinFeatures([
     downloads,
     media,
     boostsOf(browser),
+    imports.chromium,
+    imports.arc,
+    imports.arcThemes,
     yield* makeHaptics(process.platform, join(import.meta.dirname, "haptics", "haptics")),
     makeOfflinePages(browser.uiHost, { folder: PAGES_FOLDER, digests: PAGE_DIGESTS }),
   ])

@@ -1,4 +1,4 @@
-import type { PinnedTree, SplitId, SplitSide, TabId, TabZone } from "@ferrune/protocol"
+import type { PinnedTree, SplitId, SplitSide, TabId, TabOrder, TabZone } from "@ferrune/protocol"
 import type { ClosedTab } from "./closed-tabs.ts"
 import type { BrowserStoreState } from "./state.ts"
 
@@ -11,6 +11,8 @@ export interface Place {
 
 export type StoreAction =
   | ({ readonly _tag: "Insert" } & Place)
+  /** Puts many tabs at the ends of their zones at once; the tree has a place for those that are pinned. */
+  | { readonly _tag: "InsertAll"; readonly rows: TabOrder; readonly tree: PinnedTree }
   | { readonly _tag: "Home" }
   | { readonly _tag: "Select"; readonly id: TabId }
   | ({ readonly _tag: "Move" } & Place)

@@ -60,6 +60,7 @@ const action: fc.Arbitrary<StoreAction> = fc.oneof(
   },
   { weight: 4, arbitrary: fc.record({ _tag: fc.constant("Select"), id }) },
   { weight: 3, arbitrary: fc.record({ _tag: fc.constant("Move"), id, zone, index }) },
+  fc.record({ _tag: fc.constant("InsertAll"), rows: fc.array(fc.record({ id, zone }), { maxLength: 4 }), tree }),
   fc.record({ _tag: fc.constant("Home") }),
   fc.record({
     _tag: fc.constant("SetPinned"),
@@ -124,6 +125,7 @@ const expectSound = (state: BrowserStoreState) => {
 
 const tabsAfter = (tabs: ReadonlySet<TabId>, next: StoreAction): ReadonlySet<TabId> => {
   if (next._tag === "Insert") return tabs.union(new Set([next.id]))
+  if (next._tag === "InsertAll") return tabs.union(new Set(next.rows.map((row) => row.id)))
   return next._tag === "Close" && !next.keep ? tabs.difference(new Set([next.id])) : tabs
 }
 

@@ -3,6 +3,7 @@ import {
   moveTabs,
   normalSizes,
   removeNode,
+  sidebarOrder,
   splitOf,
   type TabId,
   type TabOrder,
@@ -24,6 +25,12 @@ const insert = (state: BrowserStoreState, { id, zone, index }: Place): BrowserSt
   if (zoneOf(state, id) !== undefined) return state
   const inserted = { ...state, order: moveTab([...state.order, { id, zone }], id, zone, index) }
   return zone === "Pinned" ? settlePinned(inserted) : keepSplitsWhole(inserted)
+}
+
+const insertAll = (state: BrowserStoreState, { rows, tree }: ActionOf<"InsertAll">): BrowserStoreState => {
+  const known = new Set(state.order.map(({ id }) => id))
+  const added = rows.filter(({ id }) => !known.has(id) && known.add(id))
+  return settlePinned({ ...state, order: sidebarOrder([...state.order, ...added]), pinnedTree: tree })
 }
 
 const samePins = (a: TabOrder, b: TabOrder): boolean => {
@@ -123,6 +130,8 @@ export const reduce = (state: BrowserStoreState, action: StoreAction): BrowserSt
   switch (action._tag) {
     case "Insert":
       return insert(state, action)
+    case "InsertAll":
+      return insertAll(state, action)
     case "Home":
       return { ...state, activeTabId: null }
     case "Select":

@@ -21,6 +21,7 @@ export interface BrowserStore {
 
 const losesPins = (action: StoreAction, before: BrowserStoreState, after: BrowserStoreState): boolean =>
   action._tag !== "Insert" &&
+  action._tag !== "InsertAll" &&
   action._tag !== "Restore" &&
   after.order !== before.order &&
   pinCount(after) < pinCount(before)

@@ -94,16 +94,16 @@ const rules: Readonly<Record<ActionId, Rule>> = {
 }
 
 const COMING = [
+  "ImportArcThemes",
+  "ImportFromArc",
+  "ImportBookmarks",
   "OpenInOtherEngine",
   "ToggleSiteEngine",
-  "ImportArcThemes",
   "ChangeAppIcon",
   "PlayIntro",
   "ShowOnboarding",
   "SendFeedback",
   "ClearBrowsingData",
-  "ImportFromArc",
-  "ImportBookmarks",
   "ToggleAgentControl",
   "InstallCommandLineTool",
   "NewPullRequestsFolder",

@@ -158,8 +158,6 @@ const makeBrowser = Effect.gen(function* () {
       persistence: noting({}, note),
       features: joinFeatures([]),
       downloads: noting({}, note),
-      arcSheet: noting({}, note),
-      chromiumSheet: noting({}, note),
       snapshots: makeSnapshots(),
       prompts: makePrompts(),
       signIns: makeSignIns(),

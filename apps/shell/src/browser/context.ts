@@ -1,8 +1,6 @@
 import type { Desktop, Engine, HostWindow, Page, PageId, UiHost, View, WindowHost } from "@ferrune/engine"
 import type {
   AgentState,
-  ArcImport,
-  ChromiumImport,
   FolderId,
   LayoutPrefs,
   OpenMenu,
@@ -107,14 +105,6 @@ export interface LeftPlace {
   readonly child: number
 }
 
-/** What an overlay asks of the sheet that imports from another browser. */
-export interface ImportSheet<Progress> {
-  readonly progress: () => Progress | null
-  readonly rescan: () => void
-  /** Drops what a scan found, unless an import runs. */
-  readonly forget: () => void
-}
-
 export interface Surroundings {
   readonly engine: Engine["Service"]
   readonly windows: WindowHost["Service"]
@@ -129,8 +119,6 @@ export interface Surroundings {
   readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly prompts: ReturnType<typeof makePrompts>
   readonly signIns: ReturnType<typeof makeSignIns>
-  readonly arcSheet: ImportSheet<ArcImport>
-  readonly chromiumSheet: ImportSheet<ChromiumImport>
   readonly userData: string
   readonly window: HostWindow
   readonly windowMode: WindowMode

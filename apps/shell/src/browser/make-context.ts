@@ -14,7 +14,7 @@ import { ArchiveStore } from "../storage/archive-store.ts"
 import { Storage } from "../storage/storage.ts"
 import { Updater } from "../updater.ts"
 import { makeCommands } from "./commands.ts"
-import type { BrowserContext, ImportSheet } from "./context.ts"
+import type { BrowserContext } from "./context.ts"
 import { makeAppIcon } from "./dock-icon.ts"
 import { makeLayout } from "./layout.ts"
 import type { Operations } from "./operations.ts"
@@ -40,9 +40,6 @@ const openMainWindow = (windows: WindowHost["Service"], { prefs }: Settings, dra
     translucent: prefs.windowOpacity < 1,
     drawsButtons,
   })
-
-/** Nothing is imported from other browsers yet. */
-const NO_IMPORT: ImportSheet<never> = { progress: () => null, rescan: () => {}, forget: () => {} }
 
 const logFailure = (cause: Cause.Cause<unknown>) =>
   Cause.hasInterruptsOnly(cause) ? Effect.void : Effect.logError("Background work failed", cause)
@@ -86,8 +83,6 @@ const makeSurroundings = Effect.gen(function* () {
     snapshots: makeSnapshots(),
     prompts: makePrompts(),
     signIns: makeSignIns(),
-    arcSheet: NO_IMPORT,
-    chromiumSheet: NO_IMPORT,
     scope: yield* Effect.scope,
     runFork: yield* makeRunner,
     profileStarts: yield* Semaphore.make(1),
@@ -134,7 +129,7 @@ export const makeContext = Effect.gen(function* () {
     setGroups: (groups) => {
       browser.groups = groups
     },
-    addTab: (...tab) => browser.addTab(...tab),
+    addTabs: (...tabs) => browser.addTabs(...tabs),
   })
   Object.assign(browser, { persistence }, makeOperations(browser))
   return { browser: Object.assign(browser, yield* makeFeatures(browser)), settings }

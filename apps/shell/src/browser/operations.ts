@@ -29,6 +29,7 @@ import type {
   PaletteMode,
   PermissionSetting,
   PinnedNode,
+  PinnedTree,
   ProfileIcon,
   ProfileId,
   PromptAnswer,
@@ -74,23 +75,28 @@ export interface PublishingOperations {
   readonly flushWrites: () => void
 }
 
+/** What a tab is opened with. */
+export interface NewPage {
+  readonly url: string
+  readonly title?: string | undefined
+  readonly favicon?: string | null | undefined
+  readonly name?: string | null | undefined
+}
+
 export interface TabOperations {
   /** The address for what the user typed. */
   readonly resolve: (input: string) => string
   /** Whether the input is no page: a section of the settings, which is open then, or a link for another application. */
   readonly openedElsewhere: (input: string) => boolean
-  readonly addTab: (
+  readonly addTab: (owner: ProfileRecord, zone: TabZone, page: NewPage, index?: number) => TabRecord
+  /** Adds sleeping tabs at the ends of their zones, however many; the answered tree has a place for the pinned ones. */
+  readonly addTabs: (
     owner: ProfileRecord,
-    zone: TabZone,
-    page: { url: string; title?: string; favicon?: string | null; name?: string | null },
-    index?: number,
-  ) => TabRecord
+    pages: ReadonlyArray<NewPage & { readonly zone: TabZone }>,
+    arranged: (tabs: ReadonlyArray<TabRecord>) => PinnedTree,
+  ) => ReadonlyArray<TabRecord>
   readonly openTab: (owner: ProfileRecord, url: string, activate: boolean, zone: TabZone) => TabRecord
-  readonly addSleepingTab: (
-    owner: ProfileRecord,
-    zone: TabZone,
-    page: { url: string; title?: string; favicon?: string | null; name?: string | null },
-  ) => TabId
+  readonly addSleepingTab: (owner: ProfileRecord, zone: TabZone, page: NewPage) => TabId
   readonly reopenClosedTab: () => void
   readonly select: (id: TabId) => void
   readonly focusPane: (id: TabId) => void
@@ -236,9 +242,6 @@ export interface OverlayOperations {
   readonly openPalette: (mode: PaletteMode) => void
   readonly openSiteControls: (anchor: Rect) => void
   readonly openDownloads: (anchor: Rect | null, expanded: boolean) => void
-  readonly openArcImport: () => void
-  readonly openChromiumImport: () => void
-  readonly playIntro: (onboarding: boolean) => void
   readonly showToast: (kind: ToastKind) => void
   readonly showZoom: (percent: number) => void
   readonly showMenu: (label: string, items: ReadonlyArray<MenuItem>, x: number, y: number) => void

@@ -2,10 +2,7 @@ import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { OverlayOperations } from "./operations.ts"
 
-type Openers = Pick<
-  OverlayOperations,
-  "openPalette" | "openSiteControls" | "openDownloads" | "openArcImport" | "openChromiumImport" | "playIntro"
->
+type Openers = Pick<OverlayOperations, "openPalette" | "openSiteControls" | "openDownloads">
 
 export const makeOverlayOpeners = (browser: BrowserContext): Openers => ({
   openPalette: (mode) => {
@@ -26,22 +23,5 @@ export const makeOverlayOpeners = (browser: BrowserContext): Openers => ({
       if (browser.overlay === null) browser.openOverlay({ _tag: "Downloads", anchor, expanded }, false)
     } else if (open?.expanded) browser.closeOverlay()
     else browser.openOverlay({ _tag: "Downloads", anchor: anchor ?? open?.anchor ?? null, expanded })
-  },
-
-  openArcImport: () => {
-    browser.openOverlay({ _tag: "ArcImport" })
-    browser.arcSheet.rescan()
-  },
-
-  openChromiumImport: () => {
-    browser.openOverlay({ _tag: "ChromiumImport" })
-    browser.chromiumSheet.rescan()
-  },
-
-  playIntro: (onboarding) => {
-    browser.openOverlay({ _tag: "Intro", onboarding })
-    if (!onboarding) return
-    browser.arcSheet.rescan()
-    browser.chromiumSheet.rescan()
   },
 })

@@ -1,5 +1,6 @@
 import type { MenuItem } from "@ferrune/engine"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
+import { joinFeatures } from "../feature.ts"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
 import type { FakePage, FakeView } from "./fake-page.ts"
 
@@ -16,6 +17,8 @@ it(
   "keeps a closed overlay on top until its exit has played, and gives the page the keyboard",
   inBrowser(function* (browser) {
     const { page, overlayPage } = openPage(browser)
+    const left = vi.fn()
+    Object.assign(browser, { features: joinFeatures([{ overlayLeft: left }]) })
     browser.openOverlay({ _tag: "Shortcuts" })
     expect([isRaised(browser), overlayPage.focused]).toEqual([true, 1])
     const before = page.focused
@@ -23,7 +26,7 @@ it(
     expect([browser.overlay, isRaised(browser), page.focused]).toEqual([null, true, before + 1])
     browser.finishOverlayExit()
     expect(isRaised(browser)).toBe(false)
-    expect(browser.called("forget")).toHaveLength(2)
+    expect(left).toHaveBeenCalledOnce()
   }),
 )
 

@@ -59,8 +59,7 @@ export const makeOverlays = (browser: BrowserContext): OverlayOperations => {
   const finishOverlayExit = () => {
     if (browser.overlay !== null || !browser.overlayExiting || browser.tearingDown()) return
     browser.overlayExiting = false
-    browser.arcSheet.forget()
-    browser.chromiumSheet.forget()
+    browser.features.overlayLeft()
     if (browser.overlayFits === "FindBar") browser.overlayFits = "Window"
     browser.layout()
     if (browser.toast !== null) fitToast()

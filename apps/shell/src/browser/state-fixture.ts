@@ -18,8 +18,6 @@ export const publishing = (browser: TestBrowser): void => {
   Object.assign(browser.window, { translucency: () => "Live" })
   Object.assign(browser.downloads, { list: () => [], privateIds: () => new Set() })
   Object.assign(browser, {
-    arcSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
-    chromiumSheet: { progress: () => null, rescan: () => {}, forget: () => {} },
     icons: makeIcons(),
     updater: { state: () => ({ version: "1.0.0", status: { _tag: "Idle" }, manual: false }) },
   })

@@ -98,7 +98,14 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: Browser
 }
 
 /** What the interface sees of a feature that isn't there. */
-const WITHOUT_FEATURES = { workspaceId: "", nowPlaying: [], downloads: [], mods: [] } satisfies Partial<BrowserState>
+const WITHOUT_FEATURES = {
+  workspaceId: "",
+  nowPlaying: [],
+  downloads: [],
+  mods: [],
+  arcImport: null,
+  chromiumImport: null,
+} satisfies Partial<BrowserState>
 
 /** All that the interface draws itself from. */
 export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "state"> => ({
@@ -112,8 +119,6 @@ export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "
     extensions: extensionsOf(browser.profile),
     extensionInstall: browser.profile.extensionInstall,
     supportsExtensions: browser.engine.capabilities.extensions,
-    arcImport: browser.arcSheet.progress(),
-    chromiumImport: browser.chromiumSheet.progress(),
     agent: browser.agent,
     ...browser.features.state(),
   }),

@@ -1,14 +1,22 @@
-import { type Overlay, TabId } from "@ferrune/protocol"
+import { type Overlay, TabId, type TabZone } from "@ferrune/protocol"
 import { exitPageFullScreen } from "../media/frames.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
-import type { TabOperations } from "./operations.ts"
+import type { NewPage, TabOperations } from "./operations.ts"
 import type { ProfileRecord, TabRecord } from "./records.ts"
 import { isShown } from "./shown-tabs.ts"
 
 type Tabs = Pick<
   TabOperations,
-  "addTab" | "openTab" | "addSleepingTab" | "reopenClosedTab" | "select" | "focusPane" | "shownTab" | "tabIdOf"
+  | "addTab"
+  | "addTabs"
+  | "openTab"
+  | "addSleepingTab"
+  | "reopenClosedTab"
+  | "select"
+  | "focusPane"
+  | "shownTab"
+  | "tabIdOf"
 >
 
 const leavesPageFocused = (overlay: Overlay | null): boolean =>
@@ -19,7 +27,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
 
   const shownTab = () => browser.tabs.get(browser.profile.activeTabId ?? TabId.make(""))
 
-  const addTab: Tabs["addTab"] = (owner, zone, page, index = zone === "Today" ? 0 : Number.POSITIVE_INFINITY) => {
+  const makeRecord = (owner: ProfileRecord, zone: TabZone, page: NewPage): TabRecord => {
     const tab: TabRecord = {
       id: TabId.make(String(++lastTabId)),
       profile: owner,
@@ -42,8 +50,20 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
       openedByAgent: false,
     }
     browser.tabs.set(tab.id, tab)
+    return tab
+  }
+
+  const addTab: Tabs["addTab"] = (owner, zone, page, index = zone === "Today" ? 0 : Number.POSITIVE_INFINITY) => {
+    const tab = makeRecord(owner, zone, page)
     owner.dispatch({ _tag: "Insert", id: tab.id, zone, index })
     return tab
+  }
+
+  const addTabs: Tabs["addTabs"] = (owner, pages, arranged) => {
+    const tabs = pages.map((page) => makeRecord(owner, page.zone, page))
+    const rows = tabs.map(({ id }, at) => ({ id, zone: pages[at]?.zone ?? "Today" }))
+    owner.dispatch({ _tag: "InsertAll", rows, tree: arranged(tabs) })
+    return tabs
   }
 
   const isEmptyShown = (owner: ProfileRecord) => owner === browser.profile && owner.activeTabId === null
@@ -120,6 +140,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
 
   return {
     addTab,
+    addTabs,
     openTab,
     addSleepingTab,
     reopenClosedTab,

@@ -3,7 +3,7 @@ import { makeBrowserStore } from "@ferrune/browser-state"
 import type { PageHistory } from "@ferrune/engine"
 import { type ProfileId, type TabGroup, TabId, type TabZone } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
-import type { TabOperations } from "../browser/operations.ts"
+import type { NewPage, TabOperations } from "../browser/operations.ts"
 import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
 import { Storage } from "../storage/storage.ts"
@@ -23,13 +23,24 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
   let groups: ReadonlyArray<TabGroup> = []
   let closing = false
 
-  const addTab: TabOperations["addTab"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {
+  const makeRecord = (profile: ProfileRecord, { url, title = "", favicon = null, name = null }: NewPage) => {
     const id = TabId.make(`${tabs.size + 1}`)
-    const { url, title = "", favicon = null, name = null } = page
     const tab = { id, profile, url, title, favicon, name, history: null, committed: null, contents: null, lastShown: 0 }
     tabs.set(id, tab as TabRecord)
-    profile.dispatch({ _tag: "Insert", id, zone, index })
     return tab as TabRecord
+  }
+
+  const addTab: TabOperations["addTab"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {
+    const tab = makeRecord(profile, page)
+    profile.dispatch({ _tag: "Insert", id: tab.id, zone, index })
+    return tab
+  }
+
+  const addTabs: TabOperations["addTabs"] = (profile, pages, arranged) => {
+    const made = pages.map((page) => ({ zone: page.zone, tab: makeRecord(profile, page) }))
+    const rows = made.map(({ zone, tab }) => ({ id: tab.id, zone }))
+    profile.dispatch({ _tag: "InsertAll", rows, tree: arranged(made.map(({ tab }) => tab)) })
+    return made.map(({ tab }) => tab)
   }
 
   const browser: PersistedBrowser = {
@@ -40,7 +51,7 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     setGroups: (next) => {
       groups = next
     },
-    addTab,
+    addTabs,
     tearingDown: () => closing,
     snapshots: makeSnapshots(),
   }
@@ -68,6 +79,7 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
 
   return {
     ...browser,
+    addTab,
     persistence,
     profiles,
     /** Whether each profile's sidebar was whole. */

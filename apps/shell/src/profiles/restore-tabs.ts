@@ -3,6 +3,7 @@ import {
   isSavedTab,
   MAX_SPLIT_TABS,
   normalSizes,
+  type PinnedTree,
   type RestoredTab,
   type SavedFolder,
   type SavedTab,
@@ -16,13 +17,13 @@ import {
 } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { TabOperations } from "../browser/operations.ts"
-import type { ProfileRecord } from "../browser/records.ts"
+import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import { loadSaved } from "../storage/saved-file.ts"
 import { savedClosedTabs } from "../storage/saved-tabs.ts"
 import type { Storage } from "../storage/storage.ts"
 
 export interface RestoredPlaces {
-  readonly addTab: TabOperations["addTab"]
+  readonly addTabs: TabOperations["addTabs"]
   readonly groups: () => ReadonlyArray<TabGroup>
   readonly setGroups: (groups: ReadonlyArray<TabGroup>) => void
 }
@@ -62,37 +63,39 @@ const withRestoredGroups = (
   return [...all.values()]
 }
 
+const treeOf = (entries: SavedTabs, tabs: ReadonlyArray<TabRecord>): PinnedTree => {
+  const made = tabs.values()
+  return treeOfSaved(
+    entries.flatMap((entry): SavedFolder | RestoredTab | [] => {
+      if (!isSavedTab(entry)) return entry
+      const tab = made.next().value
+      return tab === undefined ? [] : { kind: "Tab", id: tab.id, zone: entry.zone, folder: entry.folder }
+    }),
+  )
+}
+
 /** Brings the saved tabs back, asleep. */
 export const restoreTabs = (
   profile: ProfileRecord,
   entries: SavedTabs,
   closed: ReadonlyArray<ClosedTab>,
-  { addTab, groups, setGroups }: RestoredPlaces,
+  { addTabs, groups, setGroups }: RestoredPlaces,
 ): void => {
-  const tabs: Array<readonly [TabId, SavedTab]> = []
-  const nodes: Array<SavedFolder | RestoredTab> = []
-  for (const entry of entries) {
-    if (!isSavedTab(entry)) {
-      nodes.push(entry)
-      continue
-    }
-    const tab = addTab(profile, entry.zone, entry, Number.POSITIVE_INFINITY)
+  const saved = entries.filter(isSavedTab)
+  const made = addTabs(profile, saved, (tabs) => treeOf(entries, tabs)).values()
+  const tabs = saved.flatMap((entry): ReadonlyArray<readonly [TabId, SavedTab]> => {
+    const tab = made.next().value
+    if (tab === undefined) return []
     tab.syncId = entry.syncId
     tab.lastShown = entry.lastShown ?? tab.lastShown
     tab.history = (entry.history && trimHistory(entry.history)) ?? null
-    tabs.push([tab.id, entry])
-    nodes.push({ kind: "Tab", id: tab.id, zone: entry.zone, folder: entry.folder })
-  }
+    return [[tab.id, entry]]
+  })
   setGroups(withRestoredGroups(groups(), tabs))
   const active = tabs.find(([, entry]) => entry.active) ?? tabs[0]
   profile.dispatch({
     _tag: "Restore",
-    state: {
-      pinnedTree: treeOfSaved(nodes),
-      splits: gatherSplits(tabs),
-      closed,
-      activeTabId: profile.activeTabId ?? active?.[0] ?? null,
-    },
+    state: { splits: gatherSplits(tabs), closed, activeTabId: profile.activeTabId ?? active?.[0] ?? null },
   })
 }
 

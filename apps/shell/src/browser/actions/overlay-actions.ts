@@ -23,10 +23,6 @@ export const overlayActions = (browser: BrowserContext) => {
     ShowSettings: () => browser.toggleOverlay({ _tag: "Settings", section: null }),
     ClearBrowsingData: () => browser.openOverlay({ _tag: "Settings", section: "Privacy" }),
     ManageExtensions: () => browser.openOverlay({ _tag: "Settings", section: "Extensions" }),
-    PlayIntro: () => browser.playIntro(false),
-    ShowOnboarding: () => browser.playIntro(true),
     SendFeedback: () => browser.toggleOverlay({ _tag: "Feedback", sending: false, failed: false }),
-    ImportFromArc: () => browser.openArcImport(),
-    ImportBookmarks: () => browser.openChromiumImport(),
   } satisfies Partial<Handlers>
 }

@@ -3,14 +3,10 @@ import type { Handlers } from "./handlers.ts"
 const nothing = () => {}
 
 /**
- * These name what cannot exist yet: imports, side panels, mods, live folders and usage reports. Like any command that names
+ * These name what cannot exist yet: side panels, mods, live folders and usage reports. Like any command that names
  * something unknown they have no effect.
  */
 export const comingCommands = {
-  OpenArcImport: nothing,
-  ImportFromArc: nothing,
-  OpenChromiumImport: nothing,
-  ImportFromChromium: nothing,
   CloseSidePanel: nothing,
   SaveMod: nothing,
   OpenModCommand: nothing,

@@ -1,0 +1,85 @@
+import { randomUUID } from "node:crypto"
+import { nextProfileIcon, nextProfileTheme, ProfileId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { makeArcImport, type NewProfile } from "../imports/arc/arc-import.ts"
+import { makeArcReader } from "../imports/arc/arc-reader.ts"
+import { makeArcThemes } from "../imports/arc/arc-themes.ts"
+import { type ChromiumHome, chromiumHomesOf } from "../imports/chromium-homes.ts"
+import { makeChromiumImport } from "../imports/chromium-import.ts"
+import { makeChromiumReader } from "../imports/chromium-reader.ts"
+import { placesFrom } from "../imports/places.ts"
+import { addThemes } from "../themes.ts"
+import { urlOf } from "./browser-model.ts"
+import type { BrowserContext } from "./context.ts"
+import type { ProfileRecord } from "./records.ts"
+
+const profileMaker = (browser: BrowserContext) =>
+  Effect.fnUntraced(function* ({ name, theme, icon }: NewProfile) {
+    if (browser.tearingDown()) return undefined
+    if (theme !== undefined) {
+      browser.themes = addThemes(browser.themes, [theme])
+      browser.saveThemes()
+    }
+    const { owner, ready } = yield* browser.startProfile({
+      id: ProfileId.make(randomUUID()),
+      name,
+      themeId: theme?.id ?? nextProfileTheme(browser.profiles.map(({ themeId }) => themeId)),
+      icon: icon ?? nextProfileIcon(browser.profiles.map((profile) => profile.icon)),
+    })
+    yield* Effect.exit(ready)
+    browser.saveProfiles()
+    browser.publish()
+    return owner
+  }, browser.profileStarts.withPermit)
+
+const addressesIn = (browser: BrowserContext, owner: ProfileRecord) =>
+  new Set(
+    browser.tabs
+      .values()
+      .filter(({ profile }) => profile === owner)
+      .map(urlOf),
+  )
+
+/** Imports from other browsers, into the profiles of this one. */
+export const wireImports = (browser: BrowserContext) => {
+  const { desktop, window } = browser
+  const places = placesFrom(process.platform, desktop.path("home"), process.env)
+  const arc = makeArcReader(places)
+  const arcHome = Effect.map(
+    arc.directory,
+    (folder): ReadonlyArray<ChromiumHome> =>
+      folder === undefined ? [] : [{ browser: "Arc", folder: arc.userData(folder) }],
+  )
+  const around = {
+    overlay: () => browser.overlay,
+    overlayExiting: () => browser.overlayExiting,
+    openOverlay: browser.openOverlay,
+    publish: browser.publish,
+    runFork: browser.runFork,
+    shownProfile: () => browser.profile,
+    isOpen: (profile: ProfileRecord) => !browser.tearingDown() && browser.profiles.includes(profile),
+    addressesIn: (profile: ProfileRecord) => addressesIn(browser, profile),
+    addTabs: browser.addTabs,
+  }
+  return {
+    chromium: makeChromiumImport({
+      ...around,
+      reader: makeChromiumReader(Effect.map(arcHome, (home) => [...chromiumHomesOf(places), ...home])),
+      changeHistory: browser.changeHistory,
+    }),
+    arc: makeArcImport({
+      ...around,
+      reader: arc,
+      publicProfiles: () => browser.profiles.filter((profile) => !profile.private),
+      makeProfile: profileMaker(browser),
+      iconUrl: (icon) => browser.iconUrl(icon, browser.profile),
+    }),
+    arcThemes: makeArcThemes({
+      ...around,
+      reader: arc,
+      pickFile: (picker) => desktop.pickFile(window, picker),
+      tell: (box) => desktop.ask(window, box),
+      addThemes: (themes) => browser.changeThemes(addThemes(browser.themes, themes)),
+    }),
+  }
+}
