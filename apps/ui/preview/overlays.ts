@@ -1,4 +1,14 @@
-import { ArchivedTabId, type BrowserState, MenuId, ProfileId, PromptId, SignInId, TabId } from "@ferrune/protocol"
+import {
+  ArchivedTabId,
+  BoostId,
+  type BrowserState,
+  emptyBoost,
+  MenuId,
+  ProfileId,
+  PromptId,
+  SignInId,
+  TabId,
+} from "@ferrune/protocol"
 import { downloads } from "./states.ts"
 
 type Change = Partial<BrowserState>
@@ -51,6 +61,19 @@ const archived = ["Carnet de route", "Billets de train", "Météo", "Musée des 
 export const overlays: Readonly<Record<string, Change>> = {
   Palette: { overlay: { _tag: "Palette", mode: "NewTab" } },
   SiteControls: { overlay: { _tag: "SiteControls", anchor }, site },
+  Boost: {
+    overlay: { _tag: "SiteControls", anchor },
+    site: {
+      ...site,
+      boost: {
+        ...emptyBoost(BoostId.make("boost"), "hautes-terres.example"),
+        font: "Serif",
+        tint: "Amber",
+        zaps: ["#ad", "aside"],
+        css: "body { max-width: 60em }",
+      },
+    },
+  },
   ThemeEditor: { overlay: { _tag: "ThemeEditor" } },
   EditProfile: {
     overlay: { _tag: "EditProfile", id: ProfileId.make("default"), anchor: { x: 16, y: 260, width: 90, height: 32 } },

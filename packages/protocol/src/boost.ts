@@ -14,6 +14,22 @@ export const BoostTint = Schema.Literals(["None", "Rose", "Amber", "Lime", "Sky"
 export type BoostTint = typeof BoostTint.Type
 export const BOOST_TINTS = BoostTint.literals
 
+/** The fonts that each choice names, the first one that is there. */
+export const BOOST_FAMILIES: Readonly<Record<Exclude<BoostFont, "Original">, string>> = {
+  Sans: '-apple-system, BlinkMacSystemFont, "Helvetica Neue", Arial, sans-serif',
+  Serif: '"New York", "Iowan Old Style", Charter, Georgia, serif',
+  Mono: '"SF Mono", ui-monospace, Menlo, monospace',
+  Rounded: 'ui-rounded, "SF Pro Rounded", Nunito, system-ui, sans-serif',
+}
+
+export const BOOST_TINT_COLORS: Readonly<Record<Exclude<BoostTint, "None">, string>> = {
+  Rose: "#ffc2cf",
+  Amber: "#ffd99a",
+  Lime: "#d4f5a3",
+  Sky: "#b8dcff",
+  Violet: "#d8c8ff",
+}
+
 export const Boost = Schema.Struct({
   id: BoostId,
   host: Schema.String,

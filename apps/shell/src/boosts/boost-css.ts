@@ -1,19 +1,4 @@
-import type { Boost, BoostColors, BoostFont, BoostTint } from "@ferrune/protocol"
-
-const FAMILIES: Readonly<Record<Exclude<BoostFont, "Original">, string>> = {
-  Sans: '-apple-system, BlinkMacSystemFont, "Helvetica Neue", Arial, sans-serif',
-  Serif: '"New York", "Iowan Old Style", Charter, Georgia, serif',
-  Mono: '"SF Mono", ui-monospace, Menlo, monospace',
-  Rounded: 'ui-rounded, "SF Pro Rounded", Nunito, system-ui, sans-serif',
-}
-
-const TINTS: Readonly<Record<Exclude<BoostTint, "None">, string>> = {
-  Rose: "#ffc2cf",
-  Amber: "#ffd99a",
-  Lime: "#d4f5a3",
-  Sky: "#b8dcff",
-  Violet: "#d8c8ff",
-}
+import { BOOST_FAMILIES, BOOST_TINT_COLORS, type Boost, type BoostColors } from "@ferrune/protocol"
 
 /** Code stays readable, with whatever colours its words, and fonts that draw icons go on drawing them. */
 const KEEPS_FONT =
@@ -31,14 +16,14 @@ img, video, canvas, iframe, embed, object { filter: ${INVERT} !important }`,
 const fontCss = ({ font }: Boost) =>
   font === "Original"
     ? ""
-    : `:where(body, body *):not(:where(${KEEPS_FONT})) { font-family: ${FAMILIES[font]} !important }`
+    : `:where(body, body *):not(:where(${KEEPS_FONT})) { font-family: ${BOOST_FAMILIES[font]} !important }`
 
 const tintCss = ({ tint, colors }: Boost) => {
   if (tint === "None") return ""
   // The page's own filter would turn the tint around with the page.
   const turnedBack = colors === "Dark" ? `; filter: ${INVERT}` : ""
   return `:root::after { content: ""; position: fixed; inset: 0; pointer-events: none; z-index: 2147483647; \
-background: ${TINTS[tint]}; mix-blend-mode: multiply${turnedBack} }`
+background: ${BOOST_TINT_COLORS[tint]}; mix-blend-mode: multiply${turnedBack} }`
 }
 
 export const boostCss = (boost: Boost | undefined): string => {

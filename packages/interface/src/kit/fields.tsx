@@ -41,6 +41,26 @@ export const TextField = ({ label, typed, pressed, left, secret, class: own, nam
   return secret === true ? <input {...attributes} type="password" /> : <input {...attributes} type="text" />
 }
 
+type TextAreaProps = {
+  readonly label: string
+  readonly value: string
+  readonly typed: (value: string) => void
+  readonly placeholder?: string
+  readonly rows?: number
+}
+
+/** Several lines of code. */
+export const TextArea = ({ label, typed, ...rest }: TextAreaProps) => (
+  <textarea
+    {...rest}
+    class="input cut code"
+    autocomplete="off"
+    spellcheck={false}
+    aria-label={label}
+    onInput={(event) => typed(event.currentTarget.value)}
+  />
+)
+
 type SliderProps = {
   readonly label: string
   /** Between `least` and 1. */

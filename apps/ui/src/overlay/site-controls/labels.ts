@@ -1,5 +1,5 @@
 import type { Glyph } from "@ferrune/interface/kit"
-import type { PermissionSetting, SiteCapture, SiteSecurity } from "@ferrune/protocol"
+import type { Boost, PermissionSetting, SiteCapture, SiteSecurity } from "@ferrune/protocol"
 
 export const PERMISSION_SETTING_LABELS: Readonly<Record<PermissionSetting, string>> = {
   Ask: "Ask",
@@ -23,4 +23,9 @@ export const siteSecurityLabel = (security: SiteSecurity): SecurityLabel => secu
 export const captureLabel = ({ copied, saved }: Omit<SiteCapture, "id">): string => {
   if (copied) return saved ? "Copied, and Saved to Downloads" : "Copied, but Not Saved"
   return saved ? "Saved to Downloads, but Not Copied" : "Couldn’t Take a Screenshot"
+}
+
+export const boostCodeSummary = ({ css, js }: Pick<Boost, "css" | "js">): string => {
+  const kinds = [css.trim() && "CSS", js.trim() && "JavaScript"].filter((kind) => kind !== "")
+  return kinds.join(" and ") || "Add CSS or JavaScript"
 }

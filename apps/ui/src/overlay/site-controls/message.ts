@@ -1,14 +1,39 @@
-import type { SiteCapture, SitePermission } from "@ferrune/protocol"
+import type { BoostColors, BoostFont, BoostId, BoostTint, SiteCapture, SitePermission } from "@ferrune/protocol"
 
 /** What a quick action shows of its work, for a moment. */
 export type SiteFeedback =
   { readonly _tag: "CopiedLink" } | { readonly _tag: "TookScreenshot"; readonly capture: SiteCapture }
 
-export type Own = { readonly feedback: SiteFeedback | null }
+/** A boost's code while it is edited, with what it was before. */
+export type BoostCodeEdit = {
+  readonly id: BoostId
+  readonly css: string
+  readonly js: string
+  readonly fromCss: string
+  readonly fromJs: string
+}
+
+export type Own = { readonly feedback: SiteFeedback | null; readonly code: BoostCodeEdit | null }
 
 type Point = { readonly x: number; readonly y: number }
 
+export type BoostMessage =
+  | { readonly _tag: "ClickedCreateBoost" }
+  | { readonly _tag: "ClickedBoostSwitch" }
+  | { readonly _tag: "ClickedBoostFont"; readonly font: BoostFont }
+  | { readonly _tag: "ClickedBoostColors"; readonly colors: BoostColors }
+  | { readonly _tag: "ClickedBoostTint"; readonly tint: BoostTint }
+  | { readonly _tag: "ClickedZap" }
+  | { readonly _tag: "ClickedRestoreZapped" }
+  | { readonly _tag: "ClickedEditCode" }
+  | { readonly _tag: "UpdatedBoostCss"; readonly value: string }
+  | { readonly _tag: "UpdatedBoostJs"; readonly value: string }
+  | { readonly _tag: "ClickedSaveCode" }
+  | { readonly _tag: "ClickedCloseCode" }
+  | { readonly _tag: "ClickedDeleteBoost" }
+
 export type SiteControlsMessage =
+  | BoostMessage
   | ({ readonly _tag: "ClickedShare" } & Point)
   | { readonly _tag: "ClickedCopyLink" }
   | { readonly _tag: "ClickedScreenshot" }

@@ -1,4 +1,4 @@
-import type { PermissionSetting, Site, SiteCapture } from "@ferrune/protocol"
+import { BoostId, emptyBoost, type PermissionSetting, type Site, type SiteCapture } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { someState } from "../../../../../packages/protocol/src/testing.ts"
 import { sendCommand } from "../../bridge/index.ts"
@@ -41,4 +41,16 @@ test.each([
   [false, false, "Couldn’t Take a Screenshot"],
 ])("copied: %s, saved: %s is told as %o", (copied, saved, text) => {
   expect(captureLabel({ copied, saved })).toBe(text)
+})
+
+test("only code that was typed is saved, and a site without a boost has none to change", () => {
+  const boost = { ...emptyBoost(BoostId.make("one"), "shop.example"), css: "p {}", js: "run()" }
+  const shown = open({ boost })
+  const typing = [shown, { _tag: "ClickedEditCode" }, { _tag: "UpdatedBoostCss", value: "b {}" }] as const
+  const save = { _tag: "ClickedSaveCode" } as const
+  const sent = sendCommand({ _tag: "ChangeBoost", id: boost.id, change: { css: "b {}" } })
+  expect(ran(SiteControls, after(SiteControls, ...typing), save)).toEqual([sent])
+  const elsewhere = open({ boost: emptyBoost(BoostId.make("two"), "other.example") })
+  expect(ran(SiteControls, after(SiteControls, ...typing, elsewhere), save)).toEqual([])
+  expect(ran(SiteControls, after(SiteControls, open({})), { _tag: "ClickedBoostTint", tint: "Sky" })).toEqual([])
 })

@@ -2,11 +2,14 @@ import { activeTab, Dialog, glyphIcon, IconButton } from "@ferrune/interface/kit
 import type { Send } from "@ferrune/interface/runtime"
 import { type BrowserState, type Overlay, siteSecurityOf, type Tab } from "@ferrune/protocol"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
+import { BoostCode } from "./boost-code.tsx"
+import { BoostRows } from "./boost-rows.tsx"
 import { siteSecurityLabel } from "./labels.ts"
 import type { Own, SiteControlsMessage } from "./message.ts"
 import { QuickActions } from "./quick-actions.tsx"
 import { SettingsRows } from "./settings-rows.tsx"
 import { followed, update } from "./update.ts"
+import { codeEditOf } from "./update-boost.ts"
 
 const controlsIn = ({ overlay }: BrowserState): Extract<Overlay, { readonly _tag: "SiteControls" }> | null =>
   overlay?._tag === "SiteControls" ? overlay : null
@@ -35,15 +38,23 @@ const view = ({ model, shown, open, send }: LayerProps<Own, SiteControlsMessage>
   const { site } = shown
   const tab = activeTab(shown)
   if (site === null || tab === null) return null
+  const edit = codeEditOf(model.code, site.boost)
   return (
     <>
       <div class="arrow" />
       <Dialog label="Site Controls" class="hanging site-controls" leaving={!open}>
-        <QuickActions feedback={model.feedback} send={send} />
-        <div class="scroll">
-          <SettingsRows site={site} send={send} />
-        </div>
-        {footer(tab, send)}
+        {edit && site.boost ? (
+          <BoostCode edit={edit} host={site.boost.host} send={send} />
+        ) : (
+          <>
+            <QuickActions feedback={model.feedback} send={send} />
+            <div class="scroll">
+              {site.boostHost === null ? null : <BoostRows host={site.boostHost} boost={site.boost} send={send} />}
+              <SettingsRows site={site} send={send} />
+            </div>
+            {footer(tab, send)}
+          </>
+        )}
       </Dialog>
     </>
   )
@@ -53,7 +64,7 @@ export const SiteControls = defineLayer<Own, SiteControlsMessage>({
   name: "SiteControls",
   shows: (state) => controlsIn(state) && "site-controls",
   exitMillis: 150,
-  initial: { feedback: null },
+  initial: { feedback: null, code: null },
   followed,
   update,
   style: (shown) => {

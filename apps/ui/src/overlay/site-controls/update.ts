@@ -3,6 +3,7 @@ import { type BrowserState, nextPermissionSetting, type SitePermission } from "@
 import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import type { Own, SiteControlsMessage, SiteFeedback } from "./message.ts"
+import { updateBoost } from "./update-boost.ts"
 
 type Model = LayerModel<Own>
 type Step = LayerNext<Own, SiteControlsMessage>
@@ -55,6 +56,6 @@ export const update = (model: Model, message: SiteControlsMessage): Step => {
     case "ClickedMore":
       return [model, [sendCommand({ _tag: "ShowSiteMenu", ...rounded(message) })]]
     default:
-      return message satisfies never
+      return updateBoost(model, message)
   }
 }
