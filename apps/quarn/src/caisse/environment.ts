@@ -58,6 +58,9 @@ export interface TillElement {
   readonly addEventListener: (type: string, listener: (event: TillEvent) => void, capture?: boolean) => void
   readonly contains?: (other: TillElement | null) => boolean
   readonly ownerDocument?: unknown
+  readonly scrollTop?: number
+  readonly scrollHeight?: number
+  readonly clientHeight?: number
   readonly scrollIntoView?: (options?: { readonly block: "nearest" }) => void
   readonly focus?: (options?: { readonly preventScroll?: boolean }) => void
   readonly click?: () => void

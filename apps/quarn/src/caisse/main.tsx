@@ -1,3 +1,5 @@
+import { render } from "preact"
 import { openPage } from "../page/host.ts"
+import { LocalTrainingPage } from "./training/training-page.tsx"
 
-openPage()
+render(<LocalTrainingPage />, openPage())

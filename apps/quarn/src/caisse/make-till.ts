@@ -3,7 +3,8 @@ import { dispatchAction } from "./dispatcher.ts"
 import { DrawingRoot } from "./drawing/drawing-root.ts"
 import { contents, frame } from "./drawing/screens.ts"
 import type { TillElement, TillEnvironment } from "./environment.ts"
-import { SCREENS, VERBS } from "./modules.ts"
+import { NOTHING } from "./markup/html.ts"
+import { SCREENS, SLOTS, VERBS } from "./modules.ts"
 import { makeRegisterClient } from "./register/make-register-client.ts"
 import { newId } from "./rules/identifiers.ts"
 import { mayDo } from "./rules/permissions.ts"
@@ -59,6 +60,7 @@ export const makeTill = (parts: TillParts): { readonly till: Till; readonly draw
     register: makeRegisterClient({ till: () => till, storage: window.localStorage, shopKey: settings.shopKey }),
     render: () => draw(),
     redraw: (id, content) => drawing.redraw(id, content),
+    slot: (name) => SLOTS[name]?.(till) ?? NOTHING,
     toast: (message, kind = "") => window.zintToast?.(message, kind),
     confirm,
     can: (permission) => mayDo(settings.permissions, state.staff?.role, permission),

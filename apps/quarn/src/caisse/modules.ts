@@ -3,20 +3,30 @@
  * - `verbs`: what a control with `data-act="verb:argument"` does;
  * - `sheets`: what a sheet of a kind shows; its fields stand in `records/sheets.ts`, `till.open({ kind, … })` opens it;
  * - `screens`: what a place of the root shows; the places stand in `drawing/screens.ts`;
+ * - `slots`: what it shows inside another part's screen, where `till.slot(name)` stands;
  * - `inputs`: what typing in a field does; `api`: members of `qevPos`; `start`: runs once, before the first drawing.
  * Change `till.state`, then call `till.render()`: it draws everything, and writes only what changed. Markup comes from
  * `html`, which escapes every value; rows that move carry a `data-key`, and so does whatever scrolls, with what it shows.
  * Fields of a sheet that the till must remember have an entry in `inputs`; the others are read with `till.field(id)`.
  */
+
+import { catalogue } from "./catalogue/catalogue.ts"
 import type { Screens } from "./drawing/screens.ts"
+import { header } from "./header/header.ts"
+import { connection } from "./register/connection-pill.ts"
+import { drawSheet, sheetRouter } from "./sheets/sheet-router.ts"
+import { staffSignIn } from "./sheets/staff-sign-in.ts"
+import { ticket } from "./ticket/ticket.ts"
 import type { TillModule } from "./till.ts"
 
-export const MODULES: ReadonlyArray<TillModule> = []
+export const MODULES: ReadonlyArray<TillModule> = [connection, header, sheetRouter, staffSignIn, ticket, catalogue]
 
-const merged = <Name extends "verbs" | "sheets" | "inputs">(name: Name): NonNullable<TillModule[Name]> =>
-  Object.assign({}, ...MODULES.map((module) => module[name]))
+const merged = <Name extends "verbs" | "sheets" | "inputs" | "screens" | "slots">(
+  name: Name,
+): NonNullable<TillModule[Name]> => Object.assign({}, ...MODULES.map((module) => module[name]))
 
 export const VERBS = merged("verbs")
 export const SHEETS = merged("sheets")
 export const INPUTS = merged("inputs")
-export const SCREENS: Screens = Object.assign({}, ...MODULES.map(({ screens }) => screens))
+export const SCREENS: Screens = { ...merged("screens"), sheet: (till) => drawSheet(till, SHEETS) }
+export const SLOTS = merged("slots")

@@ -1,6 +1,6 @@
-import { esc, Markup } from "./markup/html.ts"
+import { esc } from "./markup/html.ts"
 import { icon } from "./markup/icons.ts"
-import { sheetShell } from "./markup/sheet-shell.ts"
+import { shellText } from "./markup/sheet-shell.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Payload, RegisterOperation, RegisterReply } from "./register/register-client.ts"
 import { eur, r2, ticketDiscount, ticketTotal } from "./rules/money.ts"
@@ -20,26 +20,6 @@ const customerBasket = ({ state }: Till) => {
   }))
   return { lines, total: ticketTotal(ticket), discount: ticketDiscount(ticket) }
 }
-
-/** The frame of a sheet for an add-on, which speaks in texts of markup. */
-const shellText = (
-  title: unknown,
-  subtitle: unknown,
-  body: unknown,
-  footer: unknown,
-  wide: unknown,
-  className: unknown,
-) =>
-  sheetShell({
-    title: String(title ?? ""),
-    subtitle: String(subtitle ?? ""),
-    body: new Markup(String(body ?? "")),
-    footer: footer ? new Markup(String(footer)) : null,
-    wide: Boolean(wide),
-    className: String(className ?? ""),
-  }).text
-
-export type SheetShellText = typeof shellText
 
 const records = ({ settings, state }: Till) => ({
   shop: settings.boot.shop ?? null,

@@ -1,3 +1,4 @@
+import { TILES_AT_ONCE } from "./catalogue/tiles-at-once.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
@@ -25,7 +26,9 @@ export interface TillState {
   menu: Menu | null
   floor: { section: string; status: TableStatus | "all"; search: string; mode: "map" | "list" }
   /** `open`: on a narrow screen the catalogue stands in the ticket's place. */
-  catalogue: { category: string; search: string; brand: string; open: boolean }
+  catalogue: { category: string; search: string; brand: string; open: boolean; shown: number }
+  /** Addresses of pictures that could not be loaded. */
+  readonly brokenPictures: Set<string>
   lastSale: LastSale | null
   closing: ZClosing | null
   /** The line that the next drawing scrolls to. */
@@ -55,7 +58,8 @@ export const firstState = (settings: Settings, narrow: boolean): TillState => ({
   stock: settings.boot.stock ?? null,
   menu: null,
   floor: { section: "all", status: "all", search: "", mode: narrow ? "list" : "map" },
-  catalogue: { category: settings.categories[0]?.id ?? "", search: "", brand: "", open: false },
+  catalogue: { category: settings.categories[0]?.id ?? "", search: "", brand: "", open: false, shown: TILES_AT_ONCE },
+  brokenPictures: new Set(),
   lastSale: null,
   closing: null,
   lineToReveal: null,

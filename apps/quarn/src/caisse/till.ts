@@ -8,6 +8,9 @@ import type { Permission } from "./rules/permissions.ts"
 import type { Settings } from "./settings.ts"
 import type { TillState } from "./state.ts"
 
+/** Where one part of the till shows something inside another's screen. */
+export type Slot = "clientChip" | "payClient" | "redemption" | "waitingTab" | "modulesDrawer"
+
 export type Notice = "" | "success" | "error"
 
 /** One running till: what every module is given. */
@@ -21,6 +24,8 @@ export interface Till {
   readonly render: () => void
   /** Draws one element alone; `false` when it isn't on the screen. */
   readonly redraw: (id: string, content: Markup) => boolean
+  /** What another part shows here; nothing when no part does. */
+  readonly slot: (name: Slot) => Markup
   readonly toast: (message: string, kind?: Notice) => void
   /** Whether the user agrees to what can't be undone. */
   readonly confirm: (question: string) => boolean
@@ -49,6 +54,7 @@ export interface TillModule {
   readonly verbs?: Readonly<Record<string, Verb>>
   readonly sheets?: { readonly [Kind in SheetKind]?: (till: Till, sheet: SheetOf<Kind>) => Markup }
   readonly screens?: Screens
+  readonly slots?: { readonly [Name in Slot]?: (till: Till) => Markup }
   /** What typing in the field of this id does. */
   readonly inputs?: Readonly<Record<string, (till: Till, field: TillElement) => void>>
   /** Members of the window's `qevPos`, for add-ons and hosts. */

@@ -1,5 +1,5 @@
-import { html, type Markup } from "./html.ts"
-import { icon } from "./icons.ts"
+import { html, type Markup, trusted } from "./html.ts"
+import { glyph } from "./icons.ts"
 
 export interface SheetShell {
   readonly title: string
@@ -10,16 +10,32 @@ export interface SheetShell {
   readonly className?: string
 }
 
-const CLOSE = "M18 6 6 18|M6 6l12 12"
-
 /** The frame that all sheets share. */
 export const sheetShell = ({ title, subtitle, body, footer, wide, className = "" }: SheetShell): Markup => html`
   <section class="sheet${wide ? " wide" : ""} ${className}" role="dialog" aria-modal="true" aria-label="${title}">
     <header class="sheet-h">
       <div><h2>${title}</h2>${subtitle ? html`<p>${subtitle}</p>` : null}</div>
-      <button type="button" class="ink icon-button" aria-label="Fermer" data-act="sheet:close">${icon(CLOSE)}</button>
+      <button type="button" class="ink icon-button" aria-label="Fermer" data-act="sheet:close">${glyph("close")}</button>
     </header>
     <div class="sheet-b">${body}</div>
     ${footer ? html`<footer class="sheet-f">${footer}</footer>` : null}
   </section>
 `
+
+/** The same for add-ons, which speak in texts of markup. */
+export const shellText = (
+  title: unknown,
+  subtitle?: unknown,
+  body?: unknown,
+  footer?: unknown,
+  wide?: unknown,
+  className?: unknown,
+): string =>
+  sheetShell({
+    title: String(title ?? ""),
+    subtitle: String(subtitle ?? ""),
+    body: trusted(String(body ?? "")),
+    footer: footer ? trusted(String(footer)) : null,
+    wide: Boolean(wide),
+    className: String(className ?? ""),
+  }).text

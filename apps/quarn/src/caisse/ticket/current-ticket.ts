@@ -1,3 +1,4 @@
+import { TILES_AT_ONCE } from "../catalogue/tiles-at-once.ts"
 import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
@@ -56,12 +57,8 @@ export const dropTicket = (till: Till): void => {
 export const showOrder = (till: Till): void => {
   const { state, settings } = till
   state.view = "order"
-  state.catalogue = {
-    category: settings.categories[0]?.id ?? "",
-    search: "",
-    brand: state.catalogue.brand,
-    open: false,
-  }
+  const category = settings.categories[0]?.id ?? ""
+  Object.assign(state.catalogue, { category, search: "", open: false, shown: TILES_AT_ONCE })
   till.render()
 }
 

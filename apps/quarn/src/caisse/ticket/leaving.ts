@@ -1,0 +1,50 @@
+import type { Till } from "../till.ts"
+import { dropTicket, setTicket } from "./current-ticket.ts"
+import { parkEntry } from "./parked-tickets.ts"
+import { forgetPendingSave, persistTicket } from "./save-ticket.ts"
+
+const showFloor = (till: Till): void => {
+  till.state.view = "floor"
+  till.render()
+}
+
+/** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
+export const leaveTicket = async (till: Till): Promise<void> => {
+  const { state, register } = till
+  const { ticket } = state
+  state.client = null
+  if (ticket !== null && ticket.lines.length === 0) {
+    forgetPendingSave(till)
+    const { j } = await register.send("voidTicket", { ticketId: ticket.id })
+    register.absorb(j)
+    // Another ticket may have been opened while the register was answering.
+    if (state.ticket !== ticket) return
+    dropTicket(till)
+  } else {
+    void persistTicket(till, true)
+    setTicket(till, null)
+  }
+  showFloor(till)
+}
+
+/** The customer comes back later: the ticket waits with them and the payments agreed on. */
+export const parkTicket = (till: Till): void => {
+  const { state, settings } = till
+  const { ticket, client, pay } = state
+  if (ticket === null || ticket.lines.length === 0) return
+  const deferred = pay?.payments.filter(({ method }) => method === "deferred") ?? []
+  if (deferred.length < (pay?.payments.length ?? 0)) {
+    till.toast(
+      "Un paiement est déjà saisi. Retirez-le ou terminez l'encaissement avant de mettre le ticket en attente.",
+      "error",
+    )
+    return
+  }
+  parkEntry(till, ticket.id, client, deferred)
+  void persistTicket(till, true)
+  setTicket(till, null)
+  state.sheet = null
+  showFloor(till)
+  const whose = client?.name ? ` (${client.name})` : ""
+  till.toast(`Ticket mis en attente${whose}. Retrouvez-le dans « ${settings.words.pending} ».`, "success")
+}

@@ -1,0 +1,53 @@
+import type { Till, TillModule } from "../till.ts"
+import { openCounterTicket } from "./current-ticket.ts"
+import { sendCourseToKitchen, sendToKitchen } from "./kitchen.ts"
+import { leaveTicket, parkTicket } from "./leaving.ts"
+import { addItemLine, changed, changeLineQuantity, type NewLine } from "./lines.ts"
+import { ticketView } from "./ticket-view.ts"
+
+const MAX_COVERS = 40
+
+/** One more or one less, within what makes sense. */
+export const stepped = (count: number, argument: string, least = 1): number =>
+  Math.min(MAX_COVERS, Math.max(least, count + (argument === "+" ? 1 : -1)))
+
+const changeCovers = (till: Till, argument: string): void => {
+  const { ticket } = till.state
+  if (ticket === null) return
+  ticket.covers = stepped(ticket.covers, argument)
+  changed(till)
+}
+
+const showHalf = (till: Till, open: boolean): void => {
+  till.state.catalogue.open = open
+  till.render()
+}
+
+/** Adds an item from outside the till's own screens, on a new ticket if there is none. */
+const add = (
+  till: Till,
+  item: unknown,
+  { mods, ...options }: NewLine & { readonly mods?: NewLine["modifiers"] } = {},
+) => {
+  const known = till.settings.itemOf.get((item as { readonly id?: string } | null)?.id ?? "")
+  if (!item) return
+  if (till.state.ticket === null) openCounterTicket(till)
+  addItemLine(till, known ?? (item as never), { ...options, modifiers: mods ?? [] })
+}
+
+export const ticket: TillModule = {
+  screens: { ticket: ticketView },
+  verbs: {
+    quick: openCounterTicket,
+    back: leaveTicket,
+    cov: changeCovers,
+    "tomenu-mobile": (till) => showHalf(till, true),
+    "toticket-mobile": (till) => showHalf(till, false),
+    qinc: (till, lineId) => changeLineQuantity(till, lineId, 1),
+    qdec: (till, lineId) => changeLineQuantity(till, lineId, -1),
+    send: sendToKitchen,
+    sendcourse: sendCourseToKitchen,
+    park: parkTicket,
+  },
+  api: (till) => ({ add: (item: unknown, options?: NewLine) => add(till, item, options) }),
+}

@@ -1,0 +1,121 @@
+import type { TillEnvironment, TillWindow } from "../environment.ts"
+import type { BootRecord, StaffMember } from "../records/boot.ts"
+import type { RegisterState } from "../records/register-state.ts"
+import type { OpenSheet } from "../records/sheets.ts"
+import type { Ticket } from "../records/ticket.ts"
+import { TillRuntime } from "../runtime.ts"
+import type { View } from "../state.ts"
+import { TrainingActionGate } from "./action-gate.ts"
+import { TrainingRegisterServer } from "./training-register.ts"
+import { VirtualNode } from "./virtual-node.ts"
+
+/** What the training page reads of the till's public interface. */
+export interface TrainingApi {
+  readonly cur: () => Ticket | null
+  readonly view: () => View
+  readonly sheet: () => OpenSheet | null
+  readonly state: () => RegisterState
+  readonly staff: () => StaffMember | null
+  readonly boot: BootRecord
+}
+
+export interface TrainingTill {
+  readonly root: VirtualNode
+  readonly pos: TrainingApi
+  readonly find: (id: string) => VirtualNode | null
+  /** Does what a tap on the control with this `data-act` does; fails when there is none, or none that is offered. */
+  readonly action: (actionText: string) => void
+  readonly can: (node: VirtualNode) => boolean
+  /** Tells of drawings, notices and the line to scroll to; without functions it tells nobody. */
+  readonly subscribe: (listener?: TrainingListener) => void
+}
+
+export interface TrainingListener {
+  readonly drawn: () => void
+  readonly notice: (message: string, kind: string) => void
+  readonly reveal: (node: VirtualNode) => void
+}
+
+const PAGE = `<div id="pos-root" class="pos"><p class="pos-splash">Ouverture de la caisse…</p></div>
+<script type="application/json" id="pos-boot">__QUARN_DATA__</script>`
+
+const memoryStorage = () => {
+  const values = new Map<string, string>()
+  return {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+  }
+}
+
+/** Nothing happens by itself in a training till. */
+const never = (): number => 0
+
+const environmentOf = (top: VirtualNode, currentTicket: () => Ticket | null): TillEnvironment => {
+  const localStorage = memoryStorage()
+  const window: { -readonly [Name in keyof TillWindow]: TillWindow[Name] } = {
+    matchMedia: () => ({ matches: false }),
+    addEventListener: () => {},
+    localStorage,
+  }
+  window.self = window
+  window.top = window
+  return {
+    window,
+    document: {
+      documentElement: top,
+      getElementById: (id) => top.querySelector(`#${id}`),
+      addEventListener: () => {},
+    },
+    navigator: { onLine: true },
+    history: {},
+    location: { search: "", pathname: "/app/pos" },
+    localStorage,
+    sessionStorage: localStorage,
+    fetch: TrainingRegisterServer(currentTicket),
+    setInterval: never,
+    setTimeout: never,
+    clearTimeout: () => {},
+    requestAnimationFrame: never,
+  }
+}
+
+const isTrainingRecord = ({ shop, state, establishment }: BootRecord): boolean =>
+  Boolean(shop?.id) && state?.demo === "shared" && state.training === true && Array.isArray(establishment?.menu)
+
+/** Starts a till of its own in a document in memory. It sells for training only, and refuses any other record. */
+export const bootTrainingTill = (record: BootRecord): TrainingTill => {
+  if (!isTrainingRecord(record)) throw new Error("Formation requise")
+  const top = new VirtualNode("html")
+  top.innerHTML = PAGE
+  const find = (id: string): VirtualNode | null => top.querySelector(`#${id}`)
+  const boot = find("pos-boot")
+  const root = find("pos-root")
+  if (boot === null || root === null) throw new Error("The till's page has lost its root")
+  boot.textContent = JSON.stringify(record)
+  const environment = environmentOf(top, () => pos().cur())
+  const pos = () => environment.window.qevPos as TrainingApi
+  TillRuntime(environment)
+  const can = (node: VirtualNode): boolean => TrainingActionGate(node, pos())
+  return {
+    root,
+    pos: pos(),
+    find,
+    can,
+    action: (actionText) => {
+      const node = root.querySelectorAll("[data-act]").find(({ attrs }) => attrs.get("data-act") === actionText)
+      if (node === undefined) throw new Error(`Absent ${actionText}`)
+      if (!can(node) || actionText === "conn" || actionText === "voidticket") {
+        throw new Error(`Unavailable ${actionText}`)
+      }
+      root.fire("click", node)
+    },
+    subscribe: (listener) => {
+      root.onRender = listener?.drawn
+      root.onReveal = listener?.reveal
+      const window: { zintToast?: TillWindow["zintToast"] } = environment.window
+      if (listener === undefined) delete window.zintToast
+      else window.zintToast = listener.notice
+    },
+  }
+}
