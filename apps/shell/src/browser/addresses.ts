@@ -1,7 +1,7 @@
 import type { MessageBox } from "@ferrune/engine"
 import { resolveInput, settingsPageOf } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { appSchemeOf } from "../pages/asked-permissions.ts"
+import { appSchemeOf } from "../permissions/asked-permissions.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
 

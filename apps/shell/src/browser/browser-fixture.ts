@@ -4,10 +4,9 @@ import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZo
 import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { joinFeatures } from "../feature.ts"
-import { mediaOf } from "../features.ts"
-import { makePrompts } from "../pages/prompts.ts"
-import { makeSignIns } from "../pages/sign-ins.ts"
+import { mediaOf } from "../media/in-browser.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
+import { permissionsOf } from "../permissions/in-browser.ts"
 import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
 import { NO_SAVED_THEMES } from "../themes.ts"
@@ -159,8 +158,6 @@ const makeBrowser = Effect.gen(function* () {
       features: joinFeatures([]),
       downloads: noting({}, note),
       snapshots: makeSnapshots(),
-      prompts: makePrompts(),
-      signIns: makeSignIns(),
       userData: "/user",
       drawnButtons: true,
       window: fakeWindow(note),
@@ -197,7 +194,7 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  Object.assign(browser, { media: mediaOf(browser) })
+  Object.assign(browser, { media: mediaOf(browser), permissions: permissionsOf(browser) })
   return Object.assign(
     browser,
     makeTabOperations(browser),

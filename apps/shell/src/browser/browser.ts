@@ -54,7 +54,7 @@ const makeBrowser = Effect.gen(function* () {
   followWindow(browser)
   followAppearance(browser)
   yield* followUpdates(browser)
-  yield* browser.engine.handleCertificates(browser)
+  yield* browser.engine.handleCertificates(browser.permissions)
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))

@@ -129,7 +129,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
         browser.layout()
       }
     }
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   }
 

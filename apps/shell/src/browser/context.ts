@@ -22,9 +22,8 @@ import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Media } from "../media/media.ts"
 import type { makeIcons } from "../pages/icons.ts"
-import type { makePrompts } from "../pages/prompts.ts"
-import type { makeSignIns } from "../pages/sign-ins.ts"
 import type { makeSnapshots } from "../pages/snapshots.ts"
+import type { Permissions } from "../permissions/permissions.ts"
 import type { PopupListener } from "../profiles/operations.ts"
 import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
@@ -88,7 +87,6 @@ export interface Variables {
   renamingTab: TabId | null
   /** The last one that the site controls took. */
   siteCapture: SiteCapture | null
-  readonly untrustedHosts: Set<string>
   windowClosing: boolean
   windowShown: boolean
 }
@@ -117,8 +115,6 @@ export interface Surroundings {
   readonly persistence: TabPersistence
   readonly icons: ReturnType<typeof makeIcons>
   readonly snapshots: ReturnType<typeof makeSnapshots>
-  readonly prompts: ReturnType<typeof makePrompts>
-  readonly signIns: ReturnType<typeof makeSignIns>
   readonly userData: string
   readonly window: HostWindow
   readonly windowMode: WindowMode
@@ -142,6 +138,7 @@ export interface Surroundings {
 interface Additions {
   readonly features: Required<Feature>
   readonly media: Media
+  readonly permissions: Permissions
   readonly downloads: Downloads
 }
 

@@ -5,8 +5,6 @@ import { makeFeatures } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
 import { makeIcons } from "../pages/icons.ts"
-import { makePrompts } from "../pages/prompts.ts"
-import { makeSignIns } from "../pages/sign-ins.ts"
 import { makeSnapshots } from "../pages/snapshots.ts"
 import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
@@ -21,7 +19,6 @@ import type { Operations } from "./operations.ts"
 import { makeOverlays } from "./overlays.ts"
 import { makePreferences } from "./preferences.ts"
 import { makeProfiles } from "./profiles.ts"
-import { makePromptOperations } from "./prompt-operations.ts"
 import { makePublishing } from "./publishing.ts"
 import { makeSecondaryWindows } from "./secondary-windows.ts"
 import { loadSettings, type Settings } from "./settings.ts"
@@ -81,8 +78,6 @@ const makeSurroundings = Effect.gen(function* () {
     updater: yield* Updater,
     icons: makeIcons(),
     snapshots: makeSnapshots(),
-    prompts: makePrompts(),
-    signIns: makeSignIns(),
     scope: yield* Effect.scope,
     runFork: yield* makeRunner,
     profileStarts: yield* Semaphore.make(1),
@@ -97,7 +92,6 @@ const makeOperations = (browser: BrowserContext): Operations => ({
   ...makeTabRows(browser),
   ...makeTabOperations(browser),
   ...makeOverlays(browser),
-  ...makePromptOperations(browser),
   ...makeSecondaryWindows(browser),
   ...makeLayout(browser),
   ...makeSiteControls(browser),

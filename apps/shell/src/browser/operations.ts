@@ -1,18 +1,5 @@
 import type { StoreAction } from "@ferrune/browser-state"
-import type {
-  ContextMenuRequest,
-  DeviceRequest,
-  DisplayRequest,
-  Disposition,
-  HostWindow,
-  MenuItem,
-  Page,
-  PermissionCheck,
-  PermissionRequest,
-  UntrustedCertificate,
-  Verdict,
-  View,
-} from "@ferrune/engine"
+import type { ContextMenuRequest, Disposition, HostWindow, MenuItem, Page, Verdict, View } from "@ferrune/engine"
 import type {
   ActionId,
   AddressBarPlace,
@@ -32,8 +19,6 @@ import type {
   PinnedTree,
   ProfileIcon,
   ProfileId,
-  PromptAnswer,
-  PromptId,
   RazaziVav,
   RazaziVavId,
   RazaziVavNavigation,
@@ -53,7 +38,7 @@ import type {
 import type { Effect } from "effect"
 import type { ProfileKeeping } from "../profiles/operations.ts"
 import type { SavedThemes } from "../themes.ts"
-import type { ProfileRecord, RazaziVavRecord, SitePermissionDecision, TabRecord } from "./records.ts"
+import type { ProfileRecord, RazaziVavRecord, TabRecord } from "./records.ts"
 
 /** Where an action came from, for usage events. */
 export type ActionSource = "Menu" | "Ui"
@@ -250,25 +235,6 @@ export interface OverlayOperations {
   readonly dismissMenu: (menu: MenuId) => void
 }
 
-export interface PromptOperations {
-  readonly requestPermission: (profile: ProfileRecord, request: PermissionRequest) => Effect.Effect<boolean>
-  /** Whether the site has the permissions already, for good or in the page's tab. */
-  readonly checkPermission: (profile: ProfileRecord, check: PermissionCheck) => boolean
-  readonly answerPrompt: (id: PromptId, answer: PromptAnswer) => void
-  readonly settlePrompts: () => void
-  readonly syncPrompt: () => void
-  readonly dropLeftFrames: (tab: TabId) => void
-  readonly savePermissions: (decisions: ReadonlyArray<SitePermissionDecision>, profile?: ProfileRecord) => void
-  readonly untrusted: (certificate: UntrustedCertificate) => Effect.Effect<boolean> | undefined
-  readonly chooseClient: (
-    url: string,
-    certificates: ReadonlyArray<{ subject: string; issuer: string }>,
-  ) => Effect.Effect<number | undefined>
-  readonly chooseDevice: (request: DeviceRequest) => Effect.Effect<string | undefined>
-  readonly chooseDisplay: (request: DisplayRequest) => Effect.Effect<string | undefined>
-  readonly confirmPairing: (pin?: string) => Effect.Effect<boolean>
-}
-
 export interface SecondaryWindowOperations {
   readonly openPeek: (profile: ProfileRecord, url: string, opener: TabId) => void
   readonly dropPeek: () => void
@@ -371,7 +337,6 @@ export type Operations = PublishingOperations &
   FindOperations &
   SidebarOperations &
   OverlayOperations &
-  PromptOperations &
   SecondaryWindowOperations &
   LayoutOperations &
   SiteOperations &

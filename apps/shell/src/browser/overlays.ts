@@ -52,7 +52,7 @@ export const makeOverlays = (browser: BrowserContext): OverlayOperations => {
       Effect.sync(finishOverlayExit),
     )
     if (closed._tag !== "PermissionPrompt") focusPage()
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   }
 

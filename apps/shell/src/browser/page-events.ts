@@ -29,8 +29,8 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
   }
 
   const forgetPrompts = (tab: TabRecord) => {
-    browser.prompts.forget(tab.id)
-    browser.syncPrompt()
+    browser.permissions.prompts.forget(tab.id)
+    browser.permissions.showNext()
   }
 
   const handlersOf = (tab: TabRecord, view: View): Handlers => {
@@ -66,7 +66,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
       },
       Navigated: ({ url }) => {
         browser.remember(tab, url, "", false)
-        browser.signIns.forget(id)
+        browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
         if (browser.finding?.tab === id) browser.closeIfShowing("Find")
         tab.media = null
@@ -83,7 +83,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
         if (mainFrame && !sameDocument) setProblem(tab, null)
       },
       FrameNavigated: ({ mainFrame }) => {
-        if (!mainFrame) browser.dropLeftFrames(id)
+        if (!mainFrame) browser.permissions.dropLeftFrames(id)
       },
       LoadFailed: ({ code, description, mainFrame, aborted }) => {
         if (!mainFrame || aborted) return
@@ -92,7 +92,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
       },
       RendererGone: ({ crashed }) => {
         browser.stopAskingAboutHang(id)
-        browser.signIns.forget(id)
+        browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
         browser.leavePageFullScreen(id)
         browser.woke(tab, view)

@@ -80,11 +80,14 @@ it(
     yield* browser.pass()
     expect(press("FerruneCommand")).toEqual([false, false])
     for (const { id } of [tab!, other!]) {
-      browser.prompts.add({ tab: id, origin: HERE, embedder: null, permissions: ["Camera"], link: null }, () => {})
+      browser.permissions.prompts.add(
+        { tab: id, origin: HERE, embedder: null, permissions: ["Camera"], link: null },
+        () => {},
+      )
     }
     expect(press("Escape")).toEqual([false, false])
     browser.overlay = { _tag: "PermissionPrompt" }
     expect(press("Escape")).toEqual([true, false])
-    expect(browser.called("answerPrompt")).toHaveLength(1)
+    expect(browser.permissions.prompts.first(other!.id)).toBeUndefined()
   }),
 )

@@ -16,9 +16,9 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
     !sameSite(page.url(), url)
 
   const dismissPrompt = () => {
-    const prompt = isShownTab() ? browser.prompts.first(tab.id) : undefined
+    const prompt = isShownTab() ? browser.permissions.prompts.first(tab.id) : undefined
     if (prompt === undefined || browser.overlay?._tag !== "PermissionPrompt") return false
-    browser.answerPrompt(prompt.id, "Dismiss")
+    browser.permissions.answer(prompt.id, "Dismiss")
     return true
   }
 

@@ -1,14 +1,6 @@
 import type { Page } from "@ferrune/engine"
-import {
-  type BrowserState,
-  boostFor,
-  boostHostFor,
-  type PermissionPrompt,
-  type SignInPrompt,
-  type Site,
-  type TabId,
-} from "@ferrune/protocol"
-import { originOf, permissionsFor, undecided } from "../pages/site-permissions.ts"
+import { type BrowserState, boostFor, boostHostFor, type Site } from "@ferrune/protocol"
+import { originOf, permissionsFor } from "../permissions/site-permissions.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 
@@ -27,28 +19,8 @@ const siteOf = (browser: BrowserContext, page: Page): Site => {
   }
 }
 
-const promptOf = ({ prompts, profile }: BrowserContext, tab: TabId): PermissionPrompt | null => {
-  const request = prompts.first(tab)
-  if (request === undefined) return null
-  const { id, origin, embedder, permissions, link } = request
-  const granted = (permission: (typeof permissions)[number]) => prompts.grantedOnce(tab, origin, permission)
-  return { id, origin, embedder, permissions: undecided(profile.decisions, origin, permissions, granted), link }
-}
-
-const signInOf = ({ signIns }: BrowserContext, tab: TabId): SignInPrompt | null => {
-  const request = signIns.first(tab)
-  return request === undefined
-    ? null
-    : { id: request.id, host: request.host, realm: request.realm, proxy: request.proxy }
-}
-
-/** The shown page, and what it asks. */
-export const pageStateOf = (browser: BrowserContext): Pick<BrowserState, "site" | "prompt" | "signIn"> => {
+export const siteStateOf = (browser: BrowserContext): Pick<BrowserState, "site"> => {
   const tab = browser.shownTab()
   const page = tab && live(tab)
-  return {
-    site: page ? siteOf(browser, page) : null,
-    prompt: tab ? promptOf(browser, tab.id) : null,
-    signIn: tab ? signInOf(browser, tab.id) : null,
-  }
+  return { site: page ? siteOf(browser, page) : null }
 }

@@ -104,7 +104,7 @@ it(
     const tab = browser.add("Today")
     const entries = ["a", "b", "c"].map((name) => ({ url: `https://${name}.example/`, title: name }))
     tab.history = { entries, index: 0 }
-    browser.untrustedHosts.add("self-signed.example")
+    Object.assign(browser.permissions, { untrustedHosts: new Set(["self-signed.example"]) })
     const unsafe = browser.add("Today", "HTTPS://Self-Signed.example/x")
     const rowOf = (id: TabId) => browser.state().tabs.find((row) => row.id === id)
     expect(rowOf(tab.id)).toMatchObject({ canGoBack: false, canGoForward: true, certificateError: false })

@@ -4,11 +4,10 @@ import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
 import { captureName } from "./page-capture.ts"
-import { makePromptOperations } from "./prompt-operations.ts"
 import { makeSiteControls } from "./site-controls.ts"
 
 const open = (browser: TestBrowser) => {
-  Object.assign(browser, makePromptOperations(browser), makeSiteControls(browser))
+  Object.assign(browser, makeSiteControls(browser))
   const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
   return Effect.as(browser.pass(), tab)
 }
@@ -84,7 +83,7 @@ it(
     const tab = yield* open(browser)
     const answers: Array<boolean> = []
     const request = { tab: tab.id, origin: "https://a.test", embedder: null, permissions: ["Camera"] as const }
-    browser.prompts.add({ ...request, link: null }, (granted) => answers.push(granted))
+    browser.permissions.prompts.add({ ...request, link: null }, (granted) => answers.push(granted))
     browser.setSitePermission("Camera", "Ask")
     expect(answers).toEqual([])
     browser.setSitePermission("Camera", "Block")

@@ -1,7 +1,7 @@
 import type { Page } from "@ferrune/engine"
 import { type ZoomDirection, zoomed } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { originOf, withSetting } from "../pages/site-permissions.ts"
+import { originOf, withSetting } from "../permissions/site-permissions.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import { makeExtensionButtons } from "./extension-buttons.ts"
@@ -46,7 +46,7 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
       const origin = page && originOf(page.url())
       if (!page || !origin) return
       const owner = ownerOf(page)
-      browser.savePermissions(withSetting(owner.decisions, origin, permission, setting), owner)
+      browser.permissions.save(withSetting(owner.decisions, origin, permission, setting), owner)
     },
     zoomSite: (direction, page = shownPage()) => {
       if (page) zoom(page, direction)

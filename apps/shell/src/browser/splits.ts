@@ -17,7 +17,7 @@ export const makeSplits = (browser: BrowserContext): Splits => {
     // Without an exit: the dragged tab has landed or is back in its place.
     browser.overlay = null
     browser.layout()
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   }
 

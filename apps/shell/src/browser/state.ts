@@ -9,7 +9,7 @@ import {
 import { activeTheme, allThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
 import type { PublishingOperations } from "./operations.ts"
-import { pageStateOf } from "./page-state.ts"
+import { siteStateOf } from "./page-state.ts"
 import type { ProfileRecord } from "./records.ts"
 import { windowButtonsOf } from "./window-buttons.ts"
 
@@ -100,6 +100,8 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: Browser
 /** What the interface sees of a feature that isn't there. */
 const WITHOUT_FEATURES = {
   workspaceId: "",
+  prompt: null,
+  signIn: null,
   nowPlaying: [],
   downloads: [],
   mods: [],
@@ -112,7 +114,7 @@ export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "
   state: () => ({
     ...WITHOUT_FEATURES,
     ...sidebarStateOf(browser),
-    ...pageStateOf(browser),
+    ...siteStateOf(browser),
     ...windowStateOf(browser),
     ...settingsOf(browser),
     ...(browser.syncStatus !== null && !browser.profile.private && { sync: browser.syncStatus }),

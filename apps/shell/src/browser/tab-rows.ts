@@ -24,7 +24,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   const rows = new WeakMap<TabRecord, Tab>()
   const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
   const tints = new Map<string, ThemeColor | null>()
-  const { tabs, untrustedHosts } = browser
+  const { tabs } = browser
 
   const iconUrl: PublishingOperations["iconUrl"] = (favicon, { id, session }) =>
     favicon === null ? null : browser.icons.url(favicon, { key: id, value: session })
@@ -47,7 +47,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
     return null
   }
 
-  const isUntrusted = (url: string) =>
+  const isUntrusted = (url: string, { untrustedHosts } = browser.permissions) =>
     untrustedHosts.size > 0 && /^https:\/\//i.test(url) && untrustedHosts.has(URL.parse(url)?.host ?? "")
 
   // One plain literal: spreading parts of it costs more than all the rest.

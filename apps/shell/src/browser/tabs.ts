@@ -120,7 +120,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     const { page } = tab.view ?? browser.wake(tab)
     tab.profile.session.extensions.tabSelected(page)
     if (leavesPageFocused(browser.overlay)) page.focus()
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   }
 
@@ -134,7 +134,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     browser.closeFindUnless(id)
     tab.lastShown = browser.now()
     tab.profile.session.extensions.tabSelected(page)
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   }
 

@@ -45,7 +45,6 @@ export const variablesOf = ({
   renamingFolder: null,
   renamingTab: null,
   siteCapture: null,
-  untrustedHosts: new Set(),
   windowClosing: false,
   windowShown: false,
 })

@@ -1,19 +1,7 @@
-import type { Credentials, Page, SessionHandlers, SignInRequest } from "@ferrune/engine"
-import { Effect } from "effect"
+import type { Page, SessionHandlers } from "@ferrune/engine"
 import { live } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord } from "../browser/records.ts"
-
-const signIn = (browser: BrowserContext, { page, host, realm, proxy }: SignInRequest) => {
-  const tab = browser.tabIdOf(page)
-  if (tab === undefined) return Effect.succeed(undefined)
-  return Effect.callback<Credentials | undefined>((resume) => {
-    browser.signIns.add({ tab, host, realm, proxy }, (username?: string, password?: string) =>
-      resume(Effect.succeed(username === undefined || password === undefined ? undefined : { username, password })),
-    )
-    browser.syncPrompt()
-  })
-}
 
 /** A tab that was opened for a file shows nothing, and would download it again whenever it wakes. */
 const closeEmptyTab = (browser: BrowserContext, page: Page) => {
@@ -44,16 +32,16 @@ const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord):
 
 /** What a profile answers its session. The record exists before any page of the session opens. */
 export const sessionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers => ({
-  requestPermission: (request) => browser.requestPermission(owner(), request),
-  checkPermission: (check) => browser.checkPermission(owner(), check),
+  requestPermission: (request) => browser.permissions.request(owner(), request),
+  checkPermission: (check) => browser.permissions.check(owner(), check),
   allowedOrigins: (wanted) =>
     owner()
       .decisions.filter(({ permission, setting }) => permission === wanted && setting === "Allow")
       .map(({ origin }) => origin),
-  chooseDisplay: browser.chooseDisplay,
-  chooseDevice: browser.chooseDevice,
-  confirmPairing: browser.confirmPairing,
-  signIn: (request) => signIn(browser, request),
+  chooseDisplay: browser.permissions.chooseDisplay,
+  chooseDevice: browser.permissions.chooseDevice,
+  confirmPairing: browser.permissions.confirmPairing,
+  signIn: browser.permissions.signIn,
   download: (download) => {
     browser.downloads.track(download, owner().id, owner().private ? owner().id : null)
     if (download.page) closeEmptyTab(browser, download.page)

@@ -10,7 +10,7 @@ export const makeProfileSwitching = (browser: BrowserContext): Pick<ProfileOpera
     browser.showTabs()
     browser.closeIfShowing("SiteControls", "Find")
     browser.ui.page.focus()
-    browser.syncPrompt()
+    browser.permissions.showNext()
     browser.publish()
   },
 })

@@ -1,5 +1,5 @@
 import { clearedToday } from "@ferrune/protocol"
-import { originOf } from "../../pages/site-permissions.ts"
+import { originOf } from "../../permissions/site-permissions.ts"
 import type { BrowserContext } from "../context.ts"
 import { type Handlers, onPage } from "./handlers.ts"
 import { makeZoneToggle } from "./zone-toggle.ts"

@@ -20,11 +20,6 @@ export const siteCommands = (browser: BrowserContext) => {
     ShareSite: ({ x, y }) => browser.shareSite(x, y),
     CaptureSite: () => void browser.runFork(captureSite),
     SetSitePermission: ({ permission, setting }) => browser.setSitePermission(permission, setting),
-    AnswerPermissionPrompt: ({ id, answer }) => browser.answerPrompt(id, answer),
-    AnswerSignIn: ({ id, credentials }) => {
-      browser.signIns.answer(id, credentials)
-      browser.syncPrompt()
-    },
     ToggleSiteMuted: () => browser.toggleSiteMuted(),
     ToggleTabMuted: ({ id }) => browser.toggleTabMuted(id),
     ZoomSite: ({ direction }) => browser.zoomSite(direction),

@@ -27,7 +27,7 @@ export const tabCommands = (browser: BrowserContext) => {
       browser.profile.dispatch({ _tag: "Home" })
       browser.showTabs()
       browser.ui.page.focus()
-      browser.syncPrompt()
+      browser.permissions.showNext()
       browser.publish()
     },
     OpenTab: ({ input }) => {

@@ -1,4 +1,4 @@
-import { originOf, withoutOrigin } from "../../pages/site-permissions.ts"
+import { originOf, withoutOrigin } from "../../permissions/site-permissions.ts"
 import { live } from "../browser-model.ts"
 import type { BrowserContext } from "../context.ts"
 import type { CommandOperations } from "../operations.ts"
@@ -20,7 +20,7 @@ export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "
       return action(label, closeAndRun, enabled)
     }
     const forgetPermissions = () => {
-      if (origin !== null) browser.savePermissions(withoutOrigin(owner.decisions, origin), owner)
+      if (origin !== null) browser.permissions.save(withoutOrigin(owner.decisions, origin), owner)
     }
     const items = inGroups(
       [

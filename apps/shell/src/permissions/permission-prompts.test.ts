@@ -2,17 +2,15 @@ import type { PermissionRequest } from "@ferrune/engine"
 import type { SitePermission } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
-import type { FakePage } from "./fake-page.ts"
-import { makePromptOperations } from "./prompt-operations.ts"
-import type { ProfileRecord, TabRecord } from "./records.ts"
+import { inBrowser, pageOf, type TestBrowser } from "../browser/browser-fixture.ts"
+import type { FakePage } from "../browser/fake-page.ts"
+import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 
 const A = "https://a.test"
 const MAIL = { scheme: "mailto", app: "Mail" }
 const PHONE = { scheme: "tel", app: "Phone" }
 
 const open = (browser: TestBrowser, owner?: ProfileRecord) => {
-  Object.assign(browser, makePromptOperations(browser))
   const tab = browser.openTab(owner ?? browser.profile, `${A}/`, true, "Today")
   embed(pageOf(tab))
   return Effect.as(browser.pass(), tab)
@@ -28,7 +26,7 @@ const request = (page: FakePage, permissions: ReadonlyArray<SitePermission>, ove
 const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.profile) => {
   const answer: { granted?: boolean } = {}
   browser.runFork(
-    browser.requestPermission(owner, asked).pipe(
+    browser.permissions.request(owner, asked).pipe(
       Effect.map((granted) => {
         answer.granted = granted
       }),
@@ -37,7 +35,7 @@ const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.pro
   return answer
 }
 
-const promptOf = (browser: TestBrowser, tab: TabRecord) => browser.prompts.first(tab.id)!
+const promptOf = (browser: TestBrowser, tab: TabRecord) => browser.permissions.prompts.first(tab.id)!
 
 it(
   "asks once for requests alike, and keeps the answer for the site",
@@ -47,7 +45,7 @@ it(
     const both = ask(browser, request(page, ["Camera", "Microphone"]))
     const again = ask(browser, request(page, ["Microphone", "Camera"]))
     expect(browser.overlay).toEqual({ _tag: "PermissionPrompt" })
-    browser.answerPrompt(promptOf(browser, tab).id, "Allow")
+    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
     expect([both.granted, again.granted, browser.overlay]).toEqual([true, true, null])
     expect(browser.called("write")).toHaveLength(1)
@@ -58,10 +56,10 @@ it(
 
     const other = browser.openTab(browser.profile, `${A}/other`, true, "Today")
     const check = (permissions: ReadonlyArray<SitePermission>) =>
-      browser.checkPermission(browser.profile, { page: pageOf(other), requestingOrigin: A, permissions })
+      browser.permissions.check(browser.profile, { page: pageOf(other), requestingOrigin: A, permissions })
     expect([check(["Camera"]), check(["Camera", "Location"]), check([])]).toEqual([true, false, false])
 
-    browser.savePermissions([{ origin: A, permission: "Camera", setting: "Block" }])
+    browser.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
     const blocked = ask(browser, request(page, ["Location", "Camera"]))
     yield* browser.pass()
     expect([blocked.granted, browser.overlay]).toEqual([false, null])
@@ -73,7 +71,7 @@ it(
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
     const first = ask(browser, request(pageOf(tab), ["Location"]))
-    browser.answerPrompt(promptOf(browser, tab).id, "AllowOnce")
+    browser.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
     const second = ask(browser, request(pageOf(tab), ["Location"]))
     yield* browser.pass()
     expect([first.granted, second.granted, browser.profile.decisions]).toEqual([true, true, []])
@@ -94,7 +92,7 @@ it(
     const tab = yield* open(browser)
     const apps = (link: typeof MAIL) => ask(browser, request(pageOf(tab), ["Apps"], { link }))
     const [mail, phone] = [apps(MAIL), apps(PHONE)]
-    browser.answerPrompt(promptOf(browser, tab).id, "AllowOnce")
+    browser.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
     const mailAgain = apps(MAIL)
     yield* browser.pass()
     expect([mail.granted, mailAgain.granted, phone.granted]).toEqual([true, true, undefined])
@@ -107,14 +105,14 @@ it(
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
     const dismissed = ask(browser, request(pageOf(tab), ["Notifications"]))
-    browser.answerPrompt(promptOf(browser, tab).id, "Dismiss")
+    browser.permissions.answer(promptOf(browser, tab).id, "Dismiss")
     const again = ask(browser, request(pageOf(tab), ["Notifications"]))
     browser.openPeek(browser.profile, `${A}/peek`, tab.id)
     const peek = ask(browser, request(browser.peek!.view.page as FakePage, ["Location"]))
     const nobody = ask(browser, request(pageOf(tab), ["Location"], { requestingUrl: "about:blank" }))
     yield* browser.pass()
     expect([dismissed, again, peek, nobody].map(({ granted }) => granted)).toEqual([false, false, false, false])
-    expect(browser.prompts.first(tab.id)).toBeUndefined()
+    expect(browser.permissions.prompts.first(tab.id)).toBeUndefined()
   }),
 )
 
@@ -131,7 +129,7 @@ it(
     const { id, embedder } = promptOf(browser, tab)
     expect(embedder).toBe(A)
     embed(pageOf(tab))
-    browser.answerPrompt(id, "Allow")
+    browser.permissions.answer(id, "Allow")
     yield* browser.pass()
     expect([framed.granted, own.granted, browser.profile.decisions]).toEqual([false, undefined, []])
   }),
@@ -146,11 +144,11 @@ it(
     expect(browser.overlay?._tag).toBe("Archive")
     browser.closeOverlay()
     expect(browser.overlay?._tag).toBe("PermissionPrompt")
-    const signIn = browser.signIns.add({ tab: tab.id, host: "a.test", realm: "", proxy: false }, () => {})
-    browser.syncPrompt()
+    const signIn = browser.permissions.signIns.add({ tab: tab.id, host: "a.test", realm: "", proxy: false }, () => {})
+    browser.permissions.showNext()
     expect(browser.overlay?._tag).toBe("SignIn")
-    browser.signIns.answer(signIn.id, null)
-    browser.syncPrompt()
+    browser.permissions.signIns.answer(signIn.id, null)
+    browser.permissions.showNext()
     expect(browser.overlay?._tag).toBe("PermissionPrompt")
 
     yield* open(browser)
@@ -166,7 +164,7 @@ it(
     const owner = browser.addProfile("hidden", { private: true })
     const tab = yield* open(browser, owner)
     const asked = ask(browser, request(pageOf(tab), ["Camera"]), owner)
-    browser.answerPrompt(promptOf(browser, tab).id, "Allow")
+    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
     expect([asked.granted, owner.decisions.length, browser.called("write")]).toEqual([true, 1, []])
   }),

@@ -1,14 +1,13 @@
 import type { UntrustedCertificate } from "@ferrune/engine"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { inBrowser, type TestBrowser } from "./browser-fixture.ts"
-import { makePromptOperations } from "./prompt-operations.ts"
+import { inBrowser, type TestBrowser } from "../browser/browser-fixture.ts"
 
 const SITE = { url: "https://a.test:8443/x", error: "expired", fingerprint: "f", mainFrame: true }
 
 const load = (browser: TestBrowser, certificate: UntrustedCertificate) => {
   const outcome: { trusted?: boolean } = {}
-  const question = browser.untrusted(certificate) ?? Effect.succeed(false)
+  const question = browser.permissions.untrusted(certificate) ?? Effect.succeed(false)
   browser.runFork(Effect.map(question, (trusted) => Object.assign(outcome, { trusted })))
   return outcome
 }
@@ -16,7 +15,6 @@ const load = (browser: TestBrowser, certificate: UntrustedCertificate) => {
 it(
   "asks once for all pages with a certificate, again after going back, and no more once it is trusted",
   inBrowser(function* (browser) {
-    Object.assign(browser, makePromptOperations(browser))
     const [first, second] = [load(browser, SITE), load(browser, SITE)]
     yield* browser.pass()
     expect(browser.question()).toMatchObject({ message: "Your connection to a.test:8443 is not private" })
@@ -34,21 +32,22 @@ it(
     ]
     yield* browser.pass()
     expect([third, frame, other]).toEqual([{ trusted: true }, { trusted: true }, { trusted: false }])
-    expect([[...browser.untrustedHosts], browser.question()]).toEqual([["a.test:8443"], undefined])
+    expect([[...browser.permissions.untrustedHosts], browser.question()]).toEqual([["a.test:8443"], undefined])
   }),
 )
 
 it(
   "sends the chosen certificate or none",
   inBrowser(function* (browser) {
-    Object.assign(browser, makePromptOperations(browser))
     const certificates = [
       { subject: "Ada", issuer: "One" },
       { subject: "Ada", issuer: "Two" },
     ]
     const chosen: Array<number | undefined> = []
     for (const button of [1, 2]) {
-      browser.runFork(Effect.map(browser.chooseClient(SITE.url, certificates), (index) => chosen.push(index)))
+      browser.runFork(
+        Effect.map(browser.permissions.chooseClient(SITE.url, certificates), (index) => chosen.push(index)),
+      )
       yield* browser.pass()
       expect(browser.question()).toMatchObject({ buttons: ["Ada (One)", "Ada (Two)", "Send None"], cancelButton: 2 })
       browser.answer(button)

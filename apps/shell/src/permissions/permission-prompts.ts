@@ -1,23 +1,12 @@
-import type { PermissionRequest } from "@ferrune/engine"
-import type { AppLink, SitePermission, TabId } from "@ferrune/protocol"
+import type { PermissionCheck, PermissionRequest } from "@ferrune/engine"
+import type { AppLink, PermissionPrompt, PromptAnswer, PromptId, SitePermission, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { encodeDecisions, originOf, undecided, verdictFor, withAnswer } from "../pages/site-permissions.ts"
+import { live } from "../browser/browser-model.ts"
+import type { ProfileRecord, SitePermissionDecision, TabRecord } from "../browser/records.ts"
 import { sitePermissionsFile } from "../profiles/profile-files.ts"
-import { live } from "./browser-model.ts"
-import type { BrowserContext } from "./context.ts"
-import type { PromptOperations } from "./operations.ts"
-import type { ProfileRecord } from "./records.ts"
-
-type PermissionPrompts = Pick<
-  PromptOperations,
-  | "requestPermission"
-  | "checkPermission"
-  | "answerPrompt"
-  | "settlePrompts"
-  | "syncPrompt"
-  | "dropLeftFrames"
-  | "savePermissions"
->
+import { makePrompts } from "./held-prompts.ts"
+import type { PermissionsOptions } from "./permissions.ts"
+import { encodeDecisions, originOf, undecided, verdictFor, withAnswer } from "./site-permissions.ts"
 
 interface Asked {
   readonly tab: TabId | undefined
@@ -29,8 +18,12 @@ interface Asked {
 /** Letting a site open one application says nothing of the others. */
 const grantScope = (origin: string, link: AppLink | null) => (link === null ? origin : `${origin} ${link.scheme}:`)
 
-export const makePermissionPrompts = (browser: BrowserContext): PermissionPrompts => {
-  const { prompts, signIns } = browser
+/** What sites may do, and their questions about it. `showNext` brings the question up that the user has to answer now. */
+export const makePermissionPrompts = (
+  { tabs, tabOf, profile, write, publish, tearingDown }: PermissionsOptions,
+  showNext: () => void,
+) => {
+  const prompts = makePrompts()
 
   const grantedOnce =
     ({ tab, origin, link }: Asked) =>
@@ -45,37 +38,25 @@ export const makePermissionPrompts = (browser: BrowserContext): PermissionPrompt
   const undecidedOf = (owner: ProfileRecord, asked: Asked & { readonly origin: string }) =>
     undecided(owner.decisions, asked.origin, asked.permissions, grantedOnce(asked))
 
-  const syncPrompt = () => {
-    if (browser.tearingDown()) return
-    const shown = browser.profile.activeTabId
-    const signsIn = shown !== null && signIns.first(shown) !== undefined
-    const asks = shown !== null && prompts.first(shown) !== undefined
-    const open = browser.overlay?._tag
-    if (signsIn && (open === undefined || open === "PermissionPrompt")) browser.openOverlay({ _tag: "SignIn" })
-    else if (asks && open === undefined) browser.openOverlay({ _tag: "PermissionPrompt" }, false)
-    else if ((open === "SignIn" && !signsIn) || (open === "PermissionPrompt" && !asks)) browser.closeOverlay()
-    else browser.publish()
-  }
-
-  const settlePrompts = () => {
+  const settle = () => {
     prompts.settle((held) => {
-      const owner = browser.tabs.get(held.tab)?.profile
+      const owner = tabs.get(held.tab)?.profile
       const verdict = owner ? verdictOf(owner, held) : "Block"
       return verdict === "Ask" ? undefined : verdict === "Allow"
     })
-    syncPrompt()
+    showNext()
   }
 
-  const savePermissions: PermissionPrompts["savePermissions"] = (decisions, owner = browser.profile) => {
+  const save = (decisions: ReadonlyArray<SitePermissionDecision>, owner = profile()) => {
     owner.decisions = decisions
-    if (!owner.private) browser.write(sitePermissionsFile(owner.dir), encodeDecisions(decisions))
+    if (!owner.private) write(sitePermissionsFile(owner.dir), encodeDecisions(decisions))
     owner.session.permissionsChanged?.()
-    settlePrompts()
-    browser.publish()
+    settle()
+    publish()
   }
 
   const originsIn = (tab: TabId): ReadonlySet<string | null> => {
-    const record = browser.tabs.get(tab)
+    const record = tabs.get(tab)
     const page = record && live(record)
     return new Set(page?.frames().map((frame) => originOf(frame.url())))
   }
@@ -83,7 +64,7 @@ export const makePermissionPrompts = (browser: BrowserContext): PermissionPrompt
   const dropLeftFrames = (tab: TabId) => {
     const origins = originsIn(tab)
     prompts.settle((held) => (held.tab === tab && !origins.has(held.origin) ? false : undefined))
-    syncPrompt()
+    showNext()
   }
 
   const embedderOf = ({ page, mainFrame }: PermissionRequest, origin: string) => {
@@ -93,42 +74,50 @@ export const makePermissionPrompts = (browser: BrowserContext): PermissionPrompt
 
   const ask = (owner: ProfileRecord, request: PermissionRequest, respond: (granted: boolean) => void) => {
     const { permissions, link } = request
-    const tab = browser.tabIdOf(request.page)
+    const tab = tabOf(request.page)?.id
     const origin = originOf(request.requestingUrl)
     const verdict = verdictOf(owner, { tab, origin, permissions, link })
-    if (verdict !== "Ask" || tab === undefined || origin === null || browser.tearingDown()) {
+    if (verdict !== "Ask" || tab === undefined || origin === null || tearingDown()) {
       return respond(verdict === "Allow")
     }
     const asking = undecidedOf(owner, { tab, origin, permissions, link })
     if (asking.every((permission) => prompts.dismissed(tab, origin, permission))) return respond(false)
     prompts.add({ tab, origin, embedder: embedderOf(request, origin), permissions, link }, respond)
-    syncPrompt()
+    showNext()
   }
 
   return {
-    requestPermission: (owner, request) =>
+    request: (owner: ProfileRecord, request: PermissionRequest): Effect.Effect<boolean> =>
       Effect.callback((resume) => ask(owner, request, (granted) => resume(Effect.succeed(granted)))),
 
-    checkPermission: (owner, { page, requestingOrigin, permissions }) => {
-      const tab = page && browser.tabIdOf(page)
+    /** Whether the site has the permissions already, for good or in the page's tab. */
+    check: (owner: ProfileRecord, { page, requestingOrigin, permissions }: PermissionCheck): boolean => {
+      const tab = page && tabOf(page)?.id
       return verdictOf(owner, { tab, origin: originOf(requestingOrigin), permissions, link: null }) === "Allow"
     },
 
-    answerPrompt: (id, answer) => {
+    answer: (id: PromptId, answer: PromptAnswer) => {
       const held = prompts.get(id)
-      const owner = held && browser.tabs.get(held.tab)?.profile
+      const owner = held && tabs.get(held.tab)?.profile
       if (!held || !owner) return
       if (!originsIn(held.tab).has(held.origin)) return dropLeftFrames(held.tab)
       const asking = undecidedOf(owner, held)
       if (answer === "Dismiss") prompts.dismiss(id)
       else if (answer === "AllowOnce") prompts.grantOnce(held.tab, grantScope(held.origin, held.link), asking)
-      else savePermissions(withAnswer(owner.decisions, held.origin, asking, answer), owner)
-      settlePrompts()
+      else save(withAnswer(owner.decisions, held.origin, asking, answer), owner)
+      settle()
     },
 
-    settlePrompts,
-    syncPrompt,
+    save,
+    settle,
     dropLeftFrames,
-    savePermissions,
+    prompts,
+    /** What the tab's page asks now. */
+    promptOf: ({ id: tab, profile: owner }: TabRecord): PermissionPrompt | null => {
+      const held = prompts.first(tab)
+      if (held === undefined) return null
+      const { id, origin, embedder, link } = held
+      return { id, origin, embedder, permissions: undecidedOf(owner, held), link }
+    },
   }
 }

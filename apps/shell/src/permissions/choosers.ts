@@ -1,7 +1,6 @@
-import type { DeviceRequest } from "@ferrune/engine"
+import type { DeviceRequest, DisplayRequest } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "./context.ts"
-import type { PromptOperations } from "./operations.ts"
+import type { PermissionsOptions } from "./permissions.ts"
 
 const PAIR = 0
 
@@ -21,19 +20,17 @@ const titleOf = ({ kind, asker }: DeviceRequest): string => {
 }
 
 /** What a page may use only once the user has picked it. */
-export const makeChoosers = ({
-  desktop,
-  window,
-}: BrowserContext): Pick<PromptOperations, "chooseDevice" | "chooseDisplay" | "confirmPairing"> => ({
-  chooseDevice: (request) => desktop.choose(window, [{ title: titleOf(request), choices: request.devices }]),
+export const makeChoosers = ({ desktop, window }: PermissionsOptions) => ({
+  chooseDevice: (request: DeviceRequest) =>
+    desktop.choose(window, [{ title: titleOf(request), choices: request.devices }]),
 
-  chooseDisplay: ({ screens, windows }) =>
+  chooseDisplay: ({ screens, windows }: DisplayRequest) =>
     desktop.choose(window, [
       { title: "Share Your Screen", choices: screens },
       ...(windows.length > 0 ? [{ title: "Share a Window", choices: windows }] : []),
     ]),
 
-  confirmPairing: (pin) =>
+  confirmPairing: (pin?: string) =>
     desktop
       .ask(window, {
         kind: "Question",

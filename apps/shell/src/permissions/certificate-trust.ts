@@ -1,20 +1,20 @@
 import type { UntrustedCertificate } from "@ferrune/engine"
 import { Deferred, Effect } from "effect"
-import type { BrowserContext } from "./context.ts"
-import type { PromptOperations } from "./operations.ts"
+import type { PermissionsOptions } from "./permissions.ts"
 
 const VISIT_ANYWAY = 1
 
 const hostOf = (url: string): string => (URL.canParse(url) && new URL(url).host) || url
 
 /** Which certificates the user trusts although nobody vouches for them, until the browser quits. */
-export const makeCertificateTrust = (browser: BrowserContext): Pick<PromptOperations, "untrusted" | "chooseClient"> => {
+export const makeCertificateTrust = ({ desktop, window, runFork, publish }: PermissionsOptions) => {
+  const untrustedHosts = new Set<string>()
   const trustedAnyway = new Set<string>()
   const asking = new Map<string, Deferred.Deferred<boolean>>()
 
   const askToTrust = (host: string, error: string) =>
-    browser.desktop
-      .ask(browser.window, {
+    desktop
+      .ask(window, {
         kind: "Warning",
         message: `Your connection to ${host} is not private`,
         detail: `Its certificate is not trusted (${error}). Someone could be trying to read what you send it, such as passwords or card numbers.`,
@@ -35,16 +35,18 @@ export const makeCertificateTrust = (browser: BrowserContext): Pick<PromptOperat
       asking.delete(key)
       if (trusted) {
         trustedAnyway.add(key)
-        browser.untrustedHosts.add(host)
-        browser.publish()
+        untrustedHosts.add(host)
+        publish()
       }
       return Deferred.succeed(answer, trusted)
     }
-    browser.runFork(Effect.flatMap(askToTrust(host, error), settle))
+    runFork(Effect.flatMap(askToTrust(host, error), settle))
     return answer
   }
 
   return {
+    /** The hosts whose pages are shown as not secure. */
+    untrustedHosts: untrustedHosts as ReadonlySet<string>,
     untrusted: ({ url, error, fingerprint, mainFrame }: UntrustedCertificate) => {
       const host = hostOf(url)
       const key = JSON.stringify([host, fingerprint])
@@ -53,9 +55,9 @@ export const makeCertificateTrust = (browser: BrowserContext): Pick<PromptOperat
       return Effect.suspend(() => Deferred.await(asking.get(key) ?? ask(key, host, error)))
     },
 
-    chooseClient: (url, certificates) =>
-      browser.desktop
-        .ask(browser.window, {
+    chooseClient: (url: string, certificates: ReadonlyArray<{ subject: string; issuer: string }>) =>
+      desktop
+        .ask(window, {
           kind: "Question",
           message: `${hostOf(url)} asks for a certificate to identify you`,
           detail: "Choose the certificate to send, or send none.",

@@ -1,0 +1,12 @@
+import type { BrowserContext } from "../browser/context.ts"
+import { makeDownloads } from "./downloads.ts"
+
+export const downloadsOf = (browser: BrowserContext) =>
+  makeDownloads({
+    window: browser.window,
+    onChange: browser.publish,
+    admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
+    closeOverlay: browser.closeOverlay,
+    listPage: () => browser.overlayView.page,
+    sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
+  })

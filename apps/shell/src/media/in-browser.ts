@@ -1,0 +1,14 @@
+import type { BrowserContext } from "../browser/context.ts"
+import { shownTabs } from "../browser/shown-tabs.ts"
+import { makeMedia } from "./media.ts"
+
+export const mediaOf = (browser: BrowserContext) =>
+  makeMedia({
+    canFloat: browser.engine.capabilities.pictureInPicture,
+    tabs: browser.tabs,
+    shownTabs: () => shownTabs(browser),
+    iconOf: (tab) => browser.iconUrl(tab.favicon, tab.profile),
+    runFork: browser.runFork,
+    tearingDown: browser.tearingDown,
+    publish: () => browser.publish(),
+  })
