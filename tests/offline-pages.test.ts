@@ -1,0 +1,72 @@
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { activeTabOf, quarnPilots } from "@ferrune/protocol"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { PAGE_DIGESTS } from "../apps/shell/src/offline-pages/page-digests.ts"
+import { PAGES_FOLDER } from "../apps/shell/src/offline-pages/pages-folder.ts"
+import { quarnDocument } from "../apps/shell/src/offline-pages/quarn-document.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+const { press, type } = userOf(() => browser)
+
+/** The pages as the browser serves them, at addresses that a tab can load: no test can look into the dialog's frame. */
+const answer = quarnDocument({ folder: PAGES_FOLDER, digests: PAGE_DIGESTS })
+const server = createServer(async ({ url = "", method = "" }, response) => {
+  const pilot = quarnPilots.find(({ id }) => url === `/${id}`)
+  const document = await answer({ url: pilot?.url ?? url, method })
+  response.writeHead(document.status, Object.fromEntries(document.headers)).end(await document.text())
+})
+
+const eventually = (read: () => Promise<unknown>, expected: unknown) =>
+  vi.waitFor(async () => expect(await read()).toEqual(expected), { timeout: 20_000, interval: 20 })
+const inPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
+const open = async (page: string) => {
+  await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${page}` })
+  await browser.until(page, (state) => activeTabOf(state)?.title === `Ferrune · Quarn ${page}`)
+  await eventually(() => inPage("document.hasFocus()"), true)
+}
+
+beforeAll(async () => {
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  browser = await DrivenBrowser.start(folder.path, "--ferrune-pilot=tools")
+})
+afterAll(async () => {
+  await browser.quit()
+  server.close().closeAllConnections()
+  folder.remove()
+})
+
+test("the command line opens a page in the dialog, which has the keys and closes on Escape", async () => {
+  const shown = `(() => {
+    const dialog = document.querySelector("dialog")
+    return dialog && [dialog.querySelector("iframe").title, dialog.querySelector("[role=status]").hidden]
+  })()`
+  await eventually(() => browser.run(shown), ["Quarn · Outils", true])
+  await browser.run(`[...document.querySelectorAll("dialog button")].find((b) => b.textContent === "Gestion").click()`)
+  await eventually(() => browser.run(shown), ["Quarn · Gestion", true])
+  await eventually(() => browser.run("document.activeElement.tagName"), "IFRAME")
+  // Chromium tells of a fault when the frame that hears the key is gone before it is let go.
+  await press("Escape").catch(() => {})
+  await eventually(() => browser.run(shown), null)
+})
+
+test("the calculators answer while one types, and keep what was typed", async () => {
+  await open("tools")
+  const totals = () =>
+    inPage(`[...document.querySelectorAll("#tva-results dd")].map((dd) => dd.innerText.replace(/\\s/g, " "))`)
+  await eventually(totals, ["100,00 €", "20,00 €", "120,00 €"])
+  const press = (text: string) =>
+    inPage(
+      `[...document.querySelectorAll("button")].find((button) => button.innerText === ${JSON.stringify(text)}).click()`,
+    )
+  await inPage(`document.querySelector("#tva-amount").select()`)
+  await type("12,5")
+  await eventually(totals, ["12,50 €", "2,50 €", "15,00 €"])
+  await press("Marge")
+  await press("TVA")
+  expect(await inPage(`document.querySelector("#tva-amount").value`)).toBe("12,5")
+})
