@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { resolveInput } from "./address.ts"
+import { keptAddress, resolveInput } from "./address.ts"
 import { keptSearchEngine, type SearchEngine, sameSearchEngine } from "./search-engines.ts"
 
 const engine: SearchEngine = { _tag: "Custom", template: "https://find.example/?q=%s&again=%s" }
@@ -62,4 +62,17 @@ test("a template is stored trimmed and compared as it stands", () => {
   const spaced: SearchEngine = { _tag: "Custom", template: ` ${engine.template} ` }
   expect(keptSearchEngine(spaced)).toEqual(engine)
   expect([sameSearchEngine(spaced, engine), sameSearchEngine(engine, { ...engine })]).toEqual([false, true])
+})
+
+const long = "x".repeat(200_000)
+
+test.each([
+  ["https://ann:secret@a.example/b?c=@#d", "https://a.example/b?c=@#d"],
+  ["https://a.example/@ann", "https://a.example/@ann"],
+  [`https://a.example/b?c#${long}`, "https://a.example/b?c"],
+  [`https://a.example/b?${long}#c`, "https://a.example/b"],
+  [`https://ann:secret@a.example/${long}`, "https://a.example/"],
+  [`https://a.example/#${"x".repeat(50_000)}`, `https://a.example/#${"x".repeat(50_000)}`],
+])("%.40s is kept without passwords, as far as anyone needs it", (address, kept) => {
+  expect(keptAddress(address)).toBe(kept)
 })

@@ -37,3 +37,28 @@ export const resolveInput = (input: string, engine: SearchEngine): string => {
   if (text.includes(" ") || !HOST_LIKE.test(text)) return searchUrl(engine, text)
   return `${LOCAL_HOST.test(text) ? "http" : "https"}://${text}`
 }
+
+const WITH_CREDENTIALS = /^https?:\/\/[^/?#]*@/i
+
+/** A web address without the name and password in it. */
+export const withoutCredentials = (address: string): string => {
+  const url = WITH_CREDENTIALS.test(address) ? URL.parse(address) : null
+  if (url === null) return address
+  url.username = ""
+  url.password = ""
+  return url.href
+}
+
+const MAX_LENGTH = 100_000
+
+/** Pages can append megabytes to their own address. What is left of it leads to the same place. */
+const bounded = (address: string): string => {
+  if (address.length <= MAX_LENGTH || !/^https?:/i.test(address)) return address
+  const [beforeFragment = ""] = address.split("#", 1)
+  const [beforeQuery = ""] = beforeFragment.split("?", 1)
+  const site = `${URL.parse(beforeQuery)?.origin ?? ""}/`
+  return [beforeFragment, beforeQuery].find(({ length }) => length <= MAX_LENGTH) ?? site
+}
+
+/** How a page's address is shown and kept. */
+export const keptAddress = (address: string): string => bounded(withoutCredentials(address))

@@ -21,7 +21,10 @@ export interface VisitedPage {
   readonly favicon?: string | null | undefined
 }
 
-export const isRemembered = (url: string): boolean => /^https?:\/\//i.test(url)
+const MAX_LENGTH = 4096
+
+/** Longer addresses hold a page's data, and a page can make up any number of them. */
+export const isRemembered = (url: string): boolean => url.length <= MAX_LENGTH && /^https?:\/\//i.test(url)
 
 const visitsOf = (entry: HistoryEntry) => entry.visits ?? 1
 

@@ -1,4 +1,5 @@
 import { Schema } from "effect"
+import { keptAddress } from "./address.ts"
 import { FolderId, GroupId, SplitId } from "./identifiers.ts"
 import { GroupColor, TabZone } from "./sidebar.ts"
 
@@ -63,10 +64,21 @@ export const SavedClosedTab = Schema.Struct({
 })
 export type SavedClosedTab = typeof SavedClosedTab.Type
 
+const MAX_CHARACTERS = 100_000
+
+/** The first of these entries that there is room for. */
+const fitting = (entries: SavedHistory["entries"]): SavedHistory["entries"] => {
+  let room = MAX_CHARACTERS
+  return entries.slice(0, MAX_SAVED_HISTORY).filter(({ url, title }) => {
+    room -= url.length + title.length
+    return room >= 0
+  })
+}
+
 /** Keeps the entries near the current one, without the page states; nothing when no entry is current. */
 export const trimHistory = ({ entries, index }: SavedHistory): SavedHistory | undefined => {
   if (entries[index] === undefined) return undefined
-  const start = Math.max(0, index - MAX_SAVED_HISTORY)
-  const kept = entries.slice(start, index + MAX_SAVED_HISTORY + 1)
-  return { entries: kept.map(({ url, title }) => ({ url, title })), index: index - start }
+  const before = fitting(entries.slice(0, index).reverse()).toReversed()
+  const kept = [...before, entries[index], ...fitting(entries.slice(index + 1))]
+  return { entries: kept.map(({ url, title }) => ({ url: keptAddress(url), title })), index: before.length }
 }

@@ -1,11 +1,11 @@
 import type { Page, PageHistory } from "@ferrune/engine"
-import type { TabZone } from "@ferrune/protocol"
+import { keptAddress, type TabZone } from "@ferrune/protocol"
 import type { TabRecord } from "./records.ts"
 
 export const live = (tab: TabRecord): Page | undefined =>
   tab.contents && !tab.contents.isDestroyed() ? tab.contents : undefined
 
-export const urlOf = (tab: TabRecord): string => live(tab)?.url() || tab.url
+export const urlOf = (tab: TabRecord): string => keptAddress(live(tab)?.url() || tab.url)
 
 /** A page has an address from the start of its first load, but a title only once that arrives. */
 export const titleOf = (tab: TabRecord): string => {

@@ -1,5 +1,5 @@
 import type { PageHistory } from "@ferrune/engine"
-import { describeVisit, type History, recordVisit } from "@ferrune/protocol"
+import { describeVisit, type History, keptAddress, recordVisit } from "@ferrune/protocol"
 import { historyOf } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
@@ -17,7 +17,8 @@ export const makeVisits = (browser: BrowserContext): Visits => {
     browser.persistence.historyChanged(owner, cosmetic)
   }
 
-  const remember: Visits["remember"] = (tab, url, title, inPage) => {
+  const remember: Visits["remember"] = (tab, address, title, inPage) => {
+    const url = keptAddress(address)
     const { visited, committed, profile } = tab
     tab.visited = url
     tab.url = url
@@ -33,7 +34,7 @@ export const makeVisits = (browser: BrowserContext): Visits => {
   const describePage: Visits["describePage"] = (owner, { url, title, favicon }) => {
     const kept = favicon?.startsWith("data:") ? null : favicon
     // A page with a clock in its title would have the whole history written every other second.
-    changeHistory(owner, describeVisit(owner.history, { url, title, favicon: kept }), true)
+    changeHistory(owner, describeVisit(owner.history, { url: keptAddress(url), title, favicon: kept }), true)
   }
 
   return { remember, changeHistory, describePage }

@@ -1,6 +1,6 @@
 import { basename, join } from "node:path"
 import { Desktop, type DownloadEvent, type DownloadHandle, forEachEvent, type Page } from "@ferrune/engine"
-import { DownloadId, type ProfileId } from "@ferrune/protocol"
+import { DownloadId, keptAddress, type ProfileId } from "@ferrune/protocol"
 import { Clock, Effect, Exit, Fiber, FiberSet } from "effect"
 import { freeName } from "../free-name.ts"
 import { Disk } from "../storage/disk.ts"
@@ -22,7 +22,7 @@ interface Arrival {
 }
 
 /** What a page made itself can't be had again by its address, which may be as long as the file. */
-const listedAddress = (url: string) => (/^(blob|data):/i.test(url) ? "" : url)
+const listedAddress = (url: string) => (/^(blob|data):/i.test(url) ? "" : keptAddress(url))
 
 let lastNumber = 0
 

@@ -1,6 +1,7 @@
 import { execFile } from "node:child_process"
 import { randomUUID } from "node:crypto"
 import { promisify } from "node:util"
+import { withoutCredentials } from "@ferrune/protocol"
 import { type Cause, Clock, Effect, Schema } from "effect"
 import { Disk } from "../storage/disk.ts"
 
@@ -19,13 +20,9 @@ const TOOL_TIMEOUT_MS = 10_000
 
 const run = promisify(execFile)
 
-/** A web address without the name and password in it. */
-export const markedUrl = (url: string | undefined): string | undefined => {
-  const address = url === undefined ? null : URL.parse(url)
-  if (address === null || !/^https?:$/.test(address.protocol)) return undefined
-  address.username = ""
-  address.password = ""
-  return address.href
+const markedUrl = (url = ""): string | undefined => {
+  const address = URL.parse(url)
+  return address && /^https?:$/.test(address.protocol) ? withoutCredentials(address.href) : undefined
 }
 
 export const quarantineValue = (now: number, id: string): string =>

@@ -1,5 +1,5 @@
 import { MAX_CLOSED_TABS } from "@ferrune/browser-state"
-import { HistoryEntry, SavedClosedTab, SavedTabsEntry } from "@ferrune/protocol"
+import { HistoryEntry, isRemembered, SavedClosedTab, SavedTabsEntry, withoutCredentials } from "@ferrune/protocol"
 import { listFile } from "./saved-file.ts"
 
 export const savedTabs = listFile("sidebar.json", SavedTabsEntry)
@@ -10,4 +10,11 @@ export const savedClosedTabs: typeof closedTabs = {
   read: (text) => closedTabs.read(text).slice(-MAX_CLOSED_TABS),
 }
 
-export const savedHistory = listFile("history.json", HistoryEntry)
+const history = listFile("history.json", HistoryEntry)
+export const savedHistory: typeof history = {
+  ...history,
+  read: (text) =>
+    history
+      .read(text)
+      .flatMap((entry) => (isRemembered(entry.url) ? { ...entry, url: withoutCredentials(entry.url) } : [])),
+}

@@ -130,7 +130,7 @@ export class PageQuestions {
   }
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
-    if (channel === "mouseDown") this.#downloads.renew(page)
+    if (channel === "acted") this.#downloads.renew(page)
     if (channel !== "ask") return
     const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
     void this.#answer(page, frame, subject, details)?.then((answer) => this.#reply(frame, id, answer))

@@ -15,17 +15,12 @@ import { promptHost } from "./prompt-host.ts"
 
 // A page that makes the prompt appear under a click must not get that click for an answer.
 export const PROMPT_ARMING_MS = 500
-/**
- * While a page has the keyboard it can open a list or a picker over the prompt, and close it under the click. So the
- * prompt takes the keyboard once the user reaches for the pointer, and has to be in plain sight for this long.
- */
-const IN_SIGHT_MS = 300
 const CARD = "PermissionPrompt.card"
 
 type Own = {
   /** The request whose buttons answer. */
   readonly armed: PromptId | null
-  readonly sight: "Unsure" | "Clearing" | "Clear"
+  readonly hasKeyboard: boolean
 }
 
 export type PermissionPromptMessage =
@@ -34,9 +29,7 @@ export type PermissionPromptMessage =
   | { readonly _tag: "ClickedBlock" }
   | { readonly _tag: "CompletedWaitBeforeArming"; readonly id: PromptId }
   | { readonly _tag: "MovedPointer" }
-  | { readonly _tag: "GotKeyboard" }
   | { readonly _tag: "LostKeyboard" }
-  | { readonly _tag: "CompletedWaitInSight" }
 
 const ANSWERS = { ClickedAllow: "Allow", ClickedAllowOnce: "AllowOnce", ClickedBlock: "Block" } as const
 
@@ -47,16 +40,10 @@ const WaitBeforeArming = wait("prompt/WaitBeforeArming")
 const armLater = (id: PromptId) =>
   WaitBeforeArming({ millis: PROMPT_ARMING_MS }, () => ({ _tag: "CompletedWaitBeforeArming", id }) as const)
 
-const WaitInSight = wait("prompt/WaitInSight")
-const clearLater = WaitInSight({ millis: IN_SIGHT_MS }, () => ({ _tag: "CompletedWaitInSight" }) as const)
-
-const reaching = [
-  // Chromium also tells of a resting pointer when something new comes to lie under it.
-  onDocument("pointermove", ({ movementX, movementY }): PermissionPromptMessage | undefined =>
-    movementX === 0 && movementY === 0 ? undefined : { _tag: "MovedPointer" },
-  ),
-  onDocument("focusin", (): PermissionPromptMessage => ({ _tag: "GotKeyboard" })),
-]
+// Chromium also tells of a resting pointer when something new comes to lie under it.
+const pointerMoves = onDocument("pointermove", ({ movementX, movementY }): PermissionPromptMessage | undefined =>
+  movementX === 0 && movementY === 0 ? undefined : { _tag: "MovedPointer" },
+)
 const keyboardLeaves = onWindow("blur", (): PermissionPromptMessage => ({ _tag: "LostKeyboard" }))
 
 const answerWith = ({ id }: PermissionRequest, answer: PromptAnswer) =>
@@ -107,11 +94,10 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
   name: "PermissionPrompt",
   shows: (state) => requestIn(state)?.id ?? null,
   exitMillis: 150,
-  initial: { armed: null, sight: "Unsure" },
-  opened: (state, before) => {
+  initial: { armed: null, hasKeyboard: false },
+  opened: (state) => {
     const request = requestIn(state)
-    const sight = before.browser && requestIn(before.browser) ? before.sight : "Unsure"
-    return [{ armed: null, sight }, request === null ? [] : [armLater(request.id)]]
+    return [{ armed: null, hasKeyboard: false }, request === null ? [] : [armLater(request.id)]]
   },
   askToClose: (shown) => {
     const request = requestIn(shown)
@@ -123,21 +109,16 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
     switch (message._tag) {
       case "CompletedWaitBeforeArming":
         return [message.id === request.id ? { ...model, armed: request.id } : model]
+      // While a page has the keyboard, it can open a list over the prompt.
       case "MovedPointer":
-        return [{ ...model, sight: "Clearing" }, [focusElement(CARD), clearLater]]
-      case "GotKeyboard":
-        return [{ ...model, sight: "Clearing" }, [clearLater]]
+        return [{ ...model, hasKeyboard: true }, [focusElement(CARD)]]
       case "LostKeyboard":
-        return [{ ...model, sight: "Unsure" }]
-      case "CompletedWaitInSight":
-        return [model.sight === "Clearing" ? { ...model, sight: "Clear" } : model]
-      default: {
-        const answers = model.armed === request.id && model.sight === "Clear"
-        return [model, answers ? [answerWith(request, ANSWERS[message._tag])] : []]
-      }
+        return [{ ...model, hasKeyboard: false }]
+      default:
+        return [model, model.armed === request.id ? [answerWith(request, ANSWERS[message._tag])] : []]
     }
   },
-  subscriptions: ({ sight }) => (sight === "Unsure" ? reaching : [keyboardLeaves]),
+  subscriptions: ({ hasKeyboard }) => [hasKeyboard ? keyboardLeaves : pointerMoves],
   style: (shown) => anchorVariables(addressAnchor(shown)),
   view: (props) => {
     const request = requestIn(props.shown)

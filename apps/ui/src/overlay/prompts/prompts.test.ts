@@ -27,28 +27,17 @@ const answer = (id: string, answer: "Allow" | "Dismiss") =>
   sendCommand({ _tag: "AnswerPermissionPrompt", id: PromptId.make(id), answer })
 
 const armed = { _tag: "CompletedWaitBeforeArming", id: PromptId.make("1") } as const
-const [moved, waited] = [{ _tag: "MovedPointer" }, { _tag: "CompletedWaitInSight" }] as const
 
-test("a request can be dismissed at once, but is answered only once its buttons are armed", () => {
-  const fresh = after(PermissionPrompt, changed(asking("1")), moved, waited)
+test("a request can be dismissed at once, and is answered as soon as its buttons are armed", () => {
+  const fresh = after(PermissionPrompt, changed(asking("1")), { _tag: "MovedPointer" })
   expect(ran(PermissionPrompt, fresh, { _tag: "ClickedAllow" })).toEqual([])
   expect(ran(PermissionPrompt, fresh, { _tag: "PressedEscape" })).toEqual([answer("1", "Dismiss")])
 
-  const ready = after(PermissionPrompt, changed(asking("1")), moved, waited, armed, changed(asking("1")))
+  const ready = after(PermissionPrompt, changed(asking("1")), armed, changed(asking("1")))
   expect(ran(PermissionPrompt, ready, { _tag: "ClickedAllow" })).toEqual([answer("1", "Allow")])
 
-  const next = after(PermissionPrompt, changed(asking("1")), moved, waited, armed, changed(asking("2")), armed)
+  const next = after(PermissionPrompt, changed(asking("1")), armed, changed(asking("2")), armed)
   expect(ran(PermissionPrompt, next, { _tag: "ClickedAllow" })).toEqual([])
-})
-
-test.each([
-  ["the page has the keyboard", []],
-  ["it has only just got the keyboard", [moved]],
-  ["it lost the keyboard meanwhile", [moved, { _tag: "LostKeyboard" }, waited]],
-  ["only the one before it had the keyboard", [moved, waited, changed(someState()), changed(asking("1")), armed]],
-] as const)("a prompt that something may have hidden takes no answer: %s", (_, messages) => {
-  const model = after(PermissionPrompt, changed(asking("1")), armed, ...messages)
-  expect(ran(PermissionPrompt, model, { _tag: "ClickedAllow" })).toEqual([])
 })
 
 test("what was typed to sign in is answered as it stands, and forgotten as soon as its question is gone", () => {
