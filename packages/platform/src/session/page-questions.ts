@@ -180,12 +180,14 @@ export class PageQuestions {
   /** The window's document has the user choose, and captures for the page. */
   async #shareScreen(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     const { host } = page.frame ?? {}
-    const isAllowed = await this.#ask({ ...askerOf(page, frame), permission: "display-capture" })
+    const asker = askerOf(page, frame)
+    const isAllowed = await this.#ask({ ...asker, permission: "display-capture" })
     if (!host || !isAllowed || !page.isShown || this.#choosing.has(host)) return "denied"
     this.#choosing.add(host)
     try {
       const [, audio, offer] = /^(audio)? ?(.*)$/s.exec(details) ?? []
-      return JSON.stringify(await host.call("screen.share", { offer, audio: audio !== undefined }, { timeout: 0 }))
+      const wish = { site: URL.parse(asker.url)?.host || "this page", offer, audio: audio !== undefined }
+      return JSON.stringify(await host.call("screen.share", wish, { timeout: 0 }))
     } catch {
       // Chromium reports a choice that was cancelled as a failure.
       return "denied"

@@ -1,4 +1,5 @@
 import { whenGathered } from "./connections.ts"
+import { createFloating } from "./modal.ts"
 import { register } from "./registry.ts"
 
 /** Text stays readable, whatever it costs on the way within this machine. */
@@ -24,10 +25,27 @@ const send = async (connection: RTCPeerConnection, track: MediaStreamTrack, stre
   await sender.setParameters(parameters)
 }
 
+/** Chromium's chooser names this window's document, which asks in the page's place. */
+const choose = async (site: string, options: DisplayMediaStreamOptions): Promise<MediaStream> => {
+  const notice = createFloating("box notice")
+  notice.textContent = `What you choose is shown to ${site}`
+  try {
+    return await navigator.mediaDevices.getDisplayMedia(options)
+  } finally {
+    notice.remove()
+  }
+}
+
+interface Wish {
+  readonly site: string
+  readonly offer: string
+  readonly audio: boolean
+}
+
 /** Lets the user choose a screen or window and sends it to the page that made the offer, until either side ends it. */
-const shareScreen = async ({ offer, audio }: { offer: string; audio: boolean }): Promise<Sharing> => {
+const shareScreen = async ({ site, offer, audio }: Wish): Promise<Sharing> => {
   const options = { video: { displaySurface: "monitor" }, audio, selfBrowserSurface: "exclude" }
-  const stream = await navigator.mediaDevices.getDisplayMedia(options)
+  const stream = await choose(site, options)
   const connection = new RTCPeerConnection()
   const end = () => {
     for (const track of stream.getTracks()) track.stop()
