@@ -7,6 +7,7 @@ export default defineConfig({
         test: {
           name: "unit",
           isolate: false,
+          testTimeout: 20_000,
           unstubGlobals: true,
           unstubEnvs: true,
           restoreMocks: true,

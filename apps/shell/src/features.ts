@@ -8,6 +8,7 @@ import { haptics } from "./haptics/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
+import { picturesOf } from "./pictures/in-browser.ts"
 
 /**
  * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list.
@@ -18,10 +19,12 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const media = mediaOf(browser)
   const imports = wireImports(browser)
   const permissions = permissionsOf(browser)
+  const pictures = picturesOf(browser)
   const features = joinFeatures([
     downloads,
     media,
     permissions,
+    pictures,
     boostsOf(browser),
     imports.chromium,
     imports.arc,
@@ -29,5 +32,5 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* haptics,
     offlinePagesOf(browser),
   ])
-  return { features, downloads, media, permissions }
+  return { features, downloads, media, permissions, pictures }
 })

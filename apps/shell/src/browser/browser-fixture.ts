@@ -5,8 +5,8 @@ import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { joinFeatures } from "../feature.ts"
 import { mediaOf } from "../media/in-browser.ts"
-import { makeSnapshots } from "../pages/snapshots.ts"
 import { permissionsOf } from "../permissions/in-browser.ts"
+import { picturesOf } from "../pictures/in-browser.ts"
 import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
 import { NO_SAVED_THEMES } from "../themes.ts"
@@ -157,7 +157,6 @@ const makeBrowser = Effect.gen(function* () {
       persistence: noting({}, note),
       features: joinFeatures([]),
       downloads: noting({}, note),
-      snapshots: makeSnapshots(),
       userData: "/user",
       drawnButtons: true,
       window: fakeWindow(note),
@@ -194,7 +193,11 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  Object.assign(browser, { media: mediaOf(browser), permissions: permissionsOf(browser) })
+  Object.assign(browser, {
+    media: mediaOf(browser),
+    permissions: permissionsOf(browser),
+    pictures: picturesOf(browser),
+  })
   return Object.assign(
     browser,
     makeTabOperations(browser),

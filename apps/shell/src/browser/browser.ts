@@ -1,6 +1,7 @@
 import { forEachEvent } from "@ferrune/engine"
 import { Effect, Fiber, Layer } from "effect"
 import { IncomingLinks } from "../incoming-links.ts"
+import { servePictures } from "../pictures/served.ts"
 import { SyncHost } from "../sync/sync-host.ts"
 import { openArrivingLink } from "./arriving-links.ts"
 import { Browser, browserInterface } from "./browser-interface.ts"
@@ -11,7 +12,6 @@ import { makeContext } from "./make-context.ts"
 import { applicationMenu } from "./menus/application-menu.ts"
 import { startPeriodicJobs } from "./periodic.ts"
 import { tellOfSavingTrouble } from "./saving-trouble.ts"
-import { servePictures } from "./served-pictures.ts"
 import { restoreProfiles, startProfiles } from "./start-profiles.ts"
 import { wireSync } from "./sync-wiring.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./window-events.ts"
@@ -48,7 +48,7 @@ const makeBrowser = Effect.gen(function* () {
   const { browser, settings } = yield* makeContext
   const links = yield* IncomingLinks
 
-  servePictures(browser)
+  servePictures(browser.pictures, browser.storage, browser.uiHost)
   browser.desktop.setAppMenu(() => applicationMenu(browser))
   listenToDocuments(browser)
   followWindow(browser)

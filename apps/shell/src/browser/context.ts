@@ -8,7 +8,6 @@ import type {
   ProfileId,
   RadedPreferences,
   RazaziVavId,
-  SiteCapture,
   SyncStatus,
   TabGroup,
   TabId,
@@ -21,9 +20,8 @@ import type { WindowMode } from "../environment.ts"
 import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Media } from "../media/media.ts"
-import type { makeIcons } from "../pages/icons.ts"
-import type { makeSnapshots } from "../pages/snapshots.ts"
 import type { Permissions } from "../permissions/permissions.ts"
+import type { Pictures } from "../pictures/pictures.ts"
 import type { PopupListener } from "../profiles/operations.ts"
 import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
@@ -85,8 +83,6 @@ export interface Variables {
   defaultBrowser: boolean
   renamingFolder: FolderId | null
   renamingTab: TabId | null
-  /** The last one that the site controls took. */
-  siteCapture: SiteCapture | null
   windowClosing: boolean
   windowShown: boolean
 }
@@ -113,8 +109,6 @@ export interface Surroundings {
   readonly feedback: Feedback["Service"]
   readonly updater: Updates
   readonly persistence: TabPersistence
-  readonly icons: ReturnType<typeof makeIcons>
-  readonly snapshots: ReturnType<typeof makeSnapshots>
   readonly userData: string
   readonly window: HostWindow
   readonly windowMode: WindowMode
@@ -139,6 +133,7 @@ interface Additions {
   readonly features: Required<Feature>
   readonly media: Media
   readonly permissions: Permissions
+  readonly pictures: Pictures
   readonly downloads: Downloads
 }
 

@@ -72,7 +72,7 @@ export const wireImports = (browser: BrowserContext) => {
       reader: arc,
       publicProfiles: () => browser.profiles.filter((profile) => !profile.private),
       makeProfile: profileMaker(browser),
-      iconUrl: (icon) => browser.iconUrl(icon, browser.profile),
+      iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profile),
     }),
     arcThemes: makeArcThemes({
       ...around,

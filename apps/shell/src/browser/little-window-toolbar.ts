@@ -50,7 +50,7 @@ export const makeLittleWindowToolbar = (browser: BrowserContext): Toolbar => {
         profile: owner.id,
         url: page.url(),
         title: page.title(),
-        favicon: browser.iconUrl(favicon, owner),
+        favicon: browser.pictures.iconUrl(favicon, owner),
         loading: page.isLoading(),
         canGoBack: page.canGoBack(),
         canGoForward: page.canGoForward(),

@@ -4,8 +4,6 @@ import { windowModeOf } from "../environment.ts"
 import { makeFeatures } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
-import { makeIcons } from "../pages/icons.ts"
-import { makeSnapshots } from "../pages/snapshots.ts"
 import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
@@ -76,8 +74,6 @@ const makeSurroundings = Effect.gen(function* () {
     archives: yield* ArchiveStore,
     feedback: yield* Feedback,
     updater: yield* Updater,
-    icons: makeIcons(),
-    snapshots: makeSnapshots(),
     scope: yield* Effect.scope,
     runFork: yield* makeRunner,
     profileStarts: yield* Semaphore.make(1),
@@ -117,7 +113,7 @@ export const makeContext = Effect.gen(function* () {
     profiles: () => browser.profiles,
     tabs: browser.tabs,
     tearingDown: () => browser.tearingDown(),
-    snapshots: browser.snapshots,
+    foundSnapshots: (dir, names) => browser.pictures.snapshots.found(dir, names),
     groupOf: (id) => browser.groupOf(id),
     groups: () => browser.groups,
     setGroups: (groups) => {

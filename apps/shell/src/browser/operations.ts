@@ -51,7 +51,6 @@ export interface PublishingOperations {
   readonly resetDocument: (page: Page) => void
   readonly state: () => BrowserState
   readonly tabsOf: (profile: ProfileRecord) => ReadonlyArray<Tab>
-  readonly iconUrl: (favicon: string | null, profile: ProfileRecord) => string | null
   readonly changeLayout: (patch: Partial<LayoutPrefs>) => boolean
   readonly saveLayout: () => void
   /** A save that nobody waits for; its failure is only logged. */
@@ -92,8 +91,6 @@ export interface TabOperations {
   readonly closePage: (tab: TabRecord) => void
   readonly showHook: (id: TabId) => void
   readonly hide: (id: TabId) => void
-  readonly takeSnapshot: (tab: TabRecord) => Effect.Effect<void>
-  readonly sampleEdge: (tab: TabRecord) => Effect.Effect<void>
   readonly enterPageFullScreen: (tab: TabRecord, view: View) => void
   readonly leavePageFullScreen: (id: TabId) => void
   readonly remember: (tab: TabRecord, url: string, title: string, inPage: boolean) => void
@@ -278,8 +275,6 @@ export interface SiteOperations {
   readonly toggleTabMuted: (id: TabId) => void
   readonly clearSiteData: (page: Page) => Effect.Effect<void>
   readonly shareSite: (x: number, y: number) => void
-  /** What became of a picture of the shown page. */
-  readonly captureSite: Effect.Effect<{ readonly copied: boolean; readonly saved: boolean }>
   readonly setExtensionPinned: (id: string, pin: boolean) => void
   readonly toggleExtensionPinned: (id: string) => void
   readonly installExtensionFromSettings: (id: string) => void

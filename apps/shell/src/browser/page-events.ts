@@ -37,9 +37,9 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
     const { page } = view
     const { id } = tab
     const woke = Effect.sync(() => browser.woke(tab, view))
-    const sampleEdge = browser.sampleEdge(tab)
+    const sampleEdge = browser.pictures.sampleEdge(tab)
     const pictureAfterLoad = Effect.suspend(() =>
-      isShown(browser, id) && tab.view === view && !page.isLoading() ? browser.takeSnapshot(tab) : Effect.void,
+      isShown(browser, id) && tab.view === view && !page.isLoading() ? browser.pictures.takeSnapshot(tab) : Effect.void,
     )
 
     return {

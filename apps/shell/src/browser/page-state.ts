@@ -7,6 +7,7 @@ import type { BrowserContext } from "./context.ts"
 const siteOf = (browser: BrowserContext, page: Page): Site => {
   const { decisions, boosts } = browser.ownerOf(page)
   const url = page.url()
+  const capture = browser.pictures.lastCapture()
   const origin = originOf(url)
   return {
     origin,
@@ -15,7 +16,7 @@ const siteOf = (browser: BrowserContext, page: Page): Site => {
     zoom: Math.round(page.zoom() * 100),
     boostHost: boostHostFor(url),
     boost: boostFor(boosts, url) ?? null,
-    ...(browser.siteCapture === null ? {} : { capture: browser.siteCapture }),
+    ...(capture !== null && { capture }),
   }
 }
 

@@ -19,7 +19,9 @@ export const startPeriodicJobs = (browser: BrowserContext, sync: Sync): void => 
       ),
     )
 
-  const sampleEdges = Effect.suspend(() => Effect.forEach(shownTabs(browser), browser.sampleEdge, { discard: true }))
+  const sampleEdges = Effect.suspend(() =>
+    Effect.forEach(shownTabs(browser), browser.pictures.sampleEdge, { discard: true }),
+  )
 
   every(SYNC_CHECK, "Syncing", sync({ _tag: "Now" }), 0)
   every(EDGE_CHECK, "Sampling the colours of the pages", sampleEdges)

@@ -45,7 +45,7 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
     if (browser.tearingDown() || browser.profile === undefined) return
     publishedAt = browser.now()
     const state = browser.state()
-    browser.icons.settle()
+    browser.pictures.icons.settle()
     sendHistory()
     for (const [profile, pages] of documentsByProfile()) updates.send(pages, seenFrom(state, profile))
     for (const listener of browser.changeListeners) listener()

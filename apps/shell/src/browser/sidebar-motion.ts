@@ -67,7 +67,7 @@ export const makeSidebarMotion = (browser: BrowserContext): SidebarMotion => {
     placeSystemButtons()
     browser.layout()
     if (browser.prefs.addressBar !== "TopBar") return
-    for (const tab of shownTabs(browser)) browser.runFork(browser.sampleEdge(tab))
+    for (const tab of shownTabs(browser)) browser.runFork(browser.pictures.sampleEdge(tab))
   }
 
   return {

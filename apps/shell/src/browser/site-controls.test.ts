@@ -2,8 +2,8 @@ import { DesktopFailed, ExtensionInstallFailed } from "@ferrune/engine"
 import type { MediaReport } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
+import { captureName } from "../pictures/capture.ts"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
-import { captureName } from "./page-capture.ts"
 import { makeSiteControls } from "./site-controls.ts"
 
 const open = (browser: TestBrowser) => {
@@ -36,7 +36,7 @@ it(
   "saves each capture under a name of its own, although two fall into one second",
   inBrowser(function* (browser) {
     const { files } = yield* openWithFiles(browser, {})
-    const results = yield* Effect.all([browser.captureSite, browser.captureSite], { concurrency: 2 })
+    const results = yield* Effect.all([browser.pictures.capture, browser.pictures.capture], { concurrency: 2 })
     expect(results).toEqual(Array(2).fill({ copied: true, saved: true }))
     const name = captureName(browser.now())
     expect([...files.keys()]).toEqual([`/downloads/${name}`, `/downloads/${name.replace(".png", " (1).png")}`])
@@ -50,11 +50,11 @@ it(
   inBrowser(function* (browser) {
     const refuses = { copies: true, writes: false }
     const { tab } = yield* openWithFiles(browser, refuses)
-    expect(yield* browser.captureSite).toEqual({ copied: false, saved: true })
+    expect(yield* browser.pictures.capture).toEqual({ copied: false, saved: true })
     Object.assign(refuses, { copies: false, writes: true })
-    expect(yield* browser.captureSite).toEqual({ copied: true, saved: false })
+    expect(yield* browser.pictures.capture).toEqual({ copied: true, saved: false })
     pageOf(tab).picture = undefined
-    expect(yield* browser.captureSite).toEqual({ copied: false, saved: false })
+    expect(yield* browser.pictures.capture).toEqual({ copied: false, saved: false })
     expect(browser.called("addFile")).toHaveLength(1)
   }),
 )

@@ -6,7 +6,6 @@ import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import { makeExtensionButtons } from "./extension-buttons.ts"
 import type { SiteOperations } from "./operations.ts"
-import { makePageCapture } from "./page-capture.ts"
 
 /** What the user decides about the site of a page. */
 export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
@@ -80,7 +79,6 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
       return page
     },
     ownerOf,
-    ...makePageCapture(browser, shownPage),
     ...makeExtensionButtons(browser),
   }
 }

@@ -1,4 +1,3 @@
-import { makeIcons } from "../pages/icons.ts"
 import type { TestBrowser } from "./browser-fixture.ts"
 import { makeCommands } from "./commands.ts"
 import { makePreferences } from "./preferences.ts"
@@ -18,7 +17,6 @@ export const publishing = (browser: TestBrowser): void => {
   Object.assign(browser.window, { translucency: () => "Live" })
   Object.assign(browser.downloads, { list: () => [], privateIds: () => new Set() })
   Object.assign(browser, {
-    icons: makeIcons(),
     updater: { state: () => ({ version: "1.0.0", status: { _tag: "Idle" }, manual: false }) },
   })
   for (const profile of browser.profiles) Object.assign(profile.session.extensions, { list: () => [] })

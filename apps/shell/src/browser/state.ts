@@ -49,10 +49,13 @@ const sidebarStateOf = (browser: BrowserContext) => {
   } satisfies Partial<BrowserState>
 }
 
-const archiveOf = ({ archives, profile, overlay, iconUrl }: BrowserContext): BrowserState["archive"] => {
+const archiveOf = ({ archives, profile, overlay, pictures }: BrowserContext): BrowserState["archive"] => {
   const { after, tabs } = archives.of(profile.id)
   const isListed = overlay?._tag === "Archive" || overlay?._tag === "Palette"
-  return { after, tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: iconUrl(tab.favicon, profile) })) : [] }
+  return {
+    after,
+    tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: pictures.iconUrl(tab.favicon, profile) })) : [],
+  }
 }
 
 const peekOf = ({ overlay, peek, peekFrame }: BrowserContext): Peek | null => {

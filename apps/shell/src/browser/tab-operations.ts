@@ -18,7 +18,6 @@ import type {
 import { makePageActions } from "./page-actions.ts"
 import { makePageEvents } from "./page-events.ts"
 import { makePageFullScreen } from "./page-full-screen.ts"
-import { makePagePictures } from "./page-pictures.ts"
 import { makeSplits } from "./splits.ts"
 import { makeTabNames } from "./tab-names.ts"
 import { makeTabs } from "./tabs.ts"
@@ -35,7 +34,6 @@ export const makeTabOperations = (
   ...makeWaking(browser),
   ...makePageEvents(browser),
   ...makeOpenedWindows(browser),
-  ...makePagePictures(browser),
   ...makePageFullScreen(browser),
   ...makeVisits(browser),
   ...makeAgents(browser),

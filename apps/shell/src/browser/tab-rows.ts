@@ -1,6 +1,4 @@
-import { describe, type PlacedTab, type Tab, type TabId, type ThemeColor } from "@ferrune/protocol"
-import { Effect } from "effect"
-import { tintOfIcon } from "../pages/tints.ts"
+import { describe, type PlacedTab, type Tab, type TabId } from "@ferrune/protocol"
 import { live, nameOf, titleOf, urlOf } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { PublishingOperations } from "./operations.ts"
@@ -20,32 +18,10 @@ const sameItems = <Item>(one: ReadonlyArray<Item>, other: ReadonlyArray<Item>) =
  * The published rows of the tabs. A row, and a whole list, stays the same object until something in it changes: that is
  * what makes a push cheap in a window with a thousand tabs.
  */
-export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf" | "iconUrl"> => {
+export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf"> => {
   const rows = new WeakMap<TabRecord, Tab>()
   const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
-  const tints = new Map<string, ThemeColor | null>()
   const { tabs } = browser
-
-  const iconUrl: PublishingOperations["iconUrl"] = (favicon, { id, session }) =>
-    favicon === null ? null : browser.icons.url(favicon, { key: id, value: session })
-
-  const computeTint = (favicon: string, { session }: ProfileRecord) =>
-    tintOfIcon(session, favicon, browser.desktop.pixels).pipe(
-      Effect.map((tint) => {
-        tints.set(favicon, tint)
-        if (tint !== null) browser.publish()
-      }),
-    )
-
-  /** None until it is computed, once for each icon. */
-  const tintOf = ({ favicon, profile }: TabRecord) => {
-    if (favicon === null) return null
-    const known = tints.get(favicon)
-    if (known !== undefined) return known
-    tints.set(favicon, null)
-    browser.runFork(computeTint(favicon, profile))
-    return null
-  }
 
   const isUntrusted = (url: string, { untrustedHosts } = browser.permissions) =>
     untrustedHosts.size > 0 && /^https:\/\//i.test(url) && untrustedHosts.has(URL.parse(url)?.host ?? "")
@@ -54,14 +30,15 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   const rowOf = ({ id, zone }: PlacedTab, tab: TabRecord, folder: Tab["folder"]): Tab => {
     const page = live(tab)
     const url = urlOf(tab)
+    const { pictures } = browser
     return {
       id,
       url,
       title: titleOf(tab),
       zone,
       folder,
-      favicon: iconUrl(tab.favicon, tab.profile),
-      tint: zone === "Favorite" ? tintOf(tab) : null,
+      favicon: pictures.iconUrl(tab.favicon, tab.profile),
+      tint: zone === "Favorite" ? pictures.tintOf(tab.favicon, tab.profile) : null,
       color: tab.color,
       loading: page?.isLoading() ?? false,
       canGoBack: page?.canGoBack() ?? canStep(tab, -1),
@@ -88,7 +65,6 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   return {
-    iconUrl,
     tabsOf: (profile) => {
       const { folderOfTab } = describe(profile.pinnedTree, profile.id)
       const list = profile.order.map((placed) => keptRow(placed, folderOfTab)).filter((row) => row !== undefined)

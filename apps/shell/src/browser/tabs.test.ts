@@ -104,10 +104,10 @@ it(
       yield* browser.pass()
     }
     expect(browser.called("write")).toHaveLength(1)
-    expect(browser.snapshots.url(browser.profile.dir, A)).toMatch(/\/1$/)
+    expect(browser.pictures.snapshots.url(browser.profile.dir, A)).toMatch(/\/1$/)
     yield* browser.pass(1500)
-    expect(browser.snapshots.url(browser.profile.dir, A)).toMatch(/\/2$/)
-    expect(browser.snapshots.url(browser.profile.dir, B)).toBeNull()
+    expect(browser.pictures.snapshots.url(browser.profile.dir, A)).toMatch(/\/2$/)
+    expect(browser.pictures.snapshots.url(browser.profile.dir, B)).toBeNull()
   }),
 )
 

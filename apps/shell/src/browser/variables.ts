@@ -44,7 +44,6 @@ export const variablesOf = ({
   defaultBrowser: false,
   renamingFolder: null,
   renamingTab: null,
-  siteCapture: null,
   windowClosing: false,
   windowShown: false,
 })

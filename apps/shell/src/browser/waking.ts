@@ -1,9 +1,9 @@
 import { Effect } from "effect"
 import { exitPageFullScreen } from "../media/frames.ts"
+import { wantsSnapshot } from "../pictures/of-pages.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
-import { wantsSnapshot } from "./page-pictures.ts"
 import type { TabRecord } from "./records.ts"
 
 const SNAPSHOT_DEADLINE_MS = 1000
@@ -21,7 +21,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
     view.setBounds(browser.pageArea())
     view.setBackgroundColor(CLEAR_BACKGROUND)
-    tab.waking = { snapshot: browser.snapshots.url(tab.profile.dir, tab.url) }
+    tab.waking = { snapshot: browser.pictures.snapshots.url(tab.profile.dir, tab.url) }
     const { history } = tab
     tab.history = null
     tab.committed = history
@@ -67,7 +67,9 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (tab.view === null || !wantsSnapshot(tab)) return
     const release = browser.capture(tab.view)
     browser.runFork(
-      browser.takeSnapshot(tab).pipe(Effect.timeoutOption(SNAPSHOT_DEADLINE_MS), Effect.ensuring(Effect.sync(release))),
+      browser.pictures
+        .takeSnapshot(tab)
+        .pipe(Effect.timeoutOption(SNAPSHOT_DEADLINE_MS), Effect.ensuring(Effect.sync(release))),
     )
   }
 

@@ -7,7 +7,7 @@ export const mediaOf = (browser: BrowserContext) =>
     canFloat: browser.engine.capabilities.pictureInPicture,
     tabs: browser.tabs,
     shownTabs: () => shownTabs(browser),
-    iconOf: (tab) => browser.iconUrl(tab.favicon, tab.profile),
+    iconOf: (tab) => browser.pictures.iconUrl(tab.favicon, tab.profile),
     runFork: browser.runFork,
     tearingDown: browser.tearingDown,
     publish: () => browser.publish(),

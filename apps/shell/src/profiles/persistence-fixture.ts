@@ -5,7 +5,7 @@ import { type ProfileId, type TabGroup, TabId, type TabZone } from "@ferrune/pro
 import { Effect, Scope } from "effect"
 import type { NewPage, TabOperations } from "../browser/operations.ts"
 import type { ProfileRecord, TabRecord } from "../browser/records.ts"
-import { makeSnapshots } from "../pages/snapshots.ts"
+import { makeSnapshots } from "../pictures/snapshots.ts"
 import { Storage } from "../storage/storage.ts"
 import { openStorage } from "../storage/storage-fixture.ts"
 import { profileDir } from "./profile-files.ts"
@@ -53,7 +53,7 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     },
     addTabs,
     tearingDown: () => closing,
-    snapshots: makeSnapshots(),
+    foundSnapshots: makeSnapshots().found,
   }
   const persistence = yield* Effect.provideService(makeTabPersistence(browser), Storage, storage)
 

@@ -13,7 +13,7 @@ import {
 import { Effect } from "effect"
 import { describe, expect, it } from "vitest"
 import type { ProfileRecord } from "../browser/records.ts"
-import { snapshotName } from "../pages/snapshots.ts"
+import { snapshotName } from "../pictures/snapshots.ts"
 import { inFolder } from "../storage/storage-fixture.ts"
 import { historyOver, startRun } from "./persistence-fixture.ts"
 import { closedText, sidebarText } from "./sidebar-text.ts"

@@ -3,7 +3,7 @@ import type { BrowserStoreState, StoreChange } from "@ferrune/browser-state"
 import { isSavedTab, type ProfileId } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
 import type { ProfileRecord } from "../browser/records.ts"
-import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../pages/snapshots.ts"
+import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../pictures/snapshots.ts"
 import { isSetAside } from "../storage/recovery.ts"
 import { loadJudged } from "../storage/saved-file.ts"
 import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.ts"
@@ -17,7 +17,7 @@ const HISTORY_DELAY_MS = 2000
 export interface PersistedBrowser extends SidebarTabs, RestoredPlaces {
   readonly profiles: () => ReadonlyArray<ProfileRecord>
   readonly tearingDown: () => boolean
-  readonly snapshots: Pick<Snapshots, "found">
+  readonly foundSnapshots: Snapshots["found"]
 }
 
 interface Writers {
@@ -140,7 +140,7 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     const folder = join(profile.dir, SNAPSHOT_DIR)
     const names = yield* storage.list(folder)
     const unused = new Set(unusedSnapshots(names, urls))
-    browser.snapshots.found(
+    browser.foundSnapshots(
       profile.dir,
       names.filter((name) => !unused.has(name)),
     )

@@ -16,7 +16,7 @@ export const shownPageActions = (browser: BrowserContext) => {
     })
 
   const takeScreenshot = Effect.gen(function* () {
-    const { copied } = yield* browser.captureSite
+    const { copied } = yield* browser.pictures.capture
     if (copied) browser.showToast("CopiedScreenshot")
   })
 

@@ -10,15 +10,8 @@ export const siteCommands = (browser: BrowserContext) => {
       .activate(browser.ui.page, action)
       .pipe(Effect.catch((cause) => Effect.logWarning("Extension activation failed", cause)))
 
-  const captureSite = Effect.gen(function* () {
-    const outcome = yield* browser.captureSite
-    browser.siteCapture = { id: (browser.siteCapture?.id ?? 0) + 1, ...outcome }
-    browser.publish()
-  })
-
   return {
     ShareSite: ({ x, y }) => browser.shareSite(x, y),
-    CaptureSite: () => void browser.runFork(captureSite),
     SetSitePermission: ({ permission, setting }) => browser.setSitePermission(permission, setting),
     ToggleSiteMuted: () => browser.toggleSiteMuted(),
     ToggleTabMuted: ({ id }) => browser.toggleTabMuted(id),

@@ -1,11 +1,10 @@
 import { join } from "node:path"
 import { Effect } from "effect"
-import { edgeColorOf, PAGE_EDGE_HEIGHT } from "../pages/colours.ts"
-import { keepsSnapshot, SNAPSHOT_DIR, SNAPSHOT_MAX_WIDTH, snapshotName } from "../pages/snapshots.ts"
-import { live } from "./browser-model.ts"
-import type { BrowserContext } from "./context.ts"
-import type { TabOperations } from "./operations.ts"
-import type { TabRecord } from "./records.ts"
+import { live } from "../browser/browser-model.ts"
+import type { TabRecord } from "../browser/records.ts"
+import { edgeColorOf, PAGE_EDGE_HEIGHT } from "./colours.ts"
+import type { PicturesOptions } from "./pictures.ts"
+import { keepsSnapshot, SNAPSHOT_DIR, SNAPSHOT_MAX_WIDTH, type Snapshots, snapshotName } from "./snapshots.ts"
 
 const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
 
@@ -13,8 +12,8 @@ const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === nul
 export const wantsSnapshot = (tab: TabRecord): boolean =>
   isSettled(tab) && !tab.profile.private && keepsSnapshot(live(tab)?.url() ?? "")
 
-export const makePagePictures = (browser: BrowserContext): Pick<TabOperations, "takeSnapshot" | "sampleEdge"> => {
-  const takeSnapshot = Effect.fnUntraced(function* (tab: TabRecord) {
+export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => ({
+  takeSnapshot: Effect.fnUntraced(function* (tab: TabRecord) {
     const page = live(tab)
     if (page === undefined || !wantsSnapshot(tab)) return
     const url = page.url()
@@ -22,21 +21,20 @@ export const makePagePictures = (browser: BrowserContext): Pick<TabOperations, "
     // By now it may picture another page.
     if (!picture?.length || page.url() !== url) return
     const folder = join(tab.profile.dir, SNAPSHOT_DIR)
-    yield* browser.storage.makeDirectory(folder)
-    const written = yield* browser.storage.write(join(folder, snapshotName(url)), picture)
-    if (written) browser.snapshots.taken(tab.profile.dir, url)
-  })
+    yield* storage.makeDirectory(folder)
+    const written = yield* storage.write(join(folder, snapshotName(url)), picture)
+    if (written) snapshots.taken(tab.profile.dir, url)
+  }),
 
-  const sampleEdge = Effect.fnUntraced(function* (tab: TabRecord) {
+  /** Finds the colour that the page's top edge goes on in. */
+  sampleEdge: Effect.fnUntraced(function* (tab: TabRecord) {
     const { view } = tab
-    if (view === null || browser.prefs.addressBar !== "TopBar" || !isSettled(tab)) return
+    if (view === null || !samplesEdges() || !isSettled(tab)) return
     const strip = yield* view.captureTop(PAGE_EDGE_HEIGHT).pipe(Effect.orElseSucceed(() => undefined))
     if (strip === undefined || tab.view !== view) return
     const color = edgeColorOf(strip, "bgra")
     if (color === tab.color) return
     tab.color = color
-    browser.publish()
-  })
-
-  return { takeSnapshot, sampleEdge }
-}
+    publish()
+  }),
+})

@@ -1,10 +1,9 @@
 import { join } from "node:path"
-import type { Page } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
+import { live } from "../browser/browser-model.ts"
+import type { ProfileRecord } from "../browser/records.ts"
 import { freeName } from "../free-name.ts"
-import type { BrowserContext } from "./context.ts"
-import type { SiteOperations } from "./operations.ts"
-import type { ProfileRecord } from "./records.ts"
+import type { PicturesOptions } from "./pictures.ts"
 
 /** In local time: "Ferrune Screenshot 2026-03-07 at 09.05.03.png". */
 export const captureName = (time: number): string => {
@@ -13,11 +12,9 @@ export const captureName = (time: number): string => {
   return `Ferrune Screenshot ${day} at ${hour?.replaceAll(":", ".")}.png`
 }
 
-export const makePageCapture = (
-  browser: BrowserContext,
-  shownPage: () => Page | undefined,
-): Pick<SiteOperations, "captureSite"> => {
-  const { desktop, storage } = browser
+/** Copies a picture of the shown page, and saves it among the downloads. */
+export const makePageCapture = (options: PicturesOptions) => {
+  const { desktop, storage, shownTab, shownProfile, listFile, now } = options
   const saving = Semaphore.makeUnsafe(1)
 
   const save = Effect.fnUntraced(function* (picture: Uint8Array, name: string, owner: ProfileRecord) {
@@ -29,7 +26,7 @@ export const makePageCapture = (
       freeName(name, (other) => taken.has(other)),
     )
     const saved = yield* storage.write(file, picture)
-    if (saved) browser.downloads.addFile(file, owner.private ? owner.id : null)
+    if (saved) listFile(file, owner)
     return saved
   }, saving.withPermit)
 
@@ -39,14 +36,13 @@ export const makePageCapture = (
       Effect.catch((cause) => Effect.as(Effect.logWarning("Could not copy a picture of the page", cause), false)),
     )
 
-  return {
-    captureSite: Effect.gen(function* () {
-      const owner = browser.profile
-      const name = captureName(browser.now())
-      const page = shownPage()
-      const picture = page && (yield* page.capture.pipe(Effect.catch(() => Effect.succeed(undefined))))
-      if (!picture) return { copied: false, saved: false }
-      return { copied: yield* copy(picture), saved: yield* save(picture, name, owner) }
-    }).pipe(Effect.withSpan("Browser.captureSite")),
-  }
+  return Effect.gen(function* () {
+    const owner = shownProfile()
+    const name = captureName(now())
+    const tab = shownTab()
+    const page = tab && live(tab)
+    const picture = page && (yield* page.capture.pipe(Effect.catch(() => Effect.succeed(undefined))))
+    if (!picture) return { copied: false, saved: false }
+    return { copied: yield* copy(picture), saved: yield* save(picture, name, owner) }
+  }).pipe(Effect.withSpan("Pictures.capture"))
 }

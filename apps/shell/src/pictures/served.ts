@@ -1,9 +1,10 @@
 import { join } from "node:path"
-import type { UiRequest } from "@ferrune/engine"
+import type { UiHost, UiRequest } from "@ferrune/engine"
 import { Effect } from "effect"
-import { ICON_REQUEST, ICON_SCHEME } from "../pages/icons.ts"
-import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../pages/snapshots.ts"
-import type { BrowserContext } from "./context.ts"
+import type { Storage } from "../storage/storage.ts"
+import { ICON_REQUEST, ICON_SCHEME } from "./icons.ts"
+import type { Pictures } from "./pictures.ts"
+import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "./snapshots.ts"
 
 const FETCH_DEADLINE = "30 seconds"
 
@@ -20,9 +21,9 @@ const passOn = (answer: Response) =>
     : missing()
 
 /** Serves the interface documents the icons and the last pictures of pages. */
-export const servePictures = (browser: BrowserContext): void => {
+export const servePictures = (pictures: Pictures, storage: Storage["Service"], uiHost: UiHost["Service"]): void => {
   const icon = ({ url }: UiRequest) => {
-    const known = browser.icons.source(url)
+    const known = pictures.icons.source(url)
     if (known === undefined) return Effect.succeed(missing())
     const { src, owner } = known
     // With the profile's cookies, or icons behind a sign-in would be missing.
@@ -37,9 +38,9 @@ export const servePictures = (browser: BrowserContext): void => {
   }
 
   const snapshot = ({ url }: UiRequest) => {
-    const file = browser.snapshots.file(url)
+    const file = pictures.snapshots.file(url)
     if (file === undefined) return Effect.succeed(missing())
-    return Effect.map(browser.storage.readBytes(join(file.dir, SNAPSHOT_DIR, file.name)), (bytes) =>
+    return Effect.map(storage.readBytes(join(file.dir, SNAPSHOT_DIR, file.name)), (bytes) =>
       bytes === undefined
         ? missing()
         : new Response(new Uint8Array(bytes), {
@@ -48,6 +49,6 @@ export const servePictures = (browser: BrowserContext): void => {
     )
   }
 
-  browser.uiHost.serveUi(ICON_SCHEME, icon)
-  browser.uiHost.serveUi(SNAPSHOT_SCHEME, snapshot)
+  uiHost.serveUi(ICON_SCHEME, icon)
+  uiHost.serveUi(SNAPSHOT_SCHEME, snapshot)
 }
