@@ -30,6 +30,8 @@ export const dispatchAction = (
   element: TillElement,
   event: TillEvent,
 ): void => {
+  // What is being settled stays as it is until the register has answered.
+  if (till.state.busy.settle && till.state.view === "pay" && verb !== "conn") return
   const known = Object.hasOwn(verbs, verb) ? verbs[verb] : undefined
   if (known === undefined) offerToAddOns(till, verb, argument, element, event)
   else {

@@ -13,13 +13,24 @@
 import { catalogue } from "./catalogue/catalogue.ts"
 import type { Screens } from "./drawing/screens.ts"
 import { header } from "./header/header.ts"
+import { items } from "./items/items.ts"
+import { payment } from "./payment/payment.ts"
 import { connection } from "./register/connection-pill.ts"
 import { drawSheet, sheetRouter } from "./sheets/sheet-router.ts"
 import { staffSignIn } from "./sheets/staff-sign-in.ts"
 import { ticket } from "./ticket/ticket.ts"
 import type { TillModule } from "./till.ts"
 
-export const MODULES: ReadonlyArray<TillModule> = [connection, header, sheetRouter, staffSignIn, ticket, catalogue]
+export const MODULES: ReadonlyArray<TillModule> = [
+  connection,
+  header,
+  sheetRouter,
+  staffSignIn,
+  ticket,
+  catalogue,
+  items,
+  payment,
+]
 
 const merged = <Name extends "verbs" | "sheets" | "inputs" | "screens" | "slots">(
   name: Name,

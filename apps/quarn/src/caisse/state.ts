@@ -6,6 +6,7 @@ import type { RegisterState, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
+import type { RegisterReply } from "./register/register-client.ts"
 import type { Settings } from "./settings.ts"
 import type { PendingSave } from "./ticket/save-ticket.ts"
 
@@ -43,6 +44,8 @@ export interface TillState {
   readonly busy: { settle: boolean; service: boolean; print: boolean; hold: boolean }
   /** The ticket whose settlement got no answer: validating it again must not count it twice. */
   unconfirmedTicket: string | null
+  /** The late answer of an earlier settlement, for the one that is on its way now. */
+  heldReply: { readonly ticketId: string; readonly reply: RegisterReply } | null
 }
 
 const EMPTY_REGISTER: RegisterState = { tickets: {}, tables: {}, shift: null, summary: {}, sales: [] }
@@ -68,4 +71,5 @@ export const firstState = (settings: Settings, narrow: boolean): TillState => ({
   saving: Promise.resolve(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTicket: null,
+  heldReply: null,
 })

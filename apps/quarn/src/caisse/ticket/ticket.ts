@@ -3,13 +3,8 @@ import { openCounterTicket } from "./current-ticket.ts"
 import { sendCourseToKitchen, sendToKitchen } from "./kitchen.ts"
 import { leaveTicket, parkTicket } from "./leaving.ts"
 import { addItemLine, changed, changeLineQuantity, type NewLine } from "./lines.ts"
+import { stepped } from "./stepped.ts"
 import { ticketView } from "./ticket-view.ts"
-
-const MAX_COVERS = 40
-
-/** One more or one less, within what makes sense. */
-export const stepped = (count: number, argument: string, least = 1): number =>
-  Math.min(MAX_COVERS, Math.max(least, count + (argument === "+" ? 1 : -1)))
 
 const changeCovers = (till: Till, argument: string): void => {
   const { ticket } = till.state

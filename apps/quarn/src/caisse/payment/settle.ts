@@ -1,0 +1,130 @@
+import type { PayState } from "../records/payment.ts"
+import type { Ticket } from "../records/ticket.ts"
+import { offlineSaleMessage } from "../register/offline-sale-message.ts"
+import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
+import { persistTicket } from "../ticket/save-ticket.ts"
+import type { Till } from "../till.ts"
+import { beingPaid, remainingDue } from "./amounts.ts"
+import { beforePayment } from "./collecting.ts"
+import { completeSale, saleOf } from "./complete-sale.ts"
+import { recoverSettleTimeout } from "./recover-settlement.ts"
+
+const SETTLE_TIMEOUT_MS = 10_000
+
+interface Attempt {
+  readonly attempted: boolean
+  readonly status?: number
+}
+
+const addOnSettles = (till: Till, attempt: Attempt): boolean => {
+  const { ticket, pay, client } = till.state
+  return till.addOns.takes("offlineSettle", ticket, pay, client, attempt)
+}
+
+const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
+  ticketId: ticket.id,
+  tip: pay.tip,
+  payments: pay.payments.map(({ method, amount, tendered, ref }) => ({ method, amount, tendered, ref })),
+  ...(till.state.client ? { clientId: till.state.client.id } : {}),
+  ...(pay.redeem ? { redemption: { points: pay.redeem.points } } : {}),
+  ...till.addOns.fields("settleFields", ticket, pay),
+})
+
+/** The register settles the ticket as it knows it, so it must know the last change. */
+const saveLastChange = async (till: Till, ticket: Ticket): Promise<void> => {
+  const { pendingSave } = till.state
+  if (pendingSave !== null || till.register.holdsSave(ticket.id)) await persistTicket(till, true)
+  await till.state.saving
+}
+
+const refuseOffline = (till: Till): void => {
+  if (addOnSettles(till, { attempted: false })) return
+  till.toast(`${offlineSaleMessage(till)} La commande est sauvegardée.`, "error")
+  void persistTicket(till, true)
+}
+
+const failWithoutNetwork = (till: Till): void => {
+  till.register.setOnline(false)
+  if (addOnSettles(till, { attempted: true, status: 0 })) return
+  const offline = till.settings.boot.ext?.offline
+  const closed = offline && !offline.real && offline.why && !till.state.register.training
+  till.toast(
+    closed
+      ? `${offlineSaleMessage(till)} La commande est sauvegardée.`
+      : "Encaissement indisponible hors ligne, la commande est sauvegardée",
+    "error",
+  )
+  void persistTicket(till, true)
+}
+
+const REFUSALS: Readonly<Record<string, string>> = {
+  underpaid: "Montant insuffisant",
+  fiscal_unavailable: "Journal fiscal indisponible : encaissement NON enregistré, réessayez",
+}
+
+const takeOfferChange = async (till: Till): Promise<void> => {
+  till.toast("L'offre a changé : vérifiez le ticket puis encaissez.", "error")
+  await persistTicket(till, true)
+  till.render()
+}
+
+/** The sale that an earlier try made, if the register now says that the ticket is gone. */
+const settledBefore = (till: Till, ticketId: string, { error, sales }: RegisterReply) =>
+  error === "no_ticket" && till.state.unconfirmedTicket === ticketId ? saleOf(sales, ticketId) : undefined
+
+const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer): void => {
+  const code = j.error ?? ""
+  const before = settledBefore(till, ticketId, j)
+  if (before !== undefined) completeSale(till, { ...j, sale: before })
+  else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
+  else if (till.addOns.takes("settleError", code, j, status)) return
+  else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
+  else till.toast(REFUSALS[code] ?? "Échec", "error")
+}
+
+/** The reply of an earlier try that came while this one was on its way. */
+const takeHeldReply = (till: Till, ticketId: string): boolean => {
+  const held = till.state.heldReply
+  if (held?.ticketId !== ticketId) return false
+  till.state.heldReply = null
+  completeSale(till, held.reply)
+  return true
+}
+
+const takeFailure = async (till: Till, ticketId: string, error: unknown): Promise<void> => {
+  if (!(error instanceof RegisterFailure)) throw error
+  if (error.reason === "auth" || takeHeldReply(till, ticketId)) return
+  if (error.reason === "timeout") await recoverSettleTimeout(till, ticketId, error.pending)
+  else failWithoutNetwork(till)
+}
+
+const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<void> => {
+  const { state, register } = till
+  const busy = (now: boolean): void => {
+    state.busy.settle = now
+    till.render()
+  }
+  busy(true)
+  try {
+    await saveLastChange(till, ticket)
+    const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
+    busy(false)
+    register.markContact()
+    if (answer.status < 400) completeSale(till, answer.j)
+    else if (!takeHeldReply(till, ticket.id)) takeRefusal(till, ticket.id, answer)
+  } catch (error) {
+    busy(false)
+    await takeFailure(till, ticket.id, error)
+  }
+}
+
+/** Hands the paid ticket to the register, which makes a sale of it. */
+export const settleTicket = async (till: Till): Promise<void> => {
+  const { state } = till
+  const before = beingPaid(till)
+  if (state.busy.settle || before === null || !(await beforePayment(till, "settle"))) return
+  const paying = beingPaid(till)
+  if (state.busy.settle || paying?.ticket !== before.ticket || remainingDue(till) > 0.001) return
+  if (till.register.online()) await settleOnline(till, paying.ticket, paying.pay)
+  else refuseOffline(till)
+}
