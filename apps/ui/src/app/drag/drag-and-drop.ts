@@ -74,3 +74,8 @@ export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => Dr
     }),
   }
 }
+
+/** Properties of the element around all targets: what none of them accepts lands nowhere. */
+export const beyondDropTargets = (send: Sending) => ({
+  onDragOver: () => send({ _tag: "DraggedOver", slot: null }),
+})

@@ -7,5 +7,5 @@ export type DragMessage =
   | { readonly _tag: "StartedDraggingTab"; readonly id: TabId }
   | { readonly _tag: "StartedDraggingFolder"; readonly id: FolderId }
   | { readonly _tag: "EndedDragging" }
-  | { readonly _tag: "DraggedOver"; readonly slot: DropSlot }
+  | { readonly _tag: "DraggedOver"; readonly slot: DropSlot | null }
   | Dropped

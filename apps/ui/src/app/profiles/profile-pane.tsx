@@ -95,8 +95,11 @@ const pinnedZone = (items: ReadonlyArray<PinnedItem>, context: RowContext) => {
 
 type DividerProps = { readonly clears: boolean; readonly named: boolean; readonly send: Send<Message> }
 
+const toTopOfToday = (send: Send<Message>) =>
+  dropTarget("tabs", () => ({ _tag: "Zone", zone: "Today", index: 0 }), send)
+
 const Divider = ({ clears, named, send }: DividerProps) => (
-  <div class="divide" {...transitionName("divider", named)}>
+  <div class="divide" {...transitionName("divider", named)} {...toTopOfToday(send)}>
     {clears ? (
       <button type="button" class="ink" onClick={() => send({ _tag: "ClickedClearToday" })}>
         {glyphIcon("clear")}Clear
@@ -112,6 +115,7 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
     type="button"
     class={classList({ open: opening }, "row ink new-tab")}
     {...transitionName("new-tab", named)}
+    {...toTopOfToday(send)}
     aria-haspopup="dialog"
     onClick={() => send({ _tag: "ClickedNewTab" })}
   >
@@ -144,13 +148,13 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
       <WithMounts
         mounts={[TrackOffScreenTabs({}, (sight) => send({ _tag: "ScrolledTabs", profile: profile.id, sight }))]}
       >
-        <div class="tab-list" {...transitionName("tab-list", active)}>
+        <div class="tab-list" {...transitionName("tab-list", active)} {...todayTarget}>
           {pinnedZone(tree, context)}
           {tree.length > 0 || context.dragging !== null || clears ? (
             <Divider clears={clears} named={active} send={send} />
           ) : null}
           <NewTabButton opening={openingTab} named={active} send={send} />
-          <ul class="today" aria-label="Today" {...todayTarget}>
+          <ul class="today" aria-label="Today">
             {todayList(today, groups, context)}
           </ul>
         </div>

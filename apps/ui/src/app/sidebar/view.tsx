@@ -2,6 +2,8 @@ import { markIcon } from "@ferrune/interface/kit"
 import { WithMounts } from "@ferrune/interface/runtime"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
+import { beyondDropTargets } from "../drag/drag-and-drop.ts"
+import { ForgetHover } from "../drag/forget-hover.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"
 import type { RegionProps } from "../rules.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
@@ -32,10 +34,11 @@ const HomeButton = ({ model: { browser }, send }: RegionProps) => {
 }
 
 export const Sidebar = ({ model, send }: RegionProps) => (
-  <WithMounts mounts={[SelectAtOnce({})]}>
+  <WithMounts mounts={[SelectAtOnce({}), ForgetHover({})]}>
     <aside
       class={classList({ "while-dragging": model.dragging !== null }, "sidebar")}
       inert={model.browser?.sidebarVisible === false}
+      {...beyondDropTargets(send)}
     >
       <SidebarBars model={model} send={send} />
       <HomeButton model={model} send={send} />
