@@ -7,7 +7,7 @@ const SYMBOLS: Record<string, string> = { "⌘": "CmdOrCtrl", "⌃": "Ctrl", "�
 const KEYS: Record<string, string> = { "←": "Left", "→": "Right", "+": "Plus" }
 /** The same keys, written another way. */
 const ON_MAC: Record<string, string> = { "⌃⇧=": "Ctrl+Plus" }
-const OFF_MAC: Record<string, string> = { "⌃⌘F": "F11" }
+const OFF_MAC: Record<string, string> = { "⌃⌘F": "F11", "⌃⇧=": "Ctrl+Alt+=" }
 
 it.for([true, false])("the keys that an action is listed with run it, and no keys mean two things (macOS: %s)", (mac) =>
   inBrowser(function* (browser) {

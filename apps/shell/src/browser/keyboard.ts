@@ -43,8 +43,8 @@ const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
   SplitView: "Ctrl+Plus",
 }
 
-/** Where Control is the key for everything, Control with a plus sign zooms in. */
-const OFF_MAC: typeof ACCELERATORS = { ToggleFullScreen: "F11", SplitView: "Ctrl+Shift+=" }
+/** Where Control is the key for everything, Control with a plus sign zooms in, and most keyboards need Shift for one. */
+const OFF_MAC: typeof ACCELERATORS = { ToggleFullScreen: "F11", SplitView: "Ctrl+Alt+=" }
 
 export const IS_MAC = process.platform === "darwin"
 
@@ -64,13 +64,14 @@ type Keys = ReadonlyArray<readonly [accelerator: string, action: ActionId]>
 /** Further keys for the same, which no menu shows. */
 const ALSO: Keys = [
   ["CmdOrCtrl+Plus", "ZoomIn"],
-  ["Alt+CmdOrCtrl+=", "SplitView"],
   ["F5", "Reload"],
   ["BrowserRefresh", "Reload"],
   ["CmdOrCtrl+F5", "ReloadWithoutCache"],
   ["BrowserBack", "GoBack"],
   ["BrowserForward", "GoForward"],
 ]
+
+const ALSO_ON_MAC: Keys = [["Alt+Cmd+=", "SplitView"]]
 
 const ALSO_OFF_MAC: Keys = [
   ["Alt+Left", "GoBack"],
@@ -84,7 +85,7 @@ const actionKeys = (mac: boolean): Keys => [
     return accelerator === undefined || COMING_ACTIONS.has(id) ? [] : [[accelerator, id]]
   }),
   ...ALSO,
-  ...(mac ? [] : ALSO_OFF_MAC),
+  ...(mac ? ALSO_ON_MAC : ALSO_OFF_MAC),
 ]
 
 const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9]

@@ -9,12 +9,18 @@ const KEY_SYMBOLS: Readonly<Partial<Record<string, string>>> = {
   "⇥": "Tab",
 }
 
+/** Control is the key for everything there: with a digit it is a tab, and with a plus sign it zooms. */
+const OTHER_KEYS: Readonly<Partial<Record<string, ReadonlyArray<string>>>> = {
+  "⌃⌘F": ["F11"],
+  "⌃1–9": ["Ctrl", "Alt", "1–9"],
+  "⌃⇧=": ["Ctrl", "Alt", "="],
+}
+
 /** The key caps of a shortcut that is written with the symbols of macOS. */
 export const shortcutKeys = (characters: ReadonlyArray<string>, mac: boolean): ReadonlyArray<string> => {
   if (mac) return characters
-  if (characters.join("") === "⌃⌘F") return ["F11"]
-  // Control with a digit is a tab there.
-  if (characters.join("") === "⌃1–9") return ["Ctrl", "Alt", "1–9"]
+  const other = OTHER_KEYS[characters.join("")]
+  if (other !== undefined) return other
   const keys = characters.map((character) => KEY_SYMBOLS[character] ?? character)
   return [...MODIFIERS.filter((key) => keys.includes(key)), ...keys.filter((key) => !MODIFIERS.includes(key))]
 }

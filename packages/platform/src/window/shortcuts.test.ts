@@ -15,7 +15,7 @@ const ACCELERATORS = [
   "Ctrl+Q",
   "Ctrl+[",
   "Ctrl+1",
-  "Ctrl+Shift+=",
+  "Ctrl+Alt+=",
   "Shift+Ctrl+T",
   "Ctrl+Plus",
   "Ctrl+=",
@@ -35,11 +35,11 @@ test.for([
   [press("y", "KeyT", "control"), undefined],
   [press("'", "KeyQ", "control"), undefined],
   [press("&", "Digit1", "control"), "Ctrl+1"],
-  [press("+", "Equal", "control", "shift"), "Ctrl+Shift+="],
   [press("+", "NumpadAdd", "control"), "Ctrl+Plus"],
   [press("=", "Equal", "control"), "Ctrl+="],
   [press('"', "Digit2", "control", "shift"), "Ctrl+Shift+2"],
-  // On a French keyboard the slash needs Shift.
+  // On an American keyboard the plus sign needs Shift, on a French one the slash.
+  [press("+", "Equal", "control", "shift"), "Ctrl+Plus"],
   [press("/", "Period", "control", "shift"), "Ctrl+/"],
   [press("ArrowLeft", "ArrowLeft", "control", "alt"), "Alt+Ctrl+Left"],
   [press("F11", "F11"), "F11"],

@@ -15,7 +15,7 @@ test("keys are written the way of the system", () => {
   const keysOf = (title: string) =>
     shortcutKeys(SHORTCUT_SECTIONS.flatMap(({ rows }) => rows).find((row) => row.title === title)?.keys ?? [], false)
   expect(["Split View with New Tab", "Toggle Full Screen", "Go to Profile 1 to 9"].map(keysOf)).toEqual([
-    ["Ctrl", "Shift", "="],
+    ["Ctrl", "Alt", "="],
     ["F11"],
     ["Ctrl", "Alt", "1–9"],
   ])
