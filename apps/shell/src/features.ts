@@ -6,6 +6,7 @@ import { downloadsOf } from "./downloads/in-browser.ts"
 import { joinFeatures } from "./feature.ts"
 import { haptics } from "./haptics/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
+import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
@@ -20,12 +21,15 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const imports = wireImports(browser)
   const permissions = permissionsOf(browser)
   const pictures = picturesOf(browser)
+  const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
+  const boosts = boostsOf(browser, mods.viewsOf)
   const features = joinFeatures([
     downloads,
     media,
     permissions,
     pictures,
-    boostsOf(browser),
+    mods,
+    boosts,
     imports.chromium,
     imports.arc,
     imports.arcThemes,

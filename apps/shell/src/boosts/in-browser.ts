@@ -1,8 +1,8 @@
 import { live } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
-import { makeBoosts } from "./boosts.ts"
+import { type BoostsOptions, makeBoosts } from "./boosts.ts"
 
-export const boostsOf = (browser: BrowserContext) =>
+export const boostsOf = (browser: BrowserContext, mods: BoostsOptions["mods"]) =>
   makeBoosts({
     load: browser.storage.load,
     write: browser.write,
@@ -14,5 +14,5 @@ export const boostsOf = (browser: BrowserContext) =>
       const tab = browser.shownTab()
       return tab && live(tab)
     },
-    mods: () => [],
+    mods,
   })

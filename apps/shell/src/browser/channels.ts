@@ -50,9 +50,13 @@ export const listenToDocuments = (browser: BrowserContext): void => {
 
   const on = listenerOf(browser)
 
+  const ownDocumentOf = (page: Page) => browser.features.documents().find((document) => document.page === page)
+
   const maySend = (page: Page, command: ShellCommand) => {
+    const own = ownDocumentOf(page)
+    if (own && !own.accepts(command)) return false
     const meant = ofProfile(command)
-    const owner = littleWindowOf(page)?.owner ?? browser.profile
+    const owner = own?.owner ?? littleWindowOf(page)?.owner ?? browser.profile
     return meant === undefined || (meant === owner.id && !owner.private)
   }
 
@@ -68,10 +72,11 @@ export const listenToDocuments = (browser: BrowserContext): void => {
   on(Channel.command, (message) => {
     if (!isFromUi(message)) return
     const command = Option.getOrUndefined(decodeCommand(message.payload))
-    if (command === undefined || !maySend(message.page, command)) return
-    const little = littleWindowOf(message.page)
-    // A little window has no frame of the system's either: its toolbar draws the same buttons.
-    if (little && command._tag === "PressWindowButton") return pressWindowButton(little.window, command.button)
+    if (command === undefined) return
+    const small = littleWindowOf(message.page) ?? ownDocumentOf(message.page)
+    // A small window has no frame of the system's either, and draws the same buttons.
+    if (small && command._tag === "PressWindowButton") return pressWindowButton(small.window, command.button)
+    if (!maySend(message.page, command)) return
     if (message.page === browser.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
       browser.closeIfShowing("Palette", "NewMenu")
     }

@@ -107,7 +107,8 @@ export const makeContext = Effect.gen(function* () {
     isUiPage: (page: Page) =>
       page === browser.ui.page ||
       page === browser.overlayView.page ||
-      browser.razaziVavs.values().some(({ toolbar }) => toolbar.page === page),
+      browser.razaziVavs.values().some(({ toolbar }) => toolbar.page === page) ||
+      browser.features.documents().some((document) => document.page === page),
   } satisfies Partial<BrowserContext>)
   const persistence = yield* makeTabPersistence({
     profiles: () => browser.profiles,

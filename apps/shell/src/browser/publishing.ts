@@ -11,10 +11,6 @@ const PUBLISH_INTERVAL_MS = 16
 
 const encodeHistory = Schema.encodeSync(History)
 
-/** Pages that show another profile than the main window does see that profile as the shown one. */
-const seenFrom = (state: BrowserState, { id, themeId, extensionInstall }: ProfileRecord): BrowserState =>
-  id === state.activeProfileId ? state : { ...state, activeProfileId: id, themeId, extensionInstall, mods: [] }
-
 type Publishing = Pick<PublishingOperations, "publish" | "sendState" | "resetDocument">
 
 /** Tells the interface documents what changed, at most every 16 ms. */
@@ -32,10 +28,18 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
     browser.overlayView.page.send(Channel.history, encodeHistory(history))
   }
 
+  /** Pages that show another profile than the main window does see that profile as the shown one. */
+  const seenFrom = (state: BrowserState, profile: ProfileRecord): BrowserState => {
+    const { id, themeId, extensionInstall } = profile
+    if (id === state.activeProfileId) return state
+    return { ...state, activeProfileId: id, themeId, extensionInstall, ...browser.features.profileState(profile) }
+  }
+
   const documentsByProfile = (): ReadonlyMap<ProfileRecord, ReadonlyArray<Page>> => {
     const documents = new Map([[browser.profile, [browser.ui.page, browser.overlayView.page]]])
-    for (const { owner, toolbar } of browser.razaziVavs.values()) {
-      documents.set(owner, [...(documents.get(owner) ?? []), toolbar.page])
+    const toolbars = [...browser.razaziVavs.values()].map(({ owner, toolbar }) => ({ owner, page: toolbar.page }))
+    for (const { owner, page } of [...toolbars, ...browser.features.documents()]) {
+      documents.set(owner, [...(documents.get(owner) ?? []), page])
     }
     return documents
   }

@@ -126,5 +126,6 @@ export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "
     supportsExtensions: browser.engine.capabilities.extensions,
     agent: browser.agent,
     ...browser.features.state(),
+    ...browser.features.profileState(browser.profile),
   }),
 })

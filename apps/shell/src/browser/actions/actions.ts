@@ -48,9 +48,23 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
     return true
   }
 
+  /** A window of a feature has no page that an action could mean. */
+  const runInOwnWindow = (id: ActionId): boolean => {
+    const focused = browser.windows.focusedWindow()
+    const own = focused && browser.features.documents().find(({ window }) => window === focused)
+    if (own === undefined) return false
+    if (id === "CloseTab") own.window.close()
+    else if (!isPageAction(id)) {
+      presentWindow(browser.window, browser.windowMode)
+      return false
+    }
+    return true
+  }
+
   return {
     runAction,
     runUserAction: (id, _from, reopenable = true) => {
+      if (runInOwnWindow(id)) return
       const little = browser.focusedRazaziVav()
       if (little) {
         if (runInLittleWindow(little, id)) return

@@ -54,6 +54,7 @@ export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "
             action("Reload", page.reload),
           ],
           owner.session.extensions.menuItems(page, request),
+          browser.features.pageMenu(owner, request),
           [action("Inspect Element", () => page.inspectElement(request.x, request.y))],
         ),
       ),

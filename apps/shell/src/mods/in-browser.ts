@@ -1,0 +1,51 @@
+import type { ExtensionProvider } from "@ferrune/engine"
+import { Effect } from "effect"
+import { live, urlOf } from "../browser/browser-model.ts"
+import type { BrowserContext } from "../browser/context.ts"
+import { presentWindow } from "../browser/present-window.ts"
+import type { ProfileRecord } from "../browser/records.ts"
+import { makeMods } from "./mods.ts"
+
+/** Where the address bar's buttons end when nothing tells it. */
+const ANCHOR = { x: 40, y: 54, width: 28, height: 28 }
+
+/** Opens an extension the way that its button does, unless the user is still setting it up. */
+const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: ExtensionProvider) => {
+  const { profile, desktop, window } = browser
+  browser.closeOverlay()
+  const tabs = profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
+  const settingUp = tabs.find((tab) => urlOf(tab).split("?", 1)[0] === setupPage)
+  if (settingUp) return browser.select(settingUp.id)
+  const shown = browser.shownTab()
+  if (!shown || !live(shown)) browser.openTab(profile, helpUrl, true, "Today")
+  const failed = desktop.ask(window, {
+    kind: "Info",
+    message: "Could not open the extension",
+    detail: "Try opening it from the Extensions menu.",
+    buttons: ["OK"],
+    defaultButton: 0,
+    cancelButton: 0,
+  })
+  const action = { id, menu: false, alignment: "bottom left", anchor: ANCHOR } as const
+  browser.runFork(Effect.catch(profile.session.extensions.activate(browser.ui.page, action), () => failed))
+}
+
+export const modsOf = (browser: BrowserContext, changedPages: (profile: ProfileRecord) => void) => {
+  const { storage, windows, uiHost, runFork, publish, openOverlay, closeOverlay } = browser
+  return makeMods({
+    storage,
+    windows,
+    uiHost,
+    runFork,
+    publish,
+    openOverlay,
+    closeOverlay,
+    changedPages,
+    shownProfile: () => browser.profile,
+    overlay: () => browser.overlay,
+    present: (window) => presentWindow(window, browser.windowMode),
+    openTab: (url) => void browser.openTab(browser.profile, url, true, "Today"),
+    useExtension: (extension, action) =>
+      action === "Open" ? openExtension(browser, extension) : browser.installExtensionFromSettings(extension.id),
+  })
+}
