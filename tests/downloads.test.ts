@@ -2,7 +2,8 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { DownloadHandle, Session, SessionHandlers } from "@ferrune/engine"
-import { type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
+import { Extensions, StoreClient } from "@ferrune/extensions"
+import { Application, type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
 import { Effect, Scope } from "effect"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/downloads/downloads-fixture.ts"
@@ -44,9 +45,14 @@ beforeAll(async () => {
     allowedOrigins: () => [],
     download: (item: DownloadHandle) => downloads.track(item, WORK, null),
   }
+  const extensions = new Extensions(windows, pages)
+  const store = new StoreClient("", () => chromium.version())
+  const application = new Application({ name: "Test", version: "1", folderName: "test" })
+  application.setPath("userData", folder)
+  const platform = { application, chromium, windows, pages, sessions, extensions, store }
   const options = { profile: WORK, storage: "Persistent", preinstall: [] } as const
   const session: Session = await Effect.runPromise(
-    createSession(sessions)(options, handlers as SessionHandlers).pipe(Scope.provide(scope)),
+    createSession(platform)(options, handlers as SessionHandlers).pipe(Scope.provide(scope)),
   )
   downloads = await Effect.runPromise(openDownloads(folder, { sessionOf: () => session }))
 

@@ -138,14 +138,18 @@ const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = locati
 
 /** A site whose pages carry their address as their title. */
 export const startSite = async () => {
-  const server = createServer(({ url = "/" }, response) => {
+  const server = createServer((request, response) => {
+    const { url = "/" } = request
     if (url === "/icon.svg") return response.setHeader("content-type", "image/svg+xml").end(ICON)
     response.setHeader("content-type", "text/html")
     // For private pages, in which no test can run a script.
     if (url.endsWith("-login")) response.write(SIGN_IN)
     if (url === "/form") return response.end(FORM)
+    const frame = url.startsWith("/framed")
+      ? `<iframe src="http://localhost:${request.socket.localPort}/linked"></iframe>`
+      : ""
     response.end(
-      `<title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>`,
+      `<title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>${frame}`,
     )
   })
   server.listen(0, "127.0.0.1")

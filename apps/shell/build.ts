@@ -2,7 +2,8 @@ import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { build, type OutputFile, type Plugin } from "esbuild"
-import { HOST_SCRIPT } from "../../packages/platform/src/host/host-script.ts"
+import * as contextScripts from "../../packages/extensions/src/context-scripts.ts"
+import * as hostScript from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
 import { PAGE_DIGESTS } from "./src/offline-pages/page-digests.ts"
 
@@ -36,16 +37,18 @@ const builtIns: Plugin = {
   },
 }
 
+const texts = (made: object): string =>
+  Object.entries(made)
+    .map(([name, value]) => `export const ${name} = ${JSON.stringify(value)}`)
+    .join("\n")
+
 /** Modules whose values are worked out now, and not at each start. */
 const readyMade: Plugin = {
   name: "ready-made modules",
   setup: ({ onLoad }) => {
-    onLoad({ filter: /[\\/]host[\\/]host-script\.ts$/ }, () => ({
-      contents: `export const HOST_SCRIPT = ${JSON.stringify(HOST_SCRIPT)}`,
-    }))
-    onLoad({ filter: /[\\/]offline-pages[\\/]page-digests\.ts$/ }, () => ({
-      contents: `export const PAGE_DIGESTS = ${JSON.stringify(PAGE_DIGESTS)}`,
-    }))
+    onLoad({ filter: /[\\/]host[\\/]host-script\.ts$/ }, () => ({ contents: texts(hostScript) }))
+    onLoad({ filter: /[\\/]extensions[\\/]src[\\/]context-scripts\.ts$/ }, () => ({ contents: texts(contextScripts) }))
+    onLoad({ filter: /[\\/]offline-pages[\\/]page-digests\.ts$/ }, () => ({ contents: texts({ PAGE_DIGESTS }) }))
   },
 }
 

@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { Desktop, type Engine, type UiHost } from "@ferrune/engine"
+import { Extensions, StoreClient } from "@ferrune/extensions"
 import {
   type Application,
   type Chromium,
@@ -27,6 +28,8 @@ import { DiskReserve } from "./storage/disk.ts"
 import { Storage } from "./storage/storage.ts"
 import { Updater } from "./updater.ts"
 
+const EXTENSION_STORE = process.env.FERRUNE_EXTENSION_STORE || "https://clients2.google.com/service/update2/crx"
+
 export interface Started {
   readonly application: Application
   /** Still starting, perhaps. */
@@ -51,7 +54,9 @@ const platformLayer = ({ application, chromium }: Started) =>
         application.setWindows(windows)
         const pages = new Pages(windows)
         const sessions = new Sessions(windows, pages, join(application.path("userData"), "Arriving Downloads"))
-        return { application, chromium, windows, pages, sessions }
+        const extensions = new Extensions(windows, pages)
+        const store = new StoreClient(EXTENSION_STORE, () => chromium.version())
+        return { application, chromium, windows, pages, sessions, extensions, store }
       },
     ),
   )

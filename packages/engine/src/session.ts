@@ -1,6 +1,7 @@
 import type { ProfileId, SitePermission } from "@ferrune/protocol"
 import type { Effect } from "effect"
 import type { Cookie } from "./cookie.ts"
+import type { MenuItem } from "./desktop.ts"
 import type { DownloadHandle } from "./download.ts"
 import type { SessionFailed } from "./errors.ts"
 import type { SessionExtensions } from "./extensions.ts"
@@ -83,6 +84,10 @@ export interface SessionHandlers {
     readonly removeTab: (page: Page) => void
     readonly createWindow: (urls: ReadonlyArray<string>) => void
     readonly approveInstall: (approval: ExtensionApproval) => Effect.Effect<boolean>
+    /** An extension wants more than it was installed with: that alone stands in the manifest. */
+    readonly approvePermissions: (approval: ExtensionApproval) => Effect.Effect<boolean>
+    /** At this place of the window. */
+    readonly showMenu: (items: ReadonlyArray<MenuItem>, x: number, y: number) => void
   }
 }
 

@@ -1,1 +1,12 @@
-export {}
+export type { OpenedPopup } from "./action-popups.ts"
+export * from "./api/commands.ts"
+export type { ShownItem } from "./api/menus.ts"
+export type { PanelSettings, SidePanelRequest } from "./api/side-panel.ts"
+export * from "./extensions.ts"
+export type { LoadedExtension } from "./loaded-extension.ts"
+export * from "./manifest/display-name.ts"
+export * from "./manifest/icon-file.ts"
+export * from "./manifest/inner-file.ts"
+export * from "./partition-extensions.ts"
+export * from "./store/installer.ts"
+export * from "./store/store-client.ts"

@@ -8,7 +8,11 @@ import type { SiteOperations } from "./operations.ts"
 
 type ExtensionButtons = Pick<
   SiteOperations,
-  "setExtensionPinned" | "toggleExtensionPinned" | "installExtensionFromSettings" | "approveExtensionInstall"
+  | "setExtensionPinned"
+  | "toggleExtensionPinned"
+  | "installExtensionFromSettings"
+  | "approveExtensionInstall"
+  | "approveExtensionPermissions"
 >
 
 const ADD = 0
@@ -24,6 +28,20 @@ export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons 
       browser.write(pinnedExtensionsFile(profile.dir), savedPinnedExtensions.write(profile.pinned))
     }
     browser.publish()
+  }
+
+  const ask = (message: string, manifest: unknown, yes: string) => {
+    const warnings = installWarnings(manifest)
+    return browser.desktop
+      .ask(browser.window, {
+        kind: "Question",
+        message,
+        detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),
+        buttons: [yes, "Cancel"],
+        defaultButton: ADD,
+        cancelButton: 1,
+      })
+      .pipe(Effect.map((button) => button === ADD))
   }
 
   return {
@@ -49,18 +67,7 @@ export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons 
       )
     },
 
-    approveExtensionInstall: ({ name, manifest }) => {
-      const warnings = installWarnings(manifest)
-      return browser.desktop
-        .ask(browser.window, {
-          kind: "Question",
-          message: `Add “${name}”?`,
-          detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),
-          buttons: ["Add Extension", "Cancel"],
-          defaultButton: ADD,
-          cancelButton: 1,
-        })
-        .pipe(Effect.map((button) => button === ADD))
-    },
+    approveExtensionInstall: ({ name, manifest }) => ask(`Add “${name}”?`, manifest, "Add Extension"),
+    approveExtensionPermissions: ({ name, manifest }) => ask(`Allow “${name}” more?`, manifest, "Allow"),
   }
 }

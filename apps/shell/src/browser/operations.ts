@@ -279,6 +279,7 @@ export interface SiteOperations {
   readonly toggleExtensionPinned: (id: string) => void
   readonly installExtensionFromSettings: (id: string) => void
   readonly approveExtensionInstall: (approval: { name: string; manifest: unknown }) => Effect.Effect<boolean>
+  readonly approveExtensionPermissions: (approval: { name: string; manifest: unknown }) => Effect.Effect<boolean>
   readonly contentsOf: (id: TabId) => Page | undefined
   readonly ownerOf: (page: Page) => ProfileRecord
 }

@@ -28,6 +28,8 @@ const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord):
     for (const url of urls) browser.openTab(owner(), url, true, "Today")
   },
   approveInstall: browser.approveExtensionInstall,
+  approvePermissions: browser.approveExtensionPermissions,
+  showMenu: (items, x, y) => browser.desktop.popup(items, browser.window, x, y),
 })
 
 /** What a profile answers its session. The record exists before any page of the session opens. */

@@ -72,8 +72,8 @@ export class ContextMenus {
     const spelling = await this.#page.pages.spelling.check(this.#page.partition, String(word ?? ""))
     const place = await this.#page.magnifier.toView(point)
     this.#page.frame?.tell("pointed", place)
-    const { localFiles } = this.#page.pages
-    const addresses = { linkUrl: localFiles.toShown(target.linkUrl), sourceUrl: localFiles.toShown(target.sourceUrl) }
+    const { pages } = this.#page
+    const addresses = { linkUrl: pages.toShown(target.linkUrl), sourceUrl: pages.toShown(target.sourceUrl) }
     const request = { ...target, ...place, ...addresses, ...spelling }
     this.#page.tell({ _tag: "ContextMenu", request })
   }

@@ -210,7 +210,7 @@ export class PageNavigation {
     const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
     this.#ownLoads.add(withoutFragment(url))
     try {
-      const address = { url: this.#page.pages.localFiles.toLoaded(url) }
+      const address = { url: this.#page.pages.toLoaded(url) }
       const { errorText, loaderId } = await session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, {
         timeout: 0,
       })
@@ -311,6 +311,6 @@ export class PageNavigation {
   }
 
   #toShown(url: string): string {
-    return this.#page.pages.localFiles.toShown(url)
+    return this.#page.pages.toShown(url)
   }
 }

@@ -5,6 +5,7 @@ import type { Windows } from "../window/windows.ts"
 import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
+import { ExtensionPages } from "./extension-pages.ts"
 import { watchNavigations } from "./flood.ts"
 import { FloodBrake } from "./flood-brake.ts"
 import type { Point } from "./frame-offset.ts"
@@ -33,6 +34,7 @@ interface PagesEvents {
 export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   readonly localFiles = new LocalFiles()
+  readonly extensionPages = new ExtensionPages()
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
@@ -51,6 +53,8 @@ export class Pages extends Emitter<PagesEvents> {
   readonly #hangs = new HangWatch(() => this.all)
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
+  /** Those that show the page of an extension. */
+  readonly #covered = new WeakSet<ControlledFrame>()
   readonly #hosts = new WeakSet<HostDocument>()
   #around: Promise<FrameSurroundings>
 
@@ -71,6 +75,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.onAnswer = (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
+    this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
     )
@@ -95,6 +100,15 @@ export class Pages extends Emitter<PagesEvents> {
     return this.#hear(page)
   }
 
+  /** The address under which Chromium gets what we call `url`. */
+  toLoaded(url: string): string {
+    return this.extensionPages.toLoaded(this.localFiles.toLoaded(url))
+  }
+
+  toShown(url: string): string {
+    return this.extensionPages.toShown(this.localFiles.toShown(url))
+  }
+
   /** The page that a frame of any depth belongs to. */
   ofFrame(frameId: string): NativePage | undefined {
     return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
@@ -116,7 +130,7 @@ export class Pages extends Emitter<PagesEvents> {
       this.#byTarget.delete(targetId)
       this.popups.drop(targetId)
     })
-    await this.interception.watch(browser, [this.localFiles.pattern])
+    await this.interception.watch(browser, [this.localFiles.pattern, ...this.extensionPages.patterns])
     return { devtools, targets, scripts: this.scripts }
   }
 
@@ -148,8 +162,16 @@ export class Pages extends Emitter<PagesEvents> {
       this.#byFrame.delete(frame.name)
       this.#hangs.forget(page)
     })
+    frame.tree.on("navigated", ({ frame: inner }) => inner === frame.tree.main && this.#cover(page, frame))
     this.emit("framed", { page, frame })
     return frame
+  }
+
+  #cover(page: NativePage, frame: ControlledFrame): void {
+    const { url } = frame.tree.main
+    if (this.extensionPages.isStandIn(url)) frame.tell("cover", { view: page.view.id, url: this.toShown(url) })
+    else if (this.#covered.has(frame)) frame.tell("uncover")
+    this.#covered[this.extensionPages.isStandIn(url) ? "add" : "delete"](frame)
   }
 
   #listen(host: HostDocument): void {
@@ -178,7 +200,7 @@ export class Pages extends Emitter<PagesEvents> {
       page.frame &&
       page.dialogs.show(
         page.frame,
-        { ...opened, url: this.localFiles.toShown(opened.url) },
+        { ...opened, url: this.toShown(opened.url) },
         handler && ((dialog, signal) => handler(page, dialog, signal)),
       )
     )

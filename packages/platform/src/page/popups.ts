@@ -149,7 +149,7 @@ export class Popups {
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
       return "Deny"
     }
-    const url = opener.pages.localFiles.toShown(opened.url)
+    const url = opener.pages.toShown(opened.url)
     if (!OPENABLE.test(url)) return "Deny"
     const isBound = target !== undefined && (await this.#isBound(opener, target.info, url))
     if (opener.isDestroyed) return "Deny"

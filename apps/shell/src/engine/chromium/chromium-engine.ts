@@ -1,6 +1,7 @@
 import { join } from "node:path"
 import { UiHost } from "@ferrune/engine"
 import { Effect, Layer } from "effect"
+import { ICONS_SCHEME, serveIcons } from "../../extensions/toolbar.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { engineLayer } from "./engine.ts"
 import { uiHostLayer } from "./ui-host.ts"
@@ -12,8 +13,9 @@ const WIDGET_RUNTIME = "widget-runtime.js"
 /** The documents that the interface shows in frames, whoever made them. */
 const hostedDocuments = Layer.effectDiscard(
   Effect.gen(function* () {
-    const { chromium } = yield* ChromiumPlatform
+    const { chromium, extensions } = yield* ChromiumPlatform
     const { serveUi } = yield* UiHost
+    serveUi(ICONS_SCHEME, serveIcons(extensions))
     serveUi("vesk-widget", makeWidgetHandler(join(chromium.interfaceFiles, WIDGET_RUNTIME)))
   }),
 )

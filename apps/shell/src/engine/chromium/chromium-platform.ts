@@ -1,3 +1,4 @@
+import type { Extensions, StoreClient } from "@ferrune/extensions"
 import type { Application, Chromium, Pages, Sessions, Windows } from "@ferrune/platform"
 import { Context } from "effect"
 
@@ -10,5 +11,7 @@ export class ChromiumPlatform extends Context.Service<
     readonly windows: Windows
     readonly pages: Pages
     readonly sessions: Sessions
+    readonly extensions: Extensions
+    readonly store: StoreClient
   }
 >()("vesk/ChromiumPlatform") {}

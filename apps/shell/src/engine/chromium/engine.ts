@@ -30,7 +30,7 @@ export const engineLayer = Layer.effect(
       version: `Chromium ${version}`,
       processesGone: processesGone(new ProcessExits(chromium)),
       capabilities: {
-        extensions: false,
+        extensions: true,
         isolatedWorlds: true,
         pictureInPicture: true,
         get widevine() {
@@ -45,7 +45,7 @@ export const engineLayer = Layer.effect(
         const native = pages.create(nativeSession(session).partition)
         return viewOf(native.view, pageOf(native), (width, height) => captureTop(native, width, height))
       },
-      createSession: createSession(sessions),
+      createSession: createSession(platform),
       handleCertificates: handleCertificates(sessions.certificates),
     })
   }),

@@ -1,8 +1,9 @@
 import { type Session, SessionFailed, type SessionHandlers, type SessionOptions } from "@ferrune/engine"
-import type { NativeSession, Sessions } from "@ferrune/platform"
+import type { NativeSession } from "@ferrune/platform"
 import { Effect, FiberSet } from "effect"
+import { makeSessionExtensions } from "../../extensions/session-extensions.ts"
 import { cookiesForUrl } from "../cookies.ts"
-import { noExtensions } from "../no-extensions.ts"
+import type { ChromiumPlatform } from "./chromium-platform.ts"
 import { partitionOf } from "./partition.ts"
 import { sessionHooks } from "./session-hooks.ts"
 
@@ -20,10 +21,8 @@ export const nativeSession = (session: Session): NativeSession => {
 const attempt = <Result>(run: (signal: AbortSignal) => Promise<Result>): Effect.Effect<Result, SessionFailed> =>
   Effect.tryPromise({ try: run, catch: (cause) => new SessionFailed({ cause }) })
 
-const sessionOf = (native: NativeSession, { profile }: SessionOptions): Session => ({
+const sessionOf = (native: NativeSession, { profile }: SessionOptions): Omit<Session, "extensions" | "ready"> => ({
   profile,
-  extensions: noExtensions,
-  ready: Effect.void,
   clearData: (origin) => attempt(() => native.clearData(origin)),
   clearSiteData: attempt(() => native.clearData()),
   clearCache: attempt(() => native.clearCache()),
@@ -42,13 +41,17 @@ const sessionOf = (native: NativeSession, { profile }: SessionOptions): Session 
 })
 
 /** The session of one profile, until the caller's scope closes. What it held in memory alone is gone then. */
-export const createSession = (sessions: Sessions) =>
+export const createSession = (platform: ChromiumPlatform["Service"]) =>
   Effect.fn("ChromiumEngine.createSession")(function* (options: SessionOptions, handlers: SessionHandlers) {
+    const { sessions } = platform
     const run = yield* FiberSet.makeRuntimePromise()
     const native = sessions.from(partitionOf(options))
     native.handlers = sessionHooks(handlers, run)
+    const { extensions, ready } = yield* makeSessionExtensions(platform, native, options, handlers, run)
     const session = {
       ...sessionOf(native, options),
+      extensions,
+      ready,
       permissionsChanged: () => sessions.questions.notifications.review(native.partition),
     }
     natives.set(session, native)

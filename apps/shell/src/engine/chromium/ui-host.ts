@@ -1,7 +1,8 @@
 import { UiHost, type UiMessage, type View } from "@ferrune/engine"
-import { InterfaceView, type SchemeHandler, type Windows } from "@ferrune/platform"
+import { InterfaceView, type SchemeHandler } from "@ferrune/platform"
 import { quarnPilot, WIDGET_URL } from "@ferrune/protocol"
 import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
+import { offerButtons } from "../../extensions/toolbar.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { interfaceBridge } from "./interface-bridge.ts"
 import { interfacePageOf } from "./interface-page.ts"
@@ -14,8 +15,9 @@ const INTERFACE_DOCUMENT = "/index.html"
 const isInterfaceDocument = (url: string, origin: string): boolean =>
   URL.canParse(url) && url.startsWith(`${origin}/`) && new URL(url).pathname === INTERFACE_DOCUMENT
 
-const createUiView = (windows: Windows): View => {
+const createUiView = ({ windows, extensions }: ChromiumPlatform["Service"]): View => {
   const document = windows.createInterfaceView()
+  offerButtons(extensions, document)
   const page = interfacePageOf(document)
   document.on("message", ({ channel, payload, url }) => {
     const fromUiDocument = isInterfaceDocument(url, windows.chromium.origin)
@@ -38,14 +40,15 @@ const messagesOn = (channel: string): Stream.Stream<UiMessage> =>
 export const uiHostLayer = Layer.effect(
   UiHost,
   Effect.gen(function* () {
-    const { windows } = yield* ChromiumPlatform
+    const platform = yield* ChromiumPlatform
+    const { windows } = platform
     windows.bridge = interfaceBridge
     windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
     const run = yield* FiberSet.makeRuntime<never>()
     const served: Array<() => void> = []
     yield* Effect.addFinalizer(() => Effect.sync(() => served.forEach((withdraw) => withdraw())))
     return UiHost.of({
-      createUiView: () => createUiView(windows),
+      createUiView: () => createUiView(platform),
       loadUi: (view, query = {}) => {
         const document = pages.nativeOf(view.page)
         const text = new URLSearchParams(query).toString()

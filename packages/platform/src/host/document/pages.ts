@@ -1,4 +1,5 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
+import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
@@ -16,7 +17,7 @@ export interface ControlledFrame extends HTMLElement {
   readonly back: () => Promise<boolean>
   readonly reload: () => void
   readonly print: () => void
-  readonly insertCSS: (details: { code: string }) => Promise<unknown>
+  readonly insertCSS: (details: { code: string; cssOrigin?: "user" }) => Promise<unknown>
   readonly executeScript: (details: { code: string }) => Promise<unknown>
   readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
   readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
@@ -287,11 +288,14 @@ register({
   "pages.card": showCard,
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
-  "pages.focus": ({ frame }: { frame: string }) => focusView(frames.get(frame)),
+  "pages.focus": ({ frame }: { frame: string }) => focusView(coverOf(frame) ?? frames.get(frame)),
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
   "pages.pictureTop": ({ frame, width, height }: { frame: string; width: number; height: number }) =>
     frameOf(frame).captureVisibleRegion({ format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } }),
+  /** The page itself can't overrule it. */
+  "pages.insertUserStyle": ({ frame, code }: { frame: string; code: string }) =>
+    frameOf(frame).insertCSS({ code, cssOrigin: "user" }),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.ping": ping,
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),

@@ -1,0 +1,82 @@
+import { readFile } from "node:fs/promises"
+import { type Extensions, iconOfSet, innerFile, type LoadedExtension, manifestIcon } from "@ferrune/extensions"
+import type { InterfaceView } from "@ferrune/platform"
+import { Effect, Option, Schema } from "effect"
+import sharp from "sharp"
+
+export const ICONS_SCHEME = "crx"
+
+/** On which interface documents ask for the toolbar buttons of extensions, and are told that something changed. */
+const CHANNEL = "crx-msg-remote"
+const NEWS = "browserAction.update"
+
+const decodeRequest = Schema.decodeUnknownOption(Schema.Struct({ partition: Schema.String, method: Schema.String }))
+
+/** Interface documents hear of the buttons of one partition, or of none. */
+export const offerButtons = (all: Extensions, document: InterfaceView): void => {
+  const observed = new Map<string, () => void>()
+  const stop = (partition: string) => {
+    observed.get(partition)?.()
+    observed.delete(partition)
+  }
+  document.handle(CHANNEL, async (payload) => {
+    const request = Option.getOrUndefined(decodeRequest(payload))
+    const partition = request && all.in(request.partition)
+    if (request === undefined || partition === undefined) return { actions: [] }
+    if (request.method === "browserAction.addObserver") {
+      stop(request.partition)
+      observed.set(
+        request.partition,
+        partition.on("action", () => document.send(NEWS)),
+      )
+    }
+    if (request.method === "browserAction.removeObserver") stop(request.partition)
+    if (request.method !== "browserAction.getState") return undefined
+    const activeTabId = partition.tabs.active?.page.id
+    const actions = partition.all.map(({ id, action }) => {
+      const { title = "", badge = "", badgeColor = "" } = action.on(activeTabId)
+      return { id, title, text: badge, color: badge && badgeColor, iconModified: action.iconChanges, tabs: {} }
+    })
+    return { activeTabId, actions }
+  })
+  document.on("destroyed", () => [...observed.keys()].forEach(stop))
+}
+
+const pictureOf = async (
+  extension: LoadedExtension,
+  tab: number | undefined,
+  size: number,
+): Promise<Buffer | undefined> => {
+  const { icon } = extension.action.on(tab)
+  if (icon && "picture" in icon) return Buffer.from(icon.picture, "base64")
+  const path = (icon && iconOfSet(icon.path, size)) ?? manifestIcon(extension.manifest, size)
+  const file = path === null || path === undefined ? undefined : await innerFile(extension.folder, path)
+  return file === undefined ? undefined : readFile(file)
+}
+
+/** The extension's icon as a PNG picture, no wider than the size. */
+export const iconOf = async (extension: LoadedExtension, size: number, tab?: number): Promise<Buffer | undefined> => {
+  const picture = await pictureOf(extension, tab, size)
+  if (picture === undefined) return undefined
+  return sharp(picture, { density: 144 }).resize({ width: size, withoutEnlargement: true }).png().toBuffer()
+}
+
+/** `crx://extension-icon/ID/SIZE/SCALE?partition=…&tabId=…` */
+export const serveIcons = (all: Extensions) =>
+  Effect.fnUntraced(function* ({ url }: { readonly url: string }) {
+    const { pathname, searchParams } = new URL(url)
+    const [, id = "", size] = pathname.split("/")
+    const extension = all.in(searchParams.get("partition") ?? "")?.get(id)
+    const picture =
+      extension &&
+      (yield* Effect.promise(() =>
+        iconOf(extension, 2 * (Number(size) || 16), Number(searchParams.get("tabId"))).catch((cause: unknown) => {
+          console.warn(`The icon of ${extension.name} can't be shown`, cause)
+          return undefined
+        }),
+      ))
+    if (picture === undefined) return new Response(null, { status: 404 })
+    return new Response(new Uint8Array(picture), {
+      headers: { "content-type": "image/png", "cache-control": "no-store" },
+    })
+  })

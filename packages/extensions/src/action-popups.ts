@@ -1,0 +1,61 @@
+import { Emitter, ExtensionPopup, type HostDocument, type PopupPlace } from "@ferrune/platform"
+import type { ApiFunctions } from "./api/api.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
+import type { Tabs } from "./tabs.ts"
+
+export interface OpenedPopup {
+  readonly extension: LoadedExtension
+  readonly popup: ExtensionPopup
+}
+
+/** The small pages at toolbar buttons, one at a time, and what an extension's own pages say of themselves. */
+export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
+  #shown: OpenedPopup | undefined
+  /** Where each extension's button was last. */
+  readonly #places = new WeakMap<LoadedExtension, { readonly host: HostDocument; readonly place: PopupPlace }>()
+  readonly api: ApiFunctions
+
+  constructor(tabs: Tabs) {
+    super()
+    const named = (extension: LoadedExtension, id: string) =>
+      this.#shown?.extension === extension && String(this.#shown.popup.id) === id ? this.#shown.popup : undefined
+    const ownPage = ({ origin }: LoadedExtension, id: string) => {
+      const page = tabs.find(Number(id))?.page
+      return page?.url.startsWith(`${origin}/`) ? page : undefined
+    }
+    this.api = {
+      "popup.resized": ({ extension }, id: string, width: number, height: number) =>
+        named(extension, id)?.resize(Number(width), Number(height)),
+      "popup.close": ({ extension }, id: string) => named(extension, id)?.close(),
+      "page.close": ({ extension }, id: string) => ownPage(extension, id)?.close(),
+      "page.titled": ({ extension }, id: string, title: string) =>
+        ownPage(extension, id)?.navigation.setTitle(String(title)),
+    }
+  }
+
+  /** A second click on the same button closes it. */
+  open(extension: LoadedExtension, host: HostDocument, place: PopupPlace, path: string): void {
+    const before = this.#shown
+    before?.popup.close()
+    this.#shown = undefined
+    if (before?.extension === extension && before.popup.isOpen) return
+    this.#places.set(extension, { host, place })
+    const opened = { extension, popup: new ExtensionPopup(host, new URL(path, `${extension.origin}/`).href, place) }
+    this.#shown = opened
+    void opened.popup.closed.then(() => {
+      if (this.#shown === opened) this.#shown = undefined
+    })
+    this.emit("opened", opened)
+  }
+
+  /** At the button, as when the extension itself asks for it. */
+  openAgain(extension: LoadedExtension, path: string): void {
+    const last = this.#places.get(extension)
+    if (last === undefined || last.host.isClosed) throw new Error("Its button isn't shown")
+    this.open(extension, last.host, last.place, path)
+  }
+
+  closeOf(extension: LoadedExtension): void {
+    if (this.#shown?.extension === extension) this.#shown.popup.close()
+  }
+}

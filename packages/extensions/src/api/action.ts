@@ -1,0 +1,64 @@
+import type { ActionPopups } from "../action-popups.ts"
+import { type ActionLook, BADGE_COLOR } from "../action-state.ts"
+import type { Icon } from "../manifest/manifest.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
+
+interface OfTab {
+  readonly tabId?: number
+}
+
+type Color = string | ReadonlyArray<number>
+
+const cssColor = (color: Color): string =>
+  typeof color === "string" ? color : `rgb(${color.slice(0, 3).join(" ")} / ${(color[3] ?? 255) / 255})`
+
+/** As extensions read it back. */
+const channels = (color: string | undefined): ReadonlyArray<number> => {
+  const hex = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(color ?? BADGE_COLOR)
+  if (hex) return hex.slice(1, 5).map((part) => (part === undefined ? 255 : Number.parseInt(part, 16)))
+  const [red = 0, green = 0, blue = 0, alpha = 1] = (color?.match(/[\d.]+/g) ?? []).map(Number)
+  return [red, green, blue, Math.round(alpha * 255)]
+}
+
+export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, changed: () => void): ApiFunctions => {
+  const set = ({ extension }: Caller, { tabId }: OfTab, look: ActionLook) => {
+    if (typeof tabId === "number") tabs.get(tabId)
+    extension.action.change(tabId ?? undefined, look)
+    changed()
+  }
+  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.on(details?.tabId)
+  return {
+    "action.setBadgeText": (caller, details: OfTab & { text?: string }) =>
+      set(caller, details, { badge: details.text ?? "" }),
+    "action.getBadgeText": (caller, details?: OfTab) => read(caller, details).badge,
+    "action.setBadgeBackgroundColor": (caller, details: OfTab & { color: Color }) =>
+      set(caller, details, { badgeColor: cssColor(details.color) }),
+    "action.getBadgeBackgroundColor": (caller, details?: OfTab) => channels(read(caller, details).badgeColor),
+    "action.setBadgeTextColor": (caller, details: OfTab & { color: Color }) =>
+      set(caller, details, { textColor: cssColor(details.color) }),
+    "action.getBadgeTextColor": (caller, details?: OfTab) => channels(read(caller, details).textColor ?? "#ffffff"),
+    "action.setTitle": (caller, details: OfTab & { title: string }) => set(caller, details, { title: details.title }),
+    "action.getTitle": (caller, details?: OfTab) => read(caller, details).title,
+    "action.setPopup": (caller, details: OfTab & { popup: string }) => set(caller, details, { popup: details.popup }),
+    "action.getPopup": (caller, details?: OfTab) =>
+      read(caller, details).popup && `${caller.extension.origin}/${read(caller, details).popup?.replace(/^\//, "")}`,
+    "action.enable": (caller, tabId?: number) =>
+      set(caller, { ...(tabId === undefined ? {} : { tabId }) }, { isEnabled: true }),
+    "action.disable": (caller, tabId?: number) =>
+      set(caller, { ...(tabId === undefined ? {} : { tabId }) }, { isEnabled: false }),
+    "action.isEnabled": (caller, tabId?: number) => caller.extension.action.on(tabId).isEnabled,
+    "action.getUserSettings": () => ({ isOnToolbar: true }),
+    "action.openPopup": ({ extension }) => {
+      const { popup } = extension.action.on(tabs.active?.page.id)
+      if (!popup) throw new Error("Extension does not have a popup on the active tab.")
+      popups.openAgain(extension, popup)
+    },
+    "action.setIcon": (caller, details: OfTab & { path?: Icon; picture?: string }) => {
+      const { path, picture } = details
+      if (picture !== undefined) set(caller, details, { icon: { picture } })
+      else if (path !== undefined) set(caller, details, { icon: { path } })
+      else throw new Error("Either the path or imageData property must be specified.")
+    },
+  }
+}

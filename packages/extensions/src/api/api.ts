@@ -1,0 +1,15 @@
+import type { NativePage, PageFrame } from "@ferrune/platform"
+import type { LoadedExtension } from "../loaded-extension.ts"
+
+/** Who calls: a part of the extension in a web page, or the extension itself. */
+export interface Caller {
+  readonly extension: LoadedExtension
+  /** The address of the calling document or worker. */
+  readonly url?: string | undefined
+  readonly content?: { readonly page: NativePage; readonly frame: PageFrame }
+}
+
+/** What is thrown reaches the extension with its text, as its own mistakes do. */
+export type ApiFunction = (caller: Caller, ...args: Array<never>) => unknown
+
+export type ApiFunctions = Readonly<Record<string, ApiFunction>>

@@ -1,0 +1,25 @@
+import type { LoadedExtension } from "../loaded-extension.ts"
+import type { ApiFunctions } from "./api.ts"
+
+export interface Command {
+  readonly name: string
+  readonly description: string
+  /** As in menus, such as "Ctrl+Shift+Y"; empty when it has no keys. */
+  readonly shortcut: string
+}
+
+const PLATFORM = process.platform === "darwin" ? "mac" : process.platform === "win32" ? "windows" : "linux"
+
+const keysOf = (suggested: string | Readonly<Record<string, string>> | undefined): string => {
+  const keys = typeof suggested === "string" ? suggested : (suggested?.[PLATFORM] ?? suggested?.default ?? "")
+  return PLATFORM === "mac" ? keys.replace(/\bCtrl\b/, "Command").replace("MacCtrl", "Ctrl") : keys
+}
+
+export const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =>
+  Object.entries(extension.manifest.commands ?? {}).map(([name, { description = "", suggested_key }]) => ({
+    name,
+    description: extension.text(description),
+    shortcut: keysOf(suggested_key),
+  }))
+
+export const commandsApi: ApiFunctions = { "commands.getAll": ({ extension }) => commandsOf(extension) }

@@ -1,0 +1,107 @@
+import type { NativeCookie } from "@ferrune/platform"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
+
+interface Wanted {
+  readonly url?: string
+  readonly name?: string
+  readonly domain?: string
+  readonly path?: string
+  readonly secure?: boolean
+  readonly session?: boolean
+}
+
+interface NewCookie extends Wanted {
+  readonly url: string
+  readonly value?: string
+  readonly httpOnly?: boolean
+  readonly expirationDate?: number
+  readonly sameSite?: NativeCookie["sameSite"]
+}
+
+const STORE = "0"
+
+const hostOf = ({ domain, url }: NativeCookie): string => domain ?? new URL(url).hostname
+
+const isFor = (cookie: NativeCookie, address: string): boolean => {
+  const { hostname, pathname, protocol } = new URL(address)
+  const host = hostOf(cookie)
+  const isHost = host.startsWith(".") ? `.${hostname}`.endsWith(host) : hostname === host
+  const isPath = pathname === cookie.path || pathname.startsWith(cookie.path.replace(/\/?$/, "/"))
+  return isHost && isPath && (!cookie.secure || protocol === "https:" || hostname === "localhost")
+}
+
+const describe = (cookie: NativeCookie) => ({
+  name: cookie.name,
+  value: cookie.value,
+  domain: hostOf(cookie),
+  hostOnly: cookie.domain === undefined,
+  path: cookie.path,
+  secure: cookie.secure,
+  httpOnly: cookie.httpOnly,
+  sameSite: cookie.sameSite,
+  session: cookie.expirationDate === undefined,
+  ...(cookie.expirationDate === undefined ? {} : { expirationDate: cookie.expirationDate }),
+  storeId: STORE,
+})
+
+export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions => {
+  const check = ({ extension }: Caller, url: string) => {
+    if (!URL.canParse(url)) throw new Error(`Invalid url: "${url}".`)
+    if (!extension.reaches(url)) throw new Error(`No host permissions for cookies at url: "${url}".`)
+  }
+
+  const find = async ({ extension }: Caller, wanted: Wanted) =>
+    (await session.cookies())
+      .filter((cookie) => {
+        const { url, name, domain, path, secure } = wanted
+        const host = hostOf(cookie).replace(/^\./, "")
+        const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
+        return (
+          extension.reaches(cookie.url) &&
+          (url === undefined || isFor(cookie, url)) &&
+          (name === undefined || name === cookie.name) &&
+          isWithin &&
+          (path === undefined || path === cookie.path) &&
+          (secure === undefined || secure === cookie.secure) &&
+          (wanted.session === undefined || wanted.session === (cookie.expirationDate === undefined))
+        )
+      })
+      .toSorted((a, b) => b.path.length - a.path.length)
+
+  const set = async (caller: Caller, cookie: NewCookie) => {
+    check(caller, cookie.url)
+    const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
+    await session.setCookie({
+      url,
+      name,
+      value,
+      path: path ?? "/",
+      secure: secure ?? false,
+      httpOnly: httpOnly ?? false,
+      sameSite: sameSite ?? "unspecified",
+      ...(domain === undefined ? {} : { domain }),
+      ...(expirationDate === undefined ? {} : { expirationDate }),
+    })
+    const [made] = await find(caller, { url, name })
+    return made && describe(made)
+  }
+
+  return {
+    "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
+      check(caller, wanted.url)
+      const [found] = await find(caller, wanted)
+      return found ? describe(found) : null
+    },
+    "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describe),
+    "cookies.set": set,
+    "cookies.remove": async (caller, wanted: Wanted & { url: string }) => {
+      check(caller, wanted.url)
+      const [found] = await find(caller, wanted)
+      if (found === undefined) return null
+      await session.setCookie({ ...found, value: "", expirationDate: 1 })
+      return { url: wanted.url, name: found.name, storeId: STORE }
+    },
+    "cookies.getAllCookieStores": () => [{ id: STORE, tabIds: tabs.listed.map(({ page }) => page.id) }],
+  }
+}

@@ -1,0 +1,137 @@
+import type { ContextMenuRequest, NativePage } from "@ferrune/platform"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { matchesPattern } from "../manifest/match-pattern.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+export interface MenuItemRecord {
+  readonly id: string | number
+  readonly title?: string
+  readonly type?: "normal" | "checkbox" | "radio" | "separator"
+  readonly parentId?: string | number
+  readonly contexts?: string | ReadonlyArray<string>
+  readonly documentUrlPatterns?: ReadonlyArray<string>
+  readonly targetUrlPatterns?: ReadonlyArray<string>
+  readonly checked?: boolean
+  readonly enabled?: boolean
+  readonly visible?: boolean
+}
+
+/** An item as it is to be drawn. */
+export interface ShownItem {
+  readonly item: MenuItemRecord
+  readonly label: string
+  readonly items: ReadonlyArray<ShownItem>
+  readonly run: () => void
+}
+
+/** What was clicked. On the toolbar button there is no request. */
+export interface MenuPlace {
+  readonly page: NativePage
+  readonly request: ContextMenuRequest | undefined
+}
+
+const contextsOf = ({ request }: MenuPlace): ReadonlySet<string> => {
+  if (request === undefined) return new Set(["action", "browser_action"])
+  const { linkUrl, sourceUrl, image, editable, selection } = request
+  const found = [
+    linkUrl && "link",
+    sourceUrl && (image ? "image" : "video"),
+    sourceUrl && !image && "audio",
+    editable && "editable",
+    selection && "selection",
+  ].filter((context) => typeof context === "string" && context !== "") as ReadonlyArray<string>
+  return new Set(["all", ...(found.length === 0 ? ["page"] : found)])
+}
+
+const isShown = (item: MenuItemRecord, place: MenuPlace): boolean => {
+  const here = contextsOf(place)
+  const target = place.request?.linkUrl || place.request?.sourceUrl || ""
+  const matches = (patterns: ReadonlyArray<string> | undefined, url: string) =>
+    !patterns?.length || patterns.some((pattern) => matchesPattern(pattern, url))
+  return (
+    item.visible !== false &&
+    [item.contexts ?? "page"].flat().some((context) => here.has(context)) &&
+    matches(item.documentUrlPatterns, place.page.url) &&
+    (target === "" || matches(item.targetUrlPatterns, target))
+  )
+}
+
+const clickInfo = (item: MenuItemRecord, { page, request }: MenuPlace, wasChecked: boolean): object => ({
+  menuItemId: item.id,
+  ...(item.parentId === undefined ? {} : { parentMenuItemId: item.parentId }),
+  editable: request?.editable ?? false,
+  frameId: 0,
+  pageUrl: page.url,
+  ...(request?.linkUrl ? { linkUrl: request.linkUrl } : {}),
+  ...(request?.sourceUrl ? { srcUrl: request.sourceUrl, mediaType: request.image ? "image" : "video" } : {}),
+  ...(request?.selection ? { selectionText: request.selection } : {}),
+  ...(item.type === "checkbox" || item.type === "radio" ? { checked: item.checked === true, wasChecked } : {}),
+})
+
+export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
+  const change = ({ kept }: LoadedExtension, menus: ReadonlyArray<MenuItemRecord>) => kept.change({ menus })
+
+  const toggle = (extension: LoadedExtension, item: MenuItemRecord): MenuItemRecord => {
+    if (item.type !== "checkbox" && item.type !== "radio") return item
+    const toggled = { ...item, checked: item.type === "radio" || !item.checked }
+    const isRival = (other: MenuItemRecord) =>
+      item.type === "radio" && other.type === "radio" && other.parentId === item.parentId
+    change(
+      extension,
+      extension.kept.values.menus.map((other) =>
+        other.id === item.id ? toggled : isRival(other) ? { ...other, checked: false } : other,
+      ),
+    )
+    return toggled
+  }
+
+  const click = (extension: LoadedExtension, item: MenuItemRecord, place: MenuPlace) => {
+    const { page } = place
+    extension.call(page.id, page.url)
+    const info = clickInfo(toggle(extension, item), place, item.checked === true)
+    extension.tell("contextMenus.onClicked", info, tabs.describe(tabs.track(page), extension))
+  }
+
+  const shown = (extension: LoadedExtension, place: MenuPlace, parentId?: string | number): ReadonlyArray<ShownItem> =>
+    extension.kept.values.menus
+      .filter((item) => item.parentId === parentId && isShown(item, place))
+      .map((item) => ({
+        item,
+        label: (item.title ?? "").replaceAll("%s", place.request?.selection ?? "").replace(/&(.)/g, "$1"),
+        items: shown(extension, place, item.id),
+        run: () => click(extension, item, place),
+      }))
+
+  const api: ApiFunctions = {
+    "contextMenus.create": ({ extension }, item: MenuItemRecord) => {
+      const { menus } = extension.kept.values
+      if (menus.some(({ id }) => id === item.id)) throw new Error(`Cannot create item with duplicate id ${item.id}`)
+      if (item.parentId !== undefined && !menus.some(({ id }) => id === item.parentId))
+        throw new Error(`Cannot find menu item with id ${item.parentId}`)
+      if (item.type !== "separator" && !item.title)
+        throw new Error("All menu items except for separators must have a title")
+      change(extension, [...menus, item])
+    },
+    "contextMenus.update": ({ extension }, id: string | number, part: Partial<MenuItemRecord>) => {
+      const { menus } = extension.kept.values
+      if (!menus.some((item) => item.id === id)) throw new Error(`Cannot find menu item with id ${id}`)
+      change(
+        extension,
+        menus.map((item) => (item.id === id ? { ...item, ...part, id } : item)),
+      )
+    },
+    "contextMenus.remove": ({ extension }, id: string | number) => {
+      const { menus } = extension.kept.values
+      if (!menus.some((item) => item.id === id)) throw new Error(`Cannot find menu item with id ${id}`)
+      const gone = new Set([id])
+      for (const item of menus) if (item.parentId !== undefined && gone.has(item.parentId)) gone.add(item.id)
+      change(
+        extension,
+        menus.filter((item) => !gone.has(item.id)),
+      )
+    },
+    "contextMenus.removeAll": ({ extension }) => change(extension, []),
+  }
+  return { api, shown }
+}

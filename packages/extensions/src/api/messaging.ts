@@ -1,0 +1,126 @@
+import type { NativePage } from "@ferrune/platform"
+import type { World } from "../content/world.ts"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
+
+const NO_RECEIVER = "Could not establish connection. Receiving end does not exist."
+
+/** An end of a port: a document of a web page, or the extension itself. */
+type End = { readonly world: World } | { readonly extension: LoadedExtension }
+
+interface PortRecord {
+  readonly extension: LoadedExtension
+  readonly ends: readonly [from: End, to: ReadonlyArray<End>]
+  /** What was posted before the other side had the port. */
+  readonly opened: Promise<unknown>
+}
+
+const isSame = (end: End, caller: Caller): boolean =>
+  "world" in end ? end.world.frame === caller.content?.frame : caller.content === undefined
+
+export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFunctions => {
+  const ports = new Map<string, PortRecord>()
+
+  const senderOf = ({ extension, url, content }: Caller): object => {
+    if (content === undefined) return { id: extension.nativeId, url, origin: extension.origin }
+    const { page, frame } = content
+    return {
+      id: extension.nativeId,
+      url: frame.url,
+      origin: URL.parse(frame.url)?.origin,
+      frameId: worlds.frameIdOf(page, frame),
+      documentId: frame.id,
+      documentLifecycle: "active",
+      tab: tabs.describe(tabs.track(page), extension),
+    }
+  }
+
+  const worldsIn = (extension: LoadedExtension, page: NativePage, frameId: number | undefined) =>
+    worlds
+      .of(extension, page)
+      .filter(({ frame }) => frameId === undefined || frameId === null || worlds.frameIdOf(page, frame) === frameId)
+
+  /** The first answer of all frames counts, and none is an answer too. */
+  const askFrames = async (found: ReadonlyArray<World>, message: unknown, sender: object): Promise<unknown> => {
+    const first = Promise.withResolvers<unknown>()
+    const heard = await Promise.race([
+      first.promise.then((value) => [{ value }]),
+      Promise.all(
+        found.map(async (world) => {
+          const answer = await worlds.send(world, ["message", message, sender])
+          if (answer && "value" in answer) first.resolve(answer.value)
+          return answer
+        }),
+      ),
+    ])
+    if (heard.every((answer) => answer === undefined)) throw new Error(NO_RECEIVER)
+    return heard.find((answer) => answer !== undefined && "value" in answer)?.value
+  }
+
+  const sendTo = (end: End, message: Parameters<LoadedExtension["send"]>[0]): Promise<unknown> =>
+    "world" in end ? worlds.send(end.world, message) : end.extension.send(message).then((answer) => answer?.value)
+
+  const open = async (
+    extension: LoadedExtension,
+    id: string,
+    name: string,
+    sender: object,
+    from: End,
+    to: ReadonlyArray<End>,
+  ): Promise<void> => {
+    const opened = Promise.all(to.map((end) => sendTo(end, ["connect", id, name, sender])))
+    ports.set(id, { extension, ends: [from, to], opened })
+    if ((await opened).some((isTaken) => isTaken === true)) return
+    ports.delete(id)
+    throw new Error(NO_RECEIVER)
+  }
+
+  const pass = async (
+    caller: Caller,
+    id: string,
+    message: readonly ["post", string, unknown] | readonly ["close", string],
+  ) => {
+    const port = ports.get(id)
+    if (port === undefined || port.extension !== caller.extension) return
+    const [from, to] = port.ends
+    if (message[0] === "close") ports.delete(id)
+    await port.opened
+    const others = isSame(from, caller) ? to : [from]
+    const taken = await Promise.all(others.map((end) => sendTo(end, message)))
+    if (message[0] === "close" || taken.includes(true)) return
+    // A worker that was ended meanwhile, or a document that was left, has lost its end.
+    ports.delete(id)
+    throw new Error("The port is closed")
+  }
+
+  return {
+    "runtime.sendMessage": async (caller, message: unknown) => {
+      const { extension } = caller
+      if (!extension.listened.has("runtime.onMessage")) throw new Error(NO_RECEIVER)
+      return (await extension.send(["message", message, senderOf(caller)]))?.value
+    },
+    "runtime.sendToOther": async (caller, id: string, message: unknown) => {
+      const other = all().find((one) => one.id === id || one.nativeId === id)
+      if (other === undefined || !other.listened.has("runtime.onMessageExternal")) throw new Error(NO_RECEIVER)
+      return (await other.send(["external", message, senderOf(caller)]))?.value
+    },
+    "tabs.sendMessage": (caller, id: number, message: unknown, options?: { frameId?: number } | null) => {
+      const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
+      return askFrames(found, message, senderOf(caller))
+    },
+    "runtime.connect": (caller, id: string, name: string) => {
+      const { content, extension } = caller
+      const from = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
+      if (from === undefined || !extension.listened.has("runtime.onConnect")) throw new Error(NO_RECEIVER)
+      return open(extension, id, name, senderOf(caller), { world: from }, [{ extension }])
+    },
+    "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {
+      const { extension } = caller
+      const to = worldsIn(extension, tabs.get(tab).page, frameId).map((world) => ({ world }))
+      return open(extension, id, name, senderOf(caller), { extension }, to)
+    },
+    "ports.post": (caller, id: string, message: unknown) => pass(caller, id, ["post", id, message]),
+    "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),
+  }
+}

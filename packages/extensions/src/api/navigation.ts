@@ -1,0 +1,89 @@
+import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
+import type { PartitionContext } from "../partition-context.ts"
+import type { TrackedPage } from "../tabs.ts"
+import type { ApiFunctions } from "./api.ts"
+
+const ERROR = "net::ERR_FAILED"
+
+/** What `webNavigation` tells of the pages of a partition. */
+export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
+  const parentOf = (page: NativePage, frame: PageFrame): number => {
+    const parent = page.frame?.tree.get(frame.parentId ?? "")
+    return parent ? worlds.frameIdOf(page, parent) : -1
+  }
+
+  const describe = (page: NativePage, frame: PageFrame) => {
+    const frameId = worlds.frameIdOf(page, frame)
+    return {
+      tabId: page.id,
+      frameId,
+      parentFrameId: parentOf(page, frame),
+      frameType: frameId === 0 ? "outermost_frame" : "sub_frame",
+      documentId: frame.id,
+      documentLifecycle: "active",
+      processId: -1,
+      url: frameId === 0 ? page.url : frame.url,
+    }
+  }
+
+  const tell = (name: string, page: NativePage, frame: PageFrame | undefined, more: object = {}) => {
+    if (frame === undefined) return
+    const details = { ...describe(page, frame), timeStamp: Date.now(), ...more }
+    for (const extension of all()) if (extension.has("webNavigation")) extension.tell(`webNavigation.${name}`, details)
+  }
+
+  const watch = (page: NativePage, { tree, session }: ControlledFrame) => {
+    session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
+      const frame = tree.get(frameId)
+      if (!/samedocument/i.test(navigationType) && /^(https?|file):/.test(url))
+        tell("onBeforeNavigate", page, frame, { url })
+    })
+    tree.on("navigated", ({ frame, info }) => {
+      if (frame.url === "" || frame.url.startsWith("about:blank#")) return
+      if (info.unreachableUrl !== undefined) return tell("onErrorOccurred", page, frame, { error: ERROR })
+      const { ready } = frame
+      tell("onCommitted", page, frame, {
+        transitionType: frame === tree.main ? "link" : "auto_subframe",
+        transitionQualifiers: [],
+      })
+      void ready.promise.then(() => {
+        if (frame.ready !== ready || frame.isRemoved) return
+        tell("onDOMContentLoaded", page, frame)
+        if (frame !== tree.main) tell("onCompleted", page, frame)
+      })
+    })
+    session.on("Page.loadEventFired", () => tell("onCompleted", page, tree.main))
+    tree.on("movedInPage", ({ frame, url }) => {
+      const before = page.url
+      const isFragment = url.replace(/#.*$/s, "") === before.replace(/#.*$/s, "") && url.includes("#")
+      const name = isFragment ? "onReferenceFragmentUpdated" : "onHistoryStateUpdated"
+      tell(name, page, frame, { url, transitionType: "link", transitionQualifiers: [] })
+    })
+  }
+
+  const opened = (popup: TrackedPage, from: NativePage) => {
+    const details = {
+      sourceTabId: from.id,
+      sourceFrameId: 0,
+      sourceProcessId: -1,
+      tabId: popup.page.id,
+      url: popup.page.url,
+      timeStamp: Date.now(),
+    }
+    for (const extension of all())
+      if (extension.has("webNavigation")) extension.tell("webNavigation.onCreatedNavigationTarget", details)
+  }
+
+  const api: ApiFunctions = {
+    "webNavigation.getFrame": (_, { tabId, frameId = 0 }: { tabId: number; frameId?: number }) => {
+      const page = tabs.find(tabId)?.page
+      const frame = page?.frame?.tree.all.find((one) => worlds.frameIdOf(page, one) === frameId)
+      return page && frame ? { ...describe(page, frame), errorOccurred: false } : null
+    },
+    "webNavigation.getAllFrames": (_, { tabId }: { tabId: number }) => {
+      const page = tabs.find(tabId)?.page
+      return page?.frame?.tree.all.map((frame) => ({ ...describe(page, frame), errorOccurred: false })) ?? null
+    },
+  }
+  return { api, watch, opened }
+}

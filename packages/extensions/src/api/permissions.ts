@@ -1,0 +1,52 @@
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { matchesPattern } from "../manifest/match-pattern.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+interface Permissions {
+  readonly permissions?: ReadonlyArray<string>
+  readonly origins?: ReadonlyArray<string>
+}
+
+/** Whether everything that the narrow pattern matches lies within the wide one. */
+const covers = (wide: string, narrow: string): boolean =>
+  wide === narrow ||
+  wide === "<all_urls>" ||
+  matchesPattern(wide, narrow.replace(/^\*:/, "https:").replace("://*.", "://any.").replace("://*/", "://any.invalid/"))
+
+const isHeld = (extension: LoadedExtension, { permissions = [], origins = [] }: Permissions): boolean =>
+  permissions.every((permission) => extension.has(permission)) &&
+  origins.every((origin) => extension.hosts.some((host) => covers(host, origin)))
+
+export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => ({
+  "permissions.getAll": ({ extension }) => {
+    const { permissions = [] } = extension.manifest
+    const named = [...permissions, ...extension.kept.values.granted].filter(
+      (one) => !one.includes("://") && one !== "<all_urls>",
+    )
+    return { permissions: [...new Set(named)], origins: [...new Set(extension.hosts)] }
+  },
+  "permissions.contains": ({ extension }, wanted: Permissions) => isHeld(extension, wanted),
+  "permissions.request": async ({ extension }, wanted: Permissions) => {
+    if (isHeld(extension, wanted)) return true
+    const { optional_permissions: named = [], optional_host_permissions: hosts = [] } = extension.manifest
+    const { permissions = [], origins = [] } = wanted
+    const isOptional =
+      permissions.every((one) => named.includes(one) || extension.has(one)) &&
+      origins.every((origin) => [...hosts, ...named, ...extension.hosts].some((host) => covers(host, origin)))
+    if (!isOptional) throw new Error("Only permissions specified in the manifest may be requested.")
+    const isAllowed = await handlers.approvePermissions(extension, { permissions, host_permissions: origins })
+    if (!isAllowed) return false
+    extension.kept.change({ granted: [...new Set([...extension.kept.values.granted, ...permissions, ...origins])] })
+    extension.tell("permissions.onAdded", { permissions, origins })
+    return true
+  },
+  "permissions.remove": ({ extension }, { permissions = [], origins = [] }: Permissions) => {
+    const { granted } = extension.kept.values
+    const gone = new Set([...permissions, ...origins])
+    if ([...gone].some((one) => !granted.includes(one))) throw new Error("You cannot remove required permissions.")
+    extension.kept.change({ granted: granted.filter((one) => !gone.has(one)) })
+    extension.tell("permissions.onRemoved", { permissions, origins })
+    return true
+  },
+})

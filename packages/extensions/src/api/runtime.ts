@@ -1,0 +1,27 @@
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiFunctions => ({
+  "events.listen": ({ extension, content }, ...names: ReadonlyArray<string>) => {
+    const world = content && worlds.of(extension, content.page).find(({ frame }) => frame === content.frame)
+    if (world) for (const name of names) world.listened.add(name)
+    else extension.listen(names)
+    // The extension's own contexts have Chromium's event.
+    if (world && names.some((name) => name.startsWith("storage."))) void extension.send(["watchStorage"])
+  },
+  "runtime.started": ({ extension }) => {
+    const isWatched = worlds
+      .of(extension)
+      .some(({ listened }) => [...listened].some((name) => name.startsWith("storage.")))
+    if (isWatched) void extension.send(["watchStorage"])
+  },
+  "runtime.openOptionsPage": ({ extension }) => {
+    const { options_page: page, options_ui: inner } = extension.manifest
+    const path = inner?.page ?? page
+    if (path === undefined) throw new Error("Could not create an options page.")
+    handlers.createTab(new URL(path, `${extension.origin}/`).href, true)
+  },
+  // Nobody would see that page.
+  "runtime.setUninstallURL": () => {},
+  "runtime.reload": ({ extension }) => void reload(extension),
+})

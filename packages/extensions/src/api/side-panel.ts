@@ -1,0 +1,108 @@
+import type { LoadedExtension } from "../loaded-extension.ts"
+import type { ApiFunctions } from "./api.ts"
+
+export interface PanelSettings {
+  readonly path?: string
+  readonly enabled: boolean
+  readonly openOnActionClick?: boolean
+}
+
+export type SidePanelRequest =
+  | { readonly _tag: "Open" | "Toggle" | "Navigate"; readonly extension: string; readonly url: string }
+  | { readonly _tag: "Close"; readonly extension: string }
+
+export interface SidePanelOptions {
+  readonly saved: ReadonlyMap<string, PanelSettings>
+  readonly save: (settings: ReadonlyMap<string, PanelSettings>) => void
+  readonly request: (request: SidePanelRequest) => void
+}
+
+const isOptional = (value: unknown, type: "string" | "boolean" | "number"): boolean =>
+  value === undefined || value === null || (typeof value === type && (type !== "number" || Number.isInteger(value)))
+
+const isShaped = (value: unknown, shape: Readonly<Record<string, "string" | "boolean" | "number">>): boolean =>
+  typeof value === "object" &&
+  value !== null &&
+  Object.entries(shape).every(([name, type]) => isOptional((value as Record<string, unknown>)[name], type))
+
+/** A path that leads to another origin gives nothing. */
+export const panelUrl = ({ origin }: Pick<LoadedExtension, "origin">, path: string): string | undefined => {
+  const url = URL.parse(path, `${origin}/`)?.href
+  return url?.startsWith(`${origin}/`) ? url : undefined
+}
+
+export const makeSidePanels = ({ saved, save, request }: SidePanelOptions) => {
+  const all = new Map(saved)
+  const settingsOf = ({ id }: LoadedExtension): PanelSettings => all.get(id) ?? { enabled: true }
+  const change = ({ id }: LoadedExtension, settings: PanelSettings) => {
+    all.set(id, settings)
+    save(all)
+  }
+  const pathOf = (extension: LoadedExtension) =>
+    settingsOf(extension).path ?? extension.manifest.side_panel?.default_path
+  const shownUrl = (extension: LoadedExtension) => {
+    const path = pathOf(extension)
+    return settingsOf(extension).enabled && path !== undefined ? panelUrl(extension, path) : undefined
+  }
+  const refuse = (method: string): never => {
+    throw new Error(`Invalid argument for sidePanel.${method}`)
+  }
+
+  const api: ApiFunctions = {
+    "sidePanel.setPanelBehavior": ({ extension }, behavior: { openPanelOnActionClick?: boolean }) => {
+      if (!isShaped(behavior, { openPanelOnActionClick: "boolean" })) refuse("setPanelBehavior")
+      const { openPanelOnActionClick: openOnActionClick } = behavior
+      if (typeof openOnActionClick === "boolean") change(extension, { ...settingsOf(extension), openOnActionClick })
+    },
+    "sidePanel.getPanelBehavior": ({ extension }) => ({
+      openPanelOnActionClick: settingsOf(extension).openOnActionClick ?? false,
+    }),
+    "sidePanel.setOptions": ({ extension }, options: { tabId?: number; path?: string; enabled?: boolean }) => {
+      if (!isShaped(options, { tabId: "number", path: "string", enabled: "boolean" })) refuse("setOptions")
+      if (typeof options.tabId === "number") return
+      const before = pathOf(extension)
+      const path = options.path ?? settingsOf(extension).path
+      if (options.path && panelUrl(extension, options.path) === undefined)
+        throw new Error(`Invalid side panel path: ${options.path}`)
+      const enabled = options.enabled ?? settingsOf(extension).enabled
+      change(extension, { ...settingsOf(extension), enabled, ...(path === undefined ? {} : { path }) })
+      const url = shownUrl(extension)
+      if (url === undefined) request({ _tag: "Close", extension: extension.id })
+      else if (pathOf(extension) !== before) request({ _tag: "Navigate", extension: extension.id, url })
+    },
+    "sidePanel.getOptions": ({ extension }) => {
+      const path = pathOf(extension)
+      return { ...(path === undefined ? {} : { path }), enabled: settingsOf(extension).enabled }
+    },
+    "sidePanel.open": ({ extension }, options: { windowId?: number; tabId?: number } = {}) => {
+      if (!isShaped(options ?? {}, { windowId: "number", tabId: "number" })) refuse("open")
+      if (typeof options?.windowId !== "number" && typeof options?.tabId !== "number")
+        throw new Error("sidePanel.open needs a windowId or a tabId")
+      const url = shownUrl(extension)
+      if (url === undefined) throw new Error(`No active side panel for ${extension.id}`)
+      request({ _tag: "Open", extension: extension.id, url })
+    },
+    "sidePanel.close": ({ extension }) => request({ _tag: "Close", extension: extension.id }),
+    "sidePanel.getLayout": () => ({ side: "right" }),
+  }
+  const guarded = Object.fromEntries(
+    Object.entries(api).map(([name, run]) => [
+      name,
+      (caller: Parameters<typeof run>[0], ...args: Array<never>) => {
+        if (!caller.extension.has("sidePanel")) throw new Error(`${caller.extension.id} lacks the sidePanel permission`)
+        return run(caller, ...args)
+      },
+    ]),
+  )
+
+  /** A click on the extension's toolbar button. True when it was meant for the panel. */
+  const clicked = (extension: LoadedExtension, isListening: boolean): boolean => {
+    const url = extension.has("sidePanel") ? shownUrl(extension) : undefined
+    const opens = settingsOf(extension).openOnActionClick ?? !isListening
+    if (!opens || url === undefined) return false
+    request({ _tag: "Toggle", extension: extension.id, url })
+    return true
+  }
+
+  return { api: guarded, clicked }
+}

@@ -1,0 +1,223 @@
+import {
+  type ControlledFrame,
+  isolatedWorld,
+  type NativePage,
+  type PageFrame,
+  runInFrame,
+  unlessGone,
+} from "@ferrune/platform"
+import { CONTENT_SCRIPT } from "../context-scripts.ts"
+import { literal } from "../hub.ts"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
+import type { Sent } from "../script/setup.ts"
+import { ContentScripts, type MatchedScript } from "./content-scripts.ts"
+import { EarlyScripts } from "./early-scripts.ts"
+import { type World, worldOf } from "./world.ts"
+
+export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+
+export interface PageWorldsOptions {
+  readonly extensions: () => ReadonlyArray<LoadedExtension>
+  readonly answer: AnswerContent
+  readonly isPrivate: boolean
+  readonly filesOf: (extension: LoadedExtension) => string
+}
+
+type Call = readonly [id: number, name: string, args: ReadonlyArray<unknown>]
+type Received = { readonly value?: unknown } | undefined
+
+const WEB = /^https?:/
+
+/** What extensions do within the pages of one partition. */
+export class PageWorlds {
+  readonly #options: PageWorldsOptions
+  readonly #scripts = new WeakMap<LoadedExtension, ContentScripts>()
+  readonly #bootstraps = new WeakMap<LoadedExtension, string>()
+  readonly #early = new EarlyScripts()
+  /** By the promise that is fresh in each document of a frame. */
+  readonly #worlds = new WeakMap<object, Map<LoadedExtension, Promise<World | undefined>>>()
+  readonly #here = new Set<World>()
+  readonly #frameIds = new WeakMap<PageFrame, number>()
+  /** Where frames are on their way to; those from another site get their target only when they arrive. */
+  readonly #destinations = new Map<string, string>()
+  #lastFrameId = 0
+
+  constructor(options: PageWorldsOptions) {
+    this.#options = options
+  }
+
+  frameIdOf(page: NativePage, frame: PageFrame): number {
+    if (frame === page.frame?.tree.main) return 0
+    const id = this.#frameIds.get(frame) ?? ++this.#lastFrameId
+    this.#frameIds.set(frame, id)
+    return id
+  }
+
+  /** Those of an extension in a page, or everywhere. */
+  of(extension: LoadedExtension, page?: NativePage): ReadonlyArray<World> {
+    return [...this.#here].filter(
+      (world) => world.extension === extension && (page === undefined || world.page === page) && world.isHere(),
+    )
+  }
+
+  watch(page: NativePage, { tree }: ControlledFrame): void {
+    tree.on("navigated", ({ frame }) => void this.#arrive(page, frame))
+    tree.on("removed", (frame) => this.#leave(frame))
+    tree.on("target", (session) => {
+      const frame = tree.all.find((one) => one.session === session)
+      const url = frame && this.#destinations.get(frame.id)
+      // Nothing runs in there before this is on its way.
+      if (url) for (const extension of this.#options.extensions()) void this.#install(session, extension, url)
+    })
+    for (const { session } of [tree.main]) session.on("Runtime.bindingCalled", (call) => this.#hear(session, call))
+    tree.on("target", (session) => session.on("Runtime.bindingCalled", (call) => this.#hear(session, call)))
+  }
+
+  /** A frame is about to ask for a document, which waits for this. */
+  async prepare(frame: PageFrame, url: string): Promise<void> {
+    this.#destinations.set(frame.id, url)
+    await Promise.all(this.#options.extensions().map((extension) => this.#install(frame.session, extension, url)))
+  }
+
+  /** The extension's part in the frame's present document, made when there is none. */
+  async enter(extension: LoadedExtension, page: NativePage, frame: PageFrame): Promise<World | undefined> {
+    const { ready } = frame
+    const worlds = this.#worlds.get(ready) ?? new Map<LoadedExtension, Promise<World | undefined>>()
+    this.#worlds.set(ready, worlds)
+    const world = worlds.get(extension) ?? unlessGone(this.#open(extension, page, frame))
+    worlds.set(extension, world)
+    return world
+  }
+
+  /** Gives the text's value, which has to be plain. */
+  async run({ frame, contextId }: World, expression: string, userGesture = false): Promise<unknown> {
+    const { result, exceptionDetails } = await frame.session.send(
+      "Runtime.evaluate",
+      { expression, contextId, awaitPromise: true, returnByValue: true, userGesture },
+      { timeout: 0 },
+    )
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  /** Nothing when nobody listens there. */
+  async send(world: World, message: Sent): Promise<Received> {
+    return (await unlessGone(this.run(world, `ferruneContent.receive(${literal(message)})`))) as Received
+  }
+
+  scriptsOf(extension: LoadedExtension): ContentScripts {
+    const scripts = this.#scripts.get(extension) ?? new ContentScripts(extension)
+    this.#scripts.set(extension, scripts)
+    return scripts
+  }
+
+  async #install(session: PageFrame["session"], extension: LoadedExtension, url: string): Promise<void> {
+    if (!WEB.test(url)) return
+    const scripts = this.scriptsOf(extension)
+    const matched = scripts.matching(url)
+    if (matched.length > 0) await this.#early.install(session, extension, scripts, matched, this.#bootstrap(extension))
+  }
+
+  #bootstrap(extension: LoadedExtension): string {
+    const { nativeId: id, manifest, locale, messages } = extension
+    const setup: ContentSetup = {
+      id,
+      files: this.#options.filesOf(extension),
+      manifest,
+      locale,
+      messages: JSON.stringify(messages),
+      isPrivate: this.#options.isPrivate,
+    }
+    const text = this.#bootstraps.get(extension) ?? `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
+    this.#bootstraps.set(extension, text)
+    return text
+  }
+
+  async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame): Promise<World> {
+    const { session, ready } = frame
+    const contextId = await isolatedWorld(frame, worldOf(extension))
+    await session.send("Runtime.addBinding", { name: CONTENT_BINDING, executionContextId: contextId })
+    const world = {
+      extension,
+      page,
+      frame,
+      contextId,
+      listened: new Set<string>(),
+      isHere: () => frame.ready === ready && !frame.isRemoved,
+    }
+    this.#here.add(world)
+    const isOpen = await this.run(world, "globalThis.ferruneContent ? (ferruneContent.open(), true) : false")
+    if (!isOpen) await this.run(world, `${this.#bootstrap(extension)} ferruneContent.open()`)
+    return world
+  }
+
+  async #arrive(page: NativePage, frame: PageFrame): Promise<void> {
+    const { ready, url } = frame
+    for (const world of this.#here) if (world.frame === frame && !world.isHere()) this.#here.delete(world)
+    if (!WEB.test(url)) return
+    const found = this.#options.extensions().map((extension) => {
+      const scripts = this.scriptsOf(extension)
+      return { extension, scripts, matched: scripts.matching(url) }
+    })
+    if (frame === page.frame?.tree.main)
+      this.#early.keepOnly(frame.session, (nativeId, id) =>
+        found.some(
+          ({ extension, matched }) => extension.nativeId === nativeId && matched.some(({ script }) => script.id === id),
+        ),
+      )
+    const isTop = frame === page.frame?.tree.main
+    await Promise.all(
+      found.map(async ({ extension, scripts, matched }) => {
+        const own = matched.filter(({ script }) => isTop || script.allFrames)
+        if (own.some(({ script }) => script.world !== "MAIN")) await this.enter(extension, page, frame)
+        const late = own.filter(({ script }) => script.runAt !== "document_start" && script.js?.length)
+        if (late.length === 0) return
+        await ready.promise
+        for (const one of late) if (frame.ready === ready) await this.#runLate(extension, scripts, page, frame, one)
+      }),
+    )
+  }
+
+  async #runLate(
+    extension: LoadedExtension,
+    scripts: ContentScripts,
+    page: NativePage,
+    frame: PageFrame,
+    { script }: MatchedScript,
+  ): Promise<void> {
+    try {
+      const text = `${await scripts.read(script.js)}\n//# sourceURL=${extension.origin}/${script.js?.at(-1)?.replace(/^\//, "")}`
+      if (script.world === "MAIN") return void (await runInFrame(frame, `${text}\n;undefined`))
+      const world = await this.enter(extension, page, frame)
+      if (world === undefined || !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
+      const { session } = frame
+      await unlessGone(
+        session.send("Runtime.evaluate", { expression: text, contextId: world.contextId }, { timeout: 0 }),
+      )
+    } catch (cause) {
+      console.warn(`A content script of ${extension.name} did not run`, cause)
+    }
+  }
+
+  #leave(frame: PageFrame): void {
+    this.#destinations.delete(frame.id)
+    for (const world of this.#here) if (world.frame === frame) this.#here.delete(world)
+  }
+
+  #hear(session: PageFrame["session"], call: { name: string; payload: string; executionContextId: number }): void {
+    if (call.name !== CONTENT_BINDING) return
+    const world = [...this.#here].find(
+      ({ frame, contextId }) => frame.session === session && contextId === call.executionContextId,
+    )
+    if (world) for (const one of JSON.parse(call.payload) as ReadonlyArray<Call>) void this.#answer(world, one)
+  }
+
+  async #answer(world: World, [id, name, args]: Call): Promise<void> {
+    const answer = await this.#options.answer(world, name, args).then(
+      (value) => [value],
+      (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
+    )
+    await unlessGone(this.run(world, `ferruneContent.receive(${literal(["answer", id, ...answer])})`))
+  }
+}

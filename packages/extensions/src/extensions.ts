@@ -1,0 +1,87 @@
+import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
+import { NATIVE_SCRIPT } from "./context-scripts.ts"
+import { Hub, literal } from "./hub.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
+import { type NativeLoading, PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
+import type { Setup } from "./script/setup.ts"
+
+/** Every extension of the application. */
+export class Extensions {
+  readonly #chromium: Chromium
+  readonly #partitions = new Map<string, PartitionExtensions>()
+  readonly #loading: NativeLoading
+
+  constructor(windows: Windows, pages: Pages) {
+    const { chromium } = windows
+    this.#chromium = chromium
+    const hub = new Hub(chromium, async ({ id, url }, name, args) => {
+      const [partition, extension] = this.#find(id)
+      return partition.answer({ extension, url }, name, args)
+    })
+    this.#loading = {
+      hub,
+      scriptFor: ({ manifest }, isPrivate) => {
+        const setup: Setup = { manifest, helper: HELPER_ID, isPrivate }
+        return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
+      },
+      load: async (path) => {
+        // Chromium has better things to do until there is a window to look at.
+        await windows.whenFirstDrawn()
+        await hub.open()
+        const { id } = await chromium.devtools.browser.send<{ id: string }>(
+          "Extensions.loadUnpacked",
+          { path },
+          { timeout: 60_000 },
+        )
+        return id
+      },
+      unload: (id) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
+      filesOf: ({ nativeId }) => `https://${nativeId}.${EXTENSION_FILES}/`,
+    }
+    pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
+    pages.interception.add(async ({ frameId, url, isDocument }) => {
+      const page = isDocument ? pages.ofFrame(frameId) : undefined
+      const frame = page?.frame?.tree.get(frameId)
+      const partition = page && this.#partitions.get(page.partition)
+      if (frame === undefined || partition === undefined) return undefined
+      await partition.whenStarted()
+      await partition.worlds.prepare(frame, url)
+      return undefined
+    })
+    chromium.on("started", () => void this.#loadAgain())
+  }
+
+  open(options: PartitionOptions): PartitionExtensions {
+    const partition = new PartitionExtensions(options, this.#loading)
+    this.#partitions.set(options.session.partition, partition)
+    return partition
+  }
+
+  in(partition: string): PartitionExtensions | undefined {
+    return this.#partitions.get(partition)
+  }
+
+  async close(partition: PartitionExtensions): Promise<void> {
+    this.#partitions.delete(partition.options.session.partition)
+    await Promise.all(partition.all.map(({ kept }) => kept.flush()))
+    // To Chromium this is an end for good, with all that the extension stored.
+    if (!partition.options.session.isPersistent && !this.#chromium.isStopping)
+      await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
+  }
+
+  /** Whoever asks is known by the id of its copy, which Chromium vouches for. */
+  #find(nativeId: string): [PartitionExtensions, LoadedExtension] {
+    for (const partition of this.#partitions.values()) {
+      const extension = partition.all.find((one) => one.nativeId === nativeId)
+      if (extension) return [partition, extension]
+    }
+    throw new Error("The extension is gone")
+  }
+
+  /** After Chromium ended, nothing of them is left in the next one. */
+  async #loadAgain(): Promise<void> {
+    for (const partition of this.#partitions.values())
+      for (const { id, name } of partition.all)
+        await partition.reload(id).catch((cause: unknown) => console.error(`${name} did not start again`, cause))
+  }
+}

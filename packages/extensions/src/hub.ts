@@ -1,0 +1,77 @@
+import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "@ferrune/platform"
+import { RELAY_SCRIPT } from "./context-scripts.ts"
+import type { Sent } from "./script/setup.ts"
+
+/** Where a call comes from, as Chromium says it. */
+export interface Sender {
+  readonly id: string
+  readonly url?: string
+}
+
+export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+
+type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>]
+
+const BINDING = "ferruneExtensions"
+
+/** As a text within the text: in an object literal `__proto__` would be no key like others. */
+export const literal = (value: unknown): string =>
+  value === undefined ? "undefined" : `JSON.parse(${JSON.stringify(JSON.stringify(value))})`
+
+/**
+ * The road between the main process and all extensions. They talk to our helper extension by Chromium's own messages, which
+ * wake a worker that rests and let it rest again.
+ */
+export class Hub {
+  readonly #chromium: Chromium
+  readonly #answer: Answer
+  readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
+
+  constructor(chromium: Chromium, answer: Answer) {
+    this.#chromium = chromium
+    this.#answer = answer
+  }
+
+  /** Gives the first answer of the extension's contexts; nothing when none of them has one. */
+  async send(id: string, message: Sent): Promise<{ readonly value: unknown } | undefined> {
+    const page = await this.open()
+    const { result } = await page.send(
+      "Runtime.evaluate",
+      { expression: `ferruneSend(${literal(id)}, ${literal(message)})`, awaitPromise: true, returnByValue: true },
+      { timeout: 0 },
+    )
+    const answer = result.value as { value?: unknown; error?: string } | undefined
+    if (answer?.error !== undefined) throw new Error(answer.error)
+    return answer && { value: answer.value }
+  }
+
+  open(): Promise<DevToolsSession> {
+    const { devtools } = this.#chromium
+    const known = this.#pages.get(devtools)
+    if (known) return known
+    const page = this.#open(devtools)
+    const forget = () => this.#pages.delete(devtools)
+    page.then(({ closed }) => closed).then(forget, forget)
+    this.#pages.set(devtools, page)
+    return page
+  }
+
+  async #open(devtools: DevTools): Promise<DevToolsSession> {
+    const page = await helperPage(devtools)
+    page.on("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name === BINDING) for (const ask of JSON.parse(payload) as ReadonlyArray<Ask>) void this.#hear(page, ask)
+    })
+    await page.send("Runtime.enable")
+    await page.send("Runtime.addBinding", { name: BINDING })
+    await page.send("Runtime.evaluate", { expression: RELAY_SCRIPT })
+    return page
+  }
+
+  async #hear(page: DevToolsSession, [id, sender, name, args]: Ask): Promise<void> {
+    const answer = await this.#answer(sender, name, args).then(
+      (value) => ({ value }),
+      (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
+    )
+    await page.send("Runtime.evaluate", { expression: `ferruneAnswer(${id}, ${literal(answer)})` }).catch(() => {})
+  }
+}

@@ -1,0 +1,79 @@
+import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
+import { dirname } from "node:path"
+import type { MenuItemRecord } from "./api/menus.ts"
+import type { RegisteredScript } from "./content/registered-script.ts"
+import type { Rule } from "./rules/rule.ts"
+
+/** What the browser keeps for an extension, beside what the extension stores itself. */
+export interface Kept {
+  /** The version that last ran. */
+  readonly version?: string
+  /** Optional permissions and sites that the user allowed. */
+  readonly granted: ReadonlyArray<string>
+  readonly menus: ReadonlyArray<MenuItemRecord>
+  readonly scripts: ReadonlyArray<RegisteredScript>
+  readonly rules: ReadonlyArray<Rule>
+  /** The enabled rule sets, once the extension has chosen. */
+  readonly rulesets?: ReadonlyArray<string>
+  readonly disabledRules: Readonly<Record<string, ReadonlyArray<number>>>
+  readonly countsBlocked?: boolean
+}
+
+const NOTHING: Kept = { granted: [], menus: [], scripts: [], rules: [], disabledRules: {} }
+const SAVE_AFTER_MS = 200
+
+/** Written shortly after a change, whole or not at all. A private profile's has no file. */
+export class KeptState {
+  #values: Kept
+  readonly #file: string | undefined
+  #timer: NodeJS.Timeout | undefined
+  #writing: Promise<unknown> = Promise.resolve()
+
+  private constructor(values: Kept, file: string | undefined) {
+    this.#values = values
+    this.#file = file
+  }
+
+  static async read(file: string, isPrivate: boolean): Promise<KeptState> {
+    const text = await readFile(file, "utf8").catch(() => "{}")
+    const values = await Promise.resolve(text)
+      .then(JSON.parse)
+      .catch(() => ({}))
+    return new KeptState({ ...NOTHING, ...(values as Partial<Kept>) }, isPrivate ? undefined : file)
+  }
+
+  get values(): Kept {
+    return this.#values
+  }
+
+  change(part: Partial<Kept>): void {
+    this.#values = { ...this.#values, ...part }
+    if (this.#file === undefined) return
+    this.#timer ??= setTimeout(() => void this.flush(), SAVE_AFTER_MS)
+  }
+
+  flush(): Promise<unknown> {
+    clearTimeout(this.#timer)
+    const file = this.#file
+    if (this.#timer !== undefined && file !== undefined) this.#writing = this.#writing.then(() => this.#write(file))
+    this.#timer = undefined
+    return this.#writing
+  }
+
+  /** Nothing more is written, since the extension goes. */
+  async forget(): Promise<void> {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    await this.#writing
+  }
+
+  async #write(file: string): Promise<void> {
+    try {
+      await mkdir(dirname(file), { recursive: true })
+      await writeFile(`${file}.new`, JSON.stringify(this.#values), { mode: 0o600 })
+      await rename(`${file}.new`, file)
+    } catch (cause) {
+      console.error("An extension's settings were not saved", cause)
+    }
+  }
+}

@@ -1,0 +1,124 @@
+import { ActionState } from "./action-state.ts"
+import type { Hub } from "./hub.ts"
+import type { KeptState } from "./kept-state.ts"
+import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
+import type { Manifest } from "./manifest/manifest.ts"
+import { matchesPattern } from "./manifest/match-pattern.ts"
+import { readMessagesIn } from "./manifest/messages.ts"
+import type { Sent } from "./script/setup.ts"
+
+export interface ExtensionPlace {
+  /** The id that the store and the user know. */
+  readonly id: string
+  /** The id of this partition's copy in Chromium. */
+  readonly nativeId: string
+  readonly key: string
+  /** The extension's own files, as they came. */
+  readonly folder: string
+  readonly manifest: Manifest
+  readonly locale: string
+}
+
+const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
+
+/** An extension that runs in one partition. */
+export class LoadedExtension {
+  readonly id: string
+  readonly nativeId: string
+  /** What gives the copy its id. */
+  readonly key: string
+  readonly folder: string
+  readonly manifest: Manifest
+  readonly locale: string
+  readonly name: string
+  readonly version: string
+  readonly kept: KeptState
+  readonly action: ActionState
+  /** The events that any of its contexts has listened to. */
+  readonly listened = new Set<string>()
+  /** Pages that the user called it on, with the origin that they showed. */
+  readonly #called = new Map<number, string>()
+  readonly #hub: Hub
+  #greeting: { readonly event: string; readonly args: ReadonlyArray<unknown> } | undefined
+
+  constructor({ id, nativeId, key, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
+    this.id = id
+    this.nativeId = nativeId
+    this.key = key
+    this.folder = folder
+    this.manifest = manifest
+    this.locale = locale
+    this.name = manifestName(manifest, locale, readMessagesIn(this.folder)) ?? id
+    this.version = manifest.version
+    this.kept = kept
+    this.action = new ActionState(this.text(manifest.action?.default_title ?? "") || this.name, manifest.action)
+    this.#hub = hub
+  }
+
+  get origin(): string {
+    return `chrome-extension://${this.nativeId}`
+  }
+
+  /** A text of the manifest in the user's language. */
+  text(text: string): string {
+    return localized(text, this.manifest.default_locale, this.locale, readMessagesIn(this.folder))
+  }
+
+  /** All its translated texts, the user's language first. */
+  get messages(): object {
+    const read = readMessagesIn(this.folder)
+    const locales = localesFor(this.locale, this.manifest.default_locale).toReversed()
+    return Object.assign({}, ...locales.map((name) => parseMessages(read(name))))
+  }
+
+  has(permission: string): boolean {
+    return (this.manifest.permissions ?? []).includes(permission) || this.kept.values.granted.includes(permission)
+  }
+
+  /** The sites that it may always reach. */
+  get hosts(): ReadonlyArray<string> {
+    const { permissions = [], host_permissions: hosts = [] } = this.manifest
+    return [...hosts, ...[...permissions, ...this.kept.values.granted].filter(isHost)]
+  }
+
+  reaches(url: string): boolean {
+    return url.startsWith(`${this.origin}/`) || this.hosts.some((pattern) => matchesPattern(pattern, url))
+  }
+
+  /** With `activeTab`, the user's call opens a page to it until that page shows another site. */
+  call(page: number, url: string): void {
+    if (this.has("activeTab")) this.#called.set(page, URL.parse(url)?.origin ?? "")
+  }
+
+  reachesPage(page: number, url: string): boolean {
+    const origin = this.#called.get(page)
+    return this.reaches(url) || (origin !== undefined && origin === URL.parse(url)?.origin)
+  }
+
+  forgetPage(page: number): void {
+    this.#called.delete(page)
+    this.action.forget(page)
+  }
+
+  /** Once its worker listens to it. */
+  greet(event: string, ...args: ReadonlyArray<unknown>): void {
+    this.#greeting = { event, args }
+  }
+
+  listen(events: ReadonlyArray<string>): void {
+    for (const event of events) this.listened.add(event)
+    const greeting = this.#greeting
+    if (greeting === undefined || !this.listened.has(greeting.event)) return
+    this.#greeting = undefined
+    this.tell(greeting.event, ...greeting.args)
+  }
+
+  /** Wakes it only when it has ever listened. */
+  tell(event: string, ...args: ReadonlyArray<unknown>): void {
+    if (this.listened.has(event)) void this.send(["event", event, args]).catch(() => {})
+  }
+
+  send(message: Sent): Promise<{ readonly value: unknown } | undefined> {
+    return this.#hub.send(this.nativeId, message)
+  }
+}

@@ -1,0 +1,63 @@
+import { expect, test } from "vitest"
+import { manifestName } from "./display-name.ts"
+import { manifestIcon } from "./icon-file.ts"
+import { PatternSet } from "./match-pattern.ts"
+import { withScript } from "./prepared-copy.ts"
+
+test.each([
+  ["<all_urls>", ["http://a.com/", "file:///a"], ["chrome-extension://a/"]],
+  [
+    "*://*.example.com/*",
+    ["https://example.com/a?b", "http://a.b.example.com:8080/"],
+    ["https://badexample.com/", "ftp://example.com/"],
+  ],
+  [
+    "https://example.com:8080/a*",
+    ["https://example.com:8080/abc#d"],
+    ["https://example.com/abc", "https://example.com:8080/b"],
+  ],
+  ["http://127.0.0.1/*", ["http://127.0.0.1:3000/"], ["http://127.0.0.2/"]],
+  ["https://exa(mple.com/*", [], ["https://example.com/"]],
+  ["nonsense", [], ["https://nonsense/"]],
+])("%s matches the right addresses", (pattern, inside, outside) => {
+  const patterns = new PatternSet([pattern])
+  expect([...inside, ...outside].filter((url) => patterns.has(url))).toEqual(inside)
+})
+
+const messages: Record<string, string> = {
+  en_GB: '{ "other": { "message": "Other" } }',
+  en: '{ "APPNAME": { "message": "Colour" } }',
+  fr: '{ "appName": { "message": "Couleur" } }',
+  de: "{ damaged",
+}
+const name = (manifest: object, locale = "en-GB") => manifestName(manifest, locale, (wanted) => messages[wanted])
+
+test("a name comes from the nearest locale that has it, or stands as it was written", () => {
+  const manifest = { name: "__MSG_appName__", default_locale: "fr" }
+  expect([name(manifest), name(manifest, "de-AT"), name({ name: "__MSG_none__" })]).toEqual([
+    "Colour",
+    "Couleur",
+    "__MSG_none__",
+  ])
+  expect([name({ name: "Plain" }), name({ name: "Plain", permissions: {} }), name({})]).toEqual(["Plain", null, null])
+})
+
+test("an icon is large enough if there is one", () => {
+  const icons = { "128": "large.png", "16": "/small.png", any: "other.png" }
+  expect([16, 32, 256].map((size) => manifestIcon({ icons }, size))).toEqual(["small.png", "large.png", "large.png"])
+  expect(manifestIcon({ action: { default_icon: "//one.png" } }, 32)).toBe("one.png")
+  expect([{}, { icons: { "16": 1 } }, { icons, action: "x" }].map((manifest) => manifestIcon(manifest, 16))).toEqual([
+    null,
+    null,
+    null,
+  ])
+})
+
+test("our script comes before a page's own and after what decides how it is read", () => {
+  const tag = '<script src="/ferrune-api.js"></script>'
+  expect(withScript("<!doctype html><html><head lang=x><script>")).toBe(
+    `<!doctype html><html><head lang=x>${tag}<script>`,
+  )
+  expect(withScript("<!DOCTYPE html><p>")).toBe(`<!DOCTYPE html>${tag}<p>`)
+  expect(withScript("<header>")).toBe(`${tag}<header>`)
+})

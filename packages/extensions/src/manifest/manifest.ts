@@ -1,0 +1,93 @@
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+
+export interface ContentScript {
+  readonly matches?: ReadonlyArray<string>
+  readonly exclude_matches?: ReadonlyArray<string>
+  readonly include_globs?: ReadonlyArray<string>
+  readonly exclude_globs?: ReadonlyArray<string>
+  readonly js?: ReadonlyArray<string>
+  readonly css?: ReadonlyArray<string>
+  readonly all_frames?: boolean
+  readonly match_about_blank?: boolean
+  readonly match_origin_as_fallback?: boolean
+  readonly run_at?: string
+  readonly world?: string
+}
+
+export interface RuleResource {
+  readonly id: string
+  readonly enabled: boolean
+  readonly path: string
+}
+
+export type Icon = string | Readonly<Record<string, string>>
+
+/** What an extension says of itself. Members that nothing here reads are kept for the extension, which may ask for them. */
+export interface Manifest {
+  readonly manifest_version: number
+  readonly name: string
+  readonly version: string
+  readonly key?: string
+  readonly default_locale?: string
+  readonly minimum_chrome_version?: string
+  readonly icons?: Readonly<Record<string, string>>
+  readonly background?: { readonly service_worker?: string; readonly type?: string }
+  readonly action?: { readonly default_icon?: Icon; readonly default_title?: string; readonly default_popup?: string }
+  readonly commands?: Readonly<
+    Record<
+      string,
+      { readonly description?: string; readonly suggested_key?: string | Readonly<Record<string, string>> }
+    >
+  >
+  readonly permissions?: ReadonlyArray<string>
+  readonly optional_permissions?: ReadonlyArray<string>
+  readonly host_permissions?: ReadonlyArray<string>
+  readonly optional_host_permissions?: ReadonlyArray<string>
+  readonly content_scripts?: ReadonlyArray<ContentScript>
+  readonly declarative_net_request?: { readonly rule_resources?: ReadonlyArray<RuleResource> }
+  readonly options_page?: string
+  readonly options_ui?: { readonly page?: string }
+  readonly side_panel?: { readonly default_path?: string }
+  readonly sandbox?: { readonly pages?: ReadonlyArray<string> }
+  readonly web_accessible_resources?: ReadonlyArray<{
+    readonly resources?: ReadonlyArray<string>
+    readonly matches?: ReadonlyArray<string>
+  }>
+}
+
+const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
+const LISTS = ["permissions", "optional_permissions", "host_permissions", "optional_host_permissions"]
+const OBJECTS = ["icons", "background", "action", "commands", "declarative_net_request", "options_ui", "side_panel"]
+
+/** Comments on lines of their own are common, and Chromium allows them. */
+const parse = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, "").replace(/^\s*\/\/.*$/gm, ""))
+
+/** Fails with a sentence for the user when the extension can't run here. */
+export const readManifest = (text: string): Manifest => {
+  const manifest = parse(text)
+  if (!isObject(manifest)) throw new Error("Its manifest is damaged")
+  if (manifest.manifest_version !== 3) throw new Error("It was made for older browsers")
+  if (
+    typeof manifest.name !== "string" ||
+    typeof manifest.version !== "string" ||
+    !/^\d+(\.\d+){0,3}$/.test(manifest.version)
+  )
+    throw new Error("Its manifest lacks a name or a version")
+  const isText = (value: unknown) => typeof value === "string"
+  for (const name of LISTS)
+    if (manifest[name] !== undefined && !(Array.isArray(manifest[name]) && manifest[name].every(isText)))
+      throw new Error(`Its manifest has a damaged list: ${name}`)
+  for (const name of OBJECTS)
+    if (manifest[name] !== undefined && !isObject(manifest[name])) throw new Error(`Its manifest is damaged at ${name}`)
+  return manifest as unknown as Manifest
+}
+
+export const manifestIn = async (folder: string): Promise<Manifest> =>
+  readManifest(await readFile(join(folder, "manifest.json"), "utf8"))
+
+/** Whether the manifest asks for the permission, now or perhaps later. */
+export const mentions = (manifest: Manifest, permission: string): boolean =>
+  [...(manifest.permissions ?? []), ...(manifest.optional_permissions ?? [])].includes(permission)

@@ -1,0 +1,66 @@
+import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
+import { dirname, join, posix, relative } from "node:path"
+import type { Manifest } from "./manifest.ts"
+import { API_SCRIPT, nativeManifest } from "./native-manifest.ts"
+
+export interface CopyOptions {
+  readonly source: string
+  readonly target: string
+  readonly manifest: Manifest
+  readonly key: string
+  /** What runs in each of the extension's own contexts before anything of its own. */
+  readonly script: string
+}
+
+const WORKER = "ferrune-worker.js"
+const AT_ONCE = 32
+
+const share = (from: string, to: string): Promise<void> => link(from, to).catch(() => copyFile(from, to))
+
+/** Before the first script of the page, and after what decides how the page is read. */
+export const withScript = (html: string): string => {
+  const tag = `<script src="/${API_SCRIPT}"></script>`
+  const [opening] =
+    /<head(?:\s[^>]*)?>/i.exec(html) ?? /<html(?:\s[^>]*)?>/i.exec(html) ?? /<!doctype[^>]*>/i.exec(html) ?? []
+  return opening === undefined ? tag + html : html.replace(opening, () => opening + tag)
+}
+
+const workerText = (worker: string | undefined, isModule: boolean): string => {
+  const files = [`/${API_SCRIPT}`, ...(worker === undefined ? [] : [posix.join("/", worker)])]
+  if (isModule) return files.map((file) => `import ${JSON.stringify(file)}\n`).join("")
+  return `importScripts(${files.map((file) => JSON.stringify(file)).join(", ")})\n`
+}
+
+const copyPlain = async (path: string, to: string, isShown: boolean): Promise<void> =>
+  isShown ? writeFile(to, withScript(await readFile(path, "utf8"))) : share(path, to)
+
+/** Chromium refuses other names that begin with an underscore. */
+const isReserved = (path: string): boolean => /^_(?!locales(?:[\\/]|$))/.test(path)
+
+/** Makes the folder that Chromium loads. The extension's own folder stays as it came. */
+export const makeCopy = async ({ source, target, manifest, key, script }: CopyOptions): Promise<void> => {
+  await rm(target, { recursive: true, force: true })
+  await mkdir(target, { recursive: true })
+  const entries = await readdir(source, { recursive: true, withFileTypes: true })
+  const files = entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(source, join(entry.parentPath, entry.name)))
+    .filter((path) => path !== "manifest.json" && !isReserved(path))
+  for (const folder of new Set(files.map(dirname))) await mkdir(join(target, folder), { recursive: true })
+  const sandboxed = new Set((manifest.sandbox?.pages ?? []).map((page) => page.replace(/^\//, "")))
+  for (let start = 0; start < files.length; start += AT_ONCE)
+    await Promise.all(
+      files
+        .slice(start, start + AT_ONCE)
+        .map((path) =>
+          copyPlain(join(source, path), join(target, path), /\.html?$/i.test(path) && !sandboxed.has(path)),
+        ),
+    )
+  // What a worker imports is found from the worker's own folder.
+  const worker = manifest.background?.service_worker?.replace(/^\/+/, "")
+  const workerFile = posix.join(posix.dirname(worker ?? ""), WORKER)
+  const isModule = manifest.background?.type === "module"
+  await writeFile(join(target, workerFile), workerText(worker, isModule))
+  await writeFile(join(target, API_SCRIPT), script)
+  await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, workerFile)))
+}

@@ -1,0 +1,24 @@
+import type { NativePage, NativeSession } from "@ferrune/platform"
+import type { PageWorlds } from "./content/page-worlds.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
+import type { Tabs } from "./tabs.ts"
+
+/** What the application does for the extensions of one partition. */
+export interface PartitionHandlers {
+  readonly createTab: (url: string, isActive: boolean) => NativePage
+  readonly selectTab: (page: NativePage) => void
+  readonly removeTab: (page: NativePage) => void
+  readonly createWindow: (urls: ReadonlyArray<string>) => void
+  readonly approvePermissions: (extension: LoadedExtension, manifest: unknown) => Promise<boolean>
+}
+
+/** What the functions for extensions stand on. */
+export interface PartitionContext {
+  readonly session: NativeSession
+  readonly isPrivate: boolean
+  readonly tabs: Tabs
+  readonly worlds: PageWorlds
+  readonly handlers: PartitionHandlers
+  readonly all: () => ReadonlyArray<LoadedExtension>
+  readonly reload: (extension: LoadedExtension) => Promise<void>
+}

@@ -1,0 +1,256 @@
+import { rm } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
+import type { ControlledFrame, NativePage, NativeSession } from "@ferrune/platform"
+import { Emitter } from "@ferrune/platform"
+import { ActionPopups } from "./action-popups.ts"
+import { actionApi } from "./api/action.ts"
+import type { ApiFunctions, Caller } from "./api/api.ts"
+import { commandsApi } from "./api/commands.ts"
+import { cookiesApi } from "./api/cookies.ts"
+import { makeMenus } from "./api/menus.ts"
+import { messagingApi } from "./api/messaging.ts"
+import { makeNavigation } from "./api/navigation.ts"
+import { permissionsApi } from "./api/permissions.ts"
+import { runtimeApi } from "./api/runtime.ts"
+import { scriptingApi } from "./api/scripting.ts"
+import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
+import { storageApi } from "./api/storage.ts"
+import { tabsApi } from "./api/tabs.ts"
+import { windowsApi } from "./api/windows.ts"
+import { PageWorlds } from "./content/page-worlds.ts"
+import type { Hub } from "./hub.ts"
+import { KeptState } from "./kept-state.ts"
+import { LoadedExtension } from "./loaded-extension.ts"
+import { nativeIdentity } from "./manifest/identity.ts"
+import { manifestIn } from "./manifest/manifest.ts"
+import { makeCopy } from "./manifest/prepared-copy.ts"
+import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
+import { Tabs } from "./tabs.ts"
+
+export interface PartitionOptions {
+  readonly session: NativeSession
+  /** Where this partition keeps what belongs to its extensions. */
+  readonly folder: string
+  /** One partition may run them under the ids that the store gave them. */
+  readonly keepsIds: boolean
+  readonly locale: string
+  readonly handlers: PartitionHandlers
+  readonly sidePanels: Omit<SidePanelOptions, "request">
+}
+
+const START_PATIENCE_MS = 10_000
+
+interface PartitionEvents {
+  /** An extension came or went. */
+  readonly changed: undefined
+  /** A toolbar button looks different, or another page is shown. */
+  readonly action: undefined
+  readonly sidePanel: SidePanelRequest
+}
+
+/** What Chromium does for one copy, whoever asks for it. */
+export interface NativeLoading {
+  readonly hub: Hub
+  readonly scriptFor: (extension: Pick<LoadedExtension, "manifest">, isPrivate: boolean) => string
+  readonly load: (folder: string) => Promise<string>
+  readonly unload: (nativeId: string) => Promise<unknown>
+  readonly filesOf: (extension: LoadedExtension) => string
+}
+
+/** The extensions of one partition, and all that they may reach there. */
+export class PartitionExtensions extends Emitter<PartitionEvents> {
+  readonly tabs: Tabs
+  readonly worlds: PageWorlds
+  readonly options: PartitionOptions
+  readonly popups: ActionPopups
+  readonly menus: ReturnType<typeof makeMenus>
+  readonly sidePanels: ReturnType<typeof makeSidePanels>
+  readonly #navigation: ReturnType<typeof makeNavigation>
+  readonly #loading: NativeLoading
+  readonly #loaded = new Map<string, LoadedExtension>()
+  readonly #starts = new Set<Promise<void>>()
+  readonly #functions: ApiFunctions
+
+  constructor(options: PartitionOptions, loading: NativeLoading) {
+    super()
+    this.options = options
+    this.#loading = loading
+    const { session, handlers } = options
+    const isPrivate = !session.isPersistent
+    this.tabs = new Tabs(isPrivate)
+    this.worlds = new PageWorlds({
+      extensions: () => this.all,
+      answer: ({ extension, page, frame }, name, args) =>
+        this.answer({ extension, url: frame.url, content: { page, frame } }, name, args),
+      isPrivate,
+      filesOf: loading.filesOf,
+    })
+    const context: PartitionContext = {
+      session,
+      isPrivate,
+      tabs: this.tabs,
+      worlds: this.worlds,
+      handlers,
+      all: () => this.all,
+      reload: (extension) => this.reload(extension.id),
+    }
+    this.menus = makeMenus(context)
+    this.popups = new ActionPopups(this.tabs)
+    this.sidePanels = makeSidePanels({ ...options.sidePanels, request: (request) => this.emit("sidePanel", request) })
+    this.#navigation = makeNavigation(context)
+    this.#functions = {
+      ...tabsApi(context),
+      ...windowsApi(context),
+      ...scriptingApi(context),
+      ...messagingApi(context),
+      ...storageApi(context),
+      ...permissionsApi(context),
+      ...cookiesApi(context),
+      ...runtimeApi(context),
+      ...commandsApi,
+      ...actionApi(context, this.popups, () => this.emit("action", undefined)),
+      ...this.menus.api,
+      ...this.sidePanels.api,
+      ...this.#navigation.api,
+      ...this.popups.api,
+    }
+    this.#tellOfTabs()
+  }
+
+  get all(): ReadonlyArray<LoadedExtension> {
+    return [...this.#loaded.values()]
+  }
+
+  get(id: string): LoadedExtension | undefined {
+    return this.#loaded.get(id)
+  }
+
+  /** Runs the extension whose files lie in this folder, in place of another version of it. */
+  async load(id: string, folder: string): Promise<LoadedExtension> {
+    const extension = await this.announce(id, folder)
+    await this.start(extension)
+    return extension
+  }
+
+  /** It is known from now on, and runs only once it is started. */
+  async announce(id: string, folder: string): Promise<LoadedExtension> {
+    const { session, keepsIds, locale } = this.options
+    const manifest = await manifestIn(folder)
+    const { key, id: nativeId } = nativeIdentity(id, session.partition, keepsIds ? manifest.key : undefined)
+    const kept = await KeptState.read(join(this.options.folder, id, "state.json"), !session.isPersistent)
+    const extension = new LoadedExtension({ id, nativeId, key, folder, manifest, locale }, kept, this.#loading.hub)
+    this.#loaded.set(id, extension)
+    this.emit("changed", undefined)
+    return extension
+  }
+
+  /** Documents wait for it, since it may have something to do with them. */
+  start(extension: LoadedExtension): Promise<void> {
+    const start = this.#start(extension)
+    const settled = start.then(
+      () => {},
+      () => {},
+    )
+    this.#starts.add(settled)
+    void settled.then(() => this.#starts.delete(settled))
+    return start
+  }
+
+  /** Settles when every extension runs that was on its way, or takes too long. */
+  async whenStarted(): Promise<void> {
+    if (this.#starts.size === 0) return
+    await Promise.race([Promise.all(this.#starts), wait(START_PATIENCE_MS, undefined, { ref: false })])
+  }
+
+  async #start(extension: LoadedExtension): Promise<void> {
+    const { id, folder, manifest, key, kept } = extension
+    const copy = join(this.options.folder, id, "loaded")
+    const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
+    try {
+      await makeCopy({ source: folder, target: copy, manifest, key, script })
+      const { version: before, scripts } = kept.values
+      const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
+      kept.change({ version: manifest.version, scripts: lasting })
+      if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
+      else if (before === manifest.version) extension.greet("runtime.onStartup")
+      else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
+      await this.#loading.load(copy)
+    } catch (cause) {
+      if (this.#loaded.get(id) === extension) this.#loaded.delete(id)
+      await rm(copy, { recursive: true, force: true })
+      this.emit("changed", undefined)
+      throw cause
+    }
+  }
+
+  async unload(id: string): Promise<void> {
+    const extension = this.#loaded.get(id)
+    if (extension === undefined) return
+    this.#loaded.delete(id)
+    this.popups.closeOf(extension)
+    await extension.kept.flush()
+    await this.#loading.unload(extension.nativeId)
+    this.emit("changed", undefined)
+  }
+
+  /** With everything that it kept. */
+  async remove(id: string): Promise<void> {
+    await this.#loaded.get(id)?.kept.forget()
+    await this.unload(id)
+    await rm(join(this.options.folder, id), { recursive: true, force: true })
+  }
+
+  async reload(id: string): Promise<void> {
+    const extension = this.#loaded.get(id)
+    if (extension === undefined) return
+    await extension.kept.flush()
+    await this.load(id, extension.folder)
+  }
+
+  async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
+    const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
+    if (run === undefined) throw new Error(`${name} can't be had in this browser`)
+    return run(caller, ...(args as Array<never>))
+  }
+
+  watch(page: NativePage, frame: ControlledFrame): void {
+    this.tabs.track(page)
+    this.worlds.watch(page, frame)
+    this.#navigation.watch(page, frame)
+  }
+
+  #tellOfTabs(): void {
+    const { tabs } = this
+    const tell = (run: (extension: LoadedExtension) => void) => this.all.forEach(run)
+    tabs.on("created", (tab) => tell((extension) => extension.tell("tabs.onCreated", tabs.describe(tab, extension))))
+    tabs.on("activated", ({ page }) =>
+      tell((extension) => {
+        extension.tell("tabs.onActivated", { tabId: page.id, windowId: 1 })
+        extension.tell("tabs.onHighlighted", { tabIds: [page.id], windowId: 1 })
+      }),
+    )
+    tabs.on("activated", () => this.emit("action", undefined))
+    tabs.on("removed", ({ page, isListed }) =>
+      tell((extension) => {
+        extension.forgetPage(page.id)
+        if (isListed) extension.tell("tabs.onRemoved", page.id, { windowId: 1, isWindowClosing: false })
+      }),
+    )
+    tabs.on("updated", ({ tab, change }) => {
+      const { url, title, favIconUrl, ...open } = change
+      if (change.status === "loading" && url !== undefined) this.#renewActions(tab.page)
+      if (!tab.isListed) return
+      tell((extension) => {
+        const told = tabs.maySee(tab, extension) ? change : open
+        if (Object.keys(told).length > 0)
+          extension.tell("tabs.onUpdated", tab.page.id, told, tabs.describe(tab, extension))
+      })
+    })
+  }
+
+  #renewActions(page: NativePage): void {
+    for (const extension of this.all) extension.action.forget(page.id)
+    this.emit("action", undefined)
+  }
+}

@@ -1,0 +1,133 @@
+export interface Namespace {
+  /** It exists for extensions with one of these permissions, or for all. */
+  readonly needs?: ReadonlyArray<string>
+  readonly functions: string
+  readonly events?: string
+  readonly constants?: Readonly<Record<string, unknown>>
+}
+
+const names = (...texts: ReadonlyArray<string>) =>
+  Object.fromEntries(texts.map((text) => [text.toUpperCase().replaceAll("-", "_"), text]))
+
+const RULES = ["declarativeNetRequest", "declarativeNetRequestWithHostAccess"]
+
+/** What our own script offers in place of Chromium, which has neither tabs nor profiles to offer. */
+export const API: Readonly<Record<string, Namespace>> = {
+  tabs: {
+    functions:
+      "captureVisibleTab create detectLanguage discard duplicate get getCurrent getZoom getZoomSettings goBack goForward group highlight move query reload remove sendMessage setZoom setZoomSettings ungroup update",
+    events:
+      "onActivated onAttached onCreated onDetached onHighlighted onMoved onRemoved onReplaced onUpdated onZoomChange",
+    constants: {
+      TAB_ID_NONE: -1,
+      TAB_INDEX_NONE: -1,
+      MAX_CAPTURE_VISIBLE_TAB_CALLS_PER_SECOND: 2,
+      TabStatus: names("unloaded", "loading", "complete"),
+    },
+  },
+  windows: {
+    functions: "create get getAll getCurrent getLastFocused remove update",
+    events: "onBoundsChanged onCreated onFocusChanged onRemoved",
+    constants: { WINDOW_ID_NONE: -1, WINDOW_ID_CURRENT: -2 },
+  },
+  tabGroups: {
+    needs: ["tabGroups"],
+    functions: "get move query update",
+    events: "onCreated onMoved onRemoved onUpdated",
+    constants: { TAB_GROUP_ID_NONE: -1 },
+  },
+  action: {
+    functions:
+      "disable enable getBadgeBackgroundColor getBadgeText getBadgeTextColor getPopup getTitle getUserSettings isEnabled openPopup setBadgeBackgroundColor setBadgeText setBadgeTextColor setIcon setPopup setTitle",
+    events: "onClicked onUserSettingsChanged",
+  },
+  scripting: {
+    needs: ["scripting"],
+    functions:
+      "executeScript getRegisteredContentScripts insertCSS registerContentScripts removeCSS unregisterContentScripts updateContentScripts",
+    constants: { ExecutionWorld: names("isolated", "main"), StyleOrigin: names("author", "user") },
+  },
+  contextMenus: {
+    needs: ["contextMenus"],
+    functions: "remove removeAll update",
+    events: "onClicked",
+    constants: {
+      ACTION_MENU_TOP_LEVEL_LIMIT: 6,
+      ContextType: names("all", "page", "frame", "selection", "link", "editable", "image", "video", "audio", "action"),
+      ItemType: names("normal", "checkbox", "radio", "separator"),
+    },
+  },
+  commands: { functions: "getAll", events: "onCommand" },
+  cookies: {
+    needs: ["cookies"],
+    functions: "get getAll getAllCookieStores getPartitionKey remove set",
+    events: "onChanged",
+  },
+  webNavigation: {
+    needs: ["webNavigation"],
+    functions: "getAllFrames getFrame",
+    events:
+      "onBeforeNavigate onCommitted onCompleted onCreatedNavigationTarget onDOMContentLoaded onErrorOccurred onHistoryStateUpdated onReferenceFragmentUpdated onTabReplaced",
+  },
+  sidePanel: {
+    needs: ["sidePanel"],
+    functions: "close getLayout getOptions getPanelBehavior open setOptions setPanelBehavior",
+    events: "onClosed onOpened",
+  },
+  permissions: { functions: "contains getAll remove request", events: "onAdded onRemoved" },
+  declarativeNetRequest: {
+    needs: RULES,
+    functions:
+      "getAvailableStaticRuleCount getDisabledRuleIds getDynamicRules getEnabledRulesets getMatchedRules getSessionRules isRegexSupported setExtensionActionOptions testMatchOutcome updateDynamicRules updateEnabledRulesets updateSessionRules updateStaticRules",
+    events: "onRuleMatchedDebug",
+    constants: {
+      DYNAMIC_RULESET_ID: "_dynamic",
+      SESSION_RULESET_ID: "_session",
+      GUARANTEED_MINIMUM_STATIC_RULES: 30_000,
+      GETMATCHEDRULES_QUOTA_INTERVAL: 10,
+      MAX_GETMATCHEDRULES_CALLS_PER_INTERVAL: 20,
+      MAX_NUMBER_OF_DYNAMIC_RULES: 30_000,
+      MAX_NUMBER_OF_ENABLED_STATIC_RULESETS: 50,
+      MAX_NUMBER_OF_REGEX_RULES: 1_000,
+      MAX_NUMBER_OF_SESSION_RULES: 5_000,
+      MAX_NUMBER_OF_STATIC_RULESETS: 100,
+      MAX_NUMBER_OF_UNSAFE_DYNAMIC_RULES: 5_000,
+      MAX_NUMBER_OF_UNSAFE_SESSION_RULES: 5_000,
+      ResourceType: names(
+        "main_frame",
+        "sub_frame",
+        "stylesheet",
+        "script",
+        "image",
+        "font",
+        "object",
+        "xmlhttprequest",
+        "ping",
+        "csp_report",
+        "media",
+        "websocket",
+        "webtransport",
+        "webbundle",
+        "other",
+      ),
+      RuleActionType: {
+        BLOCK: "block",
+        REDIRECT: "redirect",
+        ALLOW: "allow",
+        UPGRADE_SCHEME: "upgradeScheme",
+        MODIFY_HEADERS: "modifyHeaders",
+        ALLOW_ALL_REQUESTS: "allowAllRequests",
+      },
+      HeaderOperation: names("append", "set", "remove"),
+      DomainType: { FIRST_PARTY: "firstParty", THIRD_PARTY: "thirdParty" },
+      RequestMethod: names("connect", "delete", "get", "head", "options", "patch", "post", "put", "other"),
+    },
+  },
+  downloads: { needs: ["downloads"], functions: "download" },
+}
+
+/** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
+export const REFUSED =
+  "bookmarks browsingData contentSettings debugger declarativeContent desktopCapture fontSettings gcm history identity management pageCapture privacy proxy readingList search sessions tabCapture topSites userScripts webAuthenticationProxy webRequest".split(
+    " ",
+  )

@@ -1,0 +1,138 @@
+import { answering, type Call, defineLastError } from "./calls.ts"
+import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "./content-setup.ts"
+import { makeEvent } from "./event.ts"
+import { translate } from "./i18n.ts"
+import { makeLine } from "./line.ts"
+import { addressed, deliver } from "./messages.ts"
+import { makeEvents, type Space } from "./namespaces.ts"
+import { makePorts } from "./ports.ts"
+import type { Sent } from "./setup.ts"
+
+/** Runs in the extension's own world of a web page. */
+
+declare const SETUP: ContentSetup
+
+type Send = (text: string) => void
+
+const { id, files, manifest, locale, messages, isPrivate } = SETUP
+const waiting = new Map<number, PromiseWithResolvers<unknown>>()
+/** Until the main process listens. */
+let early: Array<unknown> | undefined = []
+let lastCall = 0
+
+const send = makeLine<unknown>((calls) =>
+  (globalThis as unknown as Record<string, Send>)[CONTENT_BINDING]?.(JSON.stringify(calls)),
+)
+
+const call: Call = (name, args) => {
+  const answer = Promise.withResolvers<unknown>()
+  const number = ++lastCall
+  waiting.set(number, answer)
+  if (early) early.push([number, name, args])
+  else if (!send([number, name, args])) answer.reject(new Error("There are too many calls"))
+  return answer.promise
+}
+
+const events = makeEvents(call)
+const ports = makePorts(call)
+const heard = makeEvent()
+const connections = makeEvent()
+
+const runtime: Space = {
+  id,
+  onMessage: heard.event,
+  onConnect: connections.event,
+  getURL: (path: string) => files + String(path).replace(/^\/+/, ""),
+  getManifest: () => structuredClone(manifest),
+  sendMessage: answering((...args: ReadonlyArray<unknown>) => {
+    const { to, message } = addressed(args, id)
+    return to === undefined ? call("runtime.sendMessage", [message]) : call("runtime.sendToOther", [to, message])
+  }),
+  connect: (first?: unknown, second?: unknown) => {
+    const { name = "" } = ((typeof first === "string" ? second : first) ?? {}) as { name?: string }
+    return ports.connect("runtime.connect", name, [])
+  },
+}
+defineLastError(runtime)
+
+const area = (name: string): Space => {
+  const changes = events.add(`storage.${name}.onChanged`)
+  const members: Space = { onChanged: changes.event }
+  for (const method of ["get", "set", "remove", "clear", "getKeys", "getBytesInUse"])
+    members[method] = answering((...args) => call("storage.run", [name, method, args]))
+  return members
+}
+
+const { permissions = [] } = manifest
+const chrome: Space = {
+  runtime,
+  i18n: {
+    getMessage: translate(messages, locale, id),
+    getUILanguage: () => locale,
+    getAcceptLanguages: answering(async () => [...navigator.languages]),
+  },
+  extension: { inIncognitoContext: isPrivate, getURL: runtime.getURL },
+  dom: { openOrClosedShadowRoot: (element: Element) => element.shadowRoot },
+  ...(permissions.includes("storage")
+    ? {
+        storage: {
+          local: area("local"),
+          sync: area("sync"),
+          session: area("session"),
+          managed: area("managed"),
+          onChanged: events.add("storage.onChanged").event,
+        },
+      }
+    : {}),
+}
+
+type FromMain = Sent | readonly ["answer", call: number, value: unknown, error?: string]
+
+const receive = (message: FromMain): unknown => {
+  switch (message[0]) {
+    case "answer": {
+      const [, number, value, error] = message
+      const answer = waiting.get(number)
+      waiting.delete(number)
+      return void (error === undefined ? answer?.resolve(value) : answer?.reject(new Error(error)))
+    }
+    case "event":
+      return void events.fire(message[1], message[2])
+    case "message": {
+      if (!heard.event.hasListeners()) return undefined
+      return deliver(heard, message[1], message[2])?.then((value) => ({ value })) ?? {}
+    }
+    case "connect":
+      if (!connections.event.hasListeners()) return undefined
+      connections.fire([ports.add(message[1], message[2], message[3])])
+      return true
+    case "post":
+      return ports.post(message[1], message[2])
+    case "close":
+      return ports.close(message[1])
+  }
+}
+
+const begun = new Set<string>()
+const sheets = new Map<string, CSSStyleSheet>()
+
+const handle: ContentHandle = {
+  open: () => {
+    const calls = early ?? []
+    early = undefined
+    calls.forEach(send)
+  },
+  receive: (message) => receive(message as FromMain),
+  begin: (script) => !begun.has(script) && begun.add(script) !== undefined,
+  style: (css, isShown) => {
+    const sheet = sheets.get(css) ?? new CSSStyleSheet()
+    if (!sheets.has(css)) sheet.replaceSync(css)
+    const others = document.adoptedStyleSheets.filter((other) => other !== sheet)
+    document.adoptedStyleSheets = isShown ? [...others, sheet] : others
+    if (isShown) sheets.set(css, sheet)
+    else sheets.delete(css)
+  },
+}
+
+for (const [name, value] of Object.entries({ chrome, browser: chrome, [CONTENT_HANDLE]: handle }))
+  Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })

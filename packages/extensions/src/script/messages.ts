@@ -1,0 +1,58 @@
+import { type EventSource, makeEvent } from "./event.ts"
+
+/** Settles with what a listener answers, at once or later; nothing when none of them wants to. */
+export const deliver = (source: EventSource, message: unknown, sender: unknown): Promise<unknown> | undefined => {
+  const answer = Promise.withResolvers<unknown>()
+  let isAnswered = false
+  const respond = (value?: unknown) => {
+    isAnswered = true
+    answer.resolve(value)
+  }
+  const results = source.fire([message, sender, respond])
+  const promises = results.filter((result) => result instanceof Promise)
+  for (const promise of promises)
+    promise.then((value) => {
+      if (value !== undefined) respond(value)
+    }, answer.reject)
+  // Nobody else could answer any more.
+  if (promises.length > 0 && !results.includes(true))
+    void Promise.allSettled(promises).then(() => isAnswered || respond())
+  return isAnswered || promises.length > 0 || results.includes(true) ? answer.promise : undefined
+}
+
+/** An event of Chromium's own that the main process can fire too. */
+export const shared = (
+  native: { addListener: (listener: never) => void; removeListener: (listener: never) => void },
+  heard: () => void,
+): EventSource => {
+  const source = makeEvent(heard)
+  const { event } = source
+  return {
+    ...source,
+    event: {
+      ...event,
+      addListener: (listener) => {
+        if (!event.hasListener(listener)) native.addListener(listener as never)
+        event.addListener(listener)
+      },
+      removeListener: (listener) => {
+        native.removeListener(listener as never)
+        event.removeListener(listener)
+      },
+    },
+  }
+}
+
+export interface Addressed {
+  /** Another extension. */
+  readonly to: string | undefined
+  readonly message: unknown
+}
+
+/** `sendMessage` takes an id before the message, and options after it, if it likes. */
+export const addressed = (args: ReadonlyArray<unknown>, own: string): Addressed => {
+  const [first, second] = args
+  const hasId = args.length > 1 && (first === null || first === undefined || /^[a-p]{32}$/.test(String(first)))
+  if (!hasId) return { to: undefined, message: first }
+  return { to: typeof first === "string" && first !== own ? first : undefined, message: second }
+}

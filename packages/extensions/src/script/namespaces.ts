@@ -1,0 +1,71 @@
+import { API, REFUSED } from "./api-table.ts"
+import { answering, type Call } from "./calls.ts"
+import { type EventSource, makeEvent } from "./event.ts"
+
+export type Space = Record<string, unknown>
+
+export const words = (text: string | undefined): ReadonlyArray<string> => text?.split(" ") ?? []
+
+/** The names of the events that somebody listens to, told together. */
+export const makeEvents = (call: Call) => {
+  const sources = new Map<string, EventSource>()
+  const told = new Set<string>()
+  let news: Array<string> = []
+  const tell = () => {
+    const listened = news
+    news = []
+    call("events.listen", listened).catch((cause: unknown) => console.warn("Events may be missed:", cause))
+  }
+  const hear = (name: string) => () => {
+    if (told.has(name)) return
+    told.add(name)
+    if (news.push(name) === 1) queueMicrotask(tell)
+  }
+  return {
+    hear,
+    add: (name: string): EventSource => {
+      const source = makeEvent(hear(name))
+      sources.set(name, source)
+      return source
+    },
+    fire: (name: string, args: ReadonlyArray<unknown>): boolean => {
+      const source = sources.get(name)
+      source?.fire(args)
+      return source !== undefined
+    },
+  }
+}
+
+export type Events = ReturnType<typeof makeEvents>
+
+const refusedEvent = (name: string) => {
+  const { event } = makeEvent(() => console.error(`${name} can't be had in this browser`))
+  return event
+}
+
+const refused = (space: string, call: Call): object =>
+  new Proxy(
+    {},
+    {
+      get: (_, member) => {
+        if (typeof member !== "string" || member === "then") return undefined
+        if (/^[A-Z]/.test(member)) return {}
+        const name = `${space}.${member}`
+        return /^on[A-Z]/.test(member) ? refusedEvent(name) : answering((...args) => call(name, args))
+      },
+    },
+  )
+
+/** Adds what the extension may use to its `chrome`. */
+export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
+  const define = (name: string, value: unknown) =>
+    Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
+  for (const [space, { needs, functions, events: eventNames, constants }] of Object.entries(API)) {
+    if (needs && !needs.some((permission) => permissions.has(permission))) continue
+    const members: Space = { ...constants }
+    for (const name of words(functions)) members[name] = answering((...args) => call(`${space}.${name}`, args))
+    for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
+    define(space, members)
+  }
+  for (const space of REFUSED) if (permissions.has(space)) define(space, refused(space, call))
+}

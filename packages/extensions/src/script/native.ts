@@ -1,0 +1,153 @@
+import { answering, type Call, defineLastError } from "./calls.ts"
+import { makeEvent } from "./event.ts"
+import { pictureOf } from "./icon-picture.ts"
+import { addressed, deliver, shared } from "./messages.ts"
+import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
+import { preparePage } from "./page.ts"
+import { makePorts } from "./ports.ts"
+import type { Sent, Setup } from "./setup.ts"
+import { keepStorageInMemory, watchStorage } from "./storage.ts"
+
+/** Runs in the extension's worker and in each of its own pages, before anything of its own. */
+
+declare const SETUP: Setup
+
+type NativeEvent = { addListener: (listener: never) => void; removeListener: (listener: never) => void }
+type Runtime = Record<string, NativeEvent> & {
+  readonly id: string
+  readonly getURL: (path: string) => string
+  readonly sendMessage: (...args: ReadonlyArray<unknown>) => Promise<unknown>
+  readonly connect: (...args: ReadonlyArray<unknown>) => unknown
+}
+
+const { chrome } = globalThis as unknown as { chrome: Space & { runtime: Runtime } }
+const { runtime } = chrome
+const isWorker = typeof document === "undefined"
+const send = runtime.sendMessage.bind(runtime)
+const connect = runtime.connect.bind(runtime)
+
+const call: Call = async (name, args) => {
+  const answer = (await send(SETUP.helper, [name, args])) as { value?: unknown; error?: string } | undefined
+  if (answer === undefined) throw new Error("The browser did not answer")
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.value
+}
+
+const { manifest } = SETUP
+const permissions = new Set([...(manifest.permissions ?? []), ...(manifest.optional_permissions ?? [])])
+const events = makeEvents(call)
+const ports = makePorts(call)
+const define = (space: object, name: string, value: unknown) =>
+  Object.defineProperty(space, name, { value, configurable: true, enumerable: true, writable: true })
+
+const messages = shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage"))
+const connections = shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"))
+const strangers = makeEvent(events.hear("runtime.onMessageExternal"))
+const { onMessageExternal } = runtime
+
+const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
+  const owner = path.slice(0, -1).reduce<Space>((space, name) => space[name] as Space, chrome)
+  return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
+}
+
+/** Nothing when this context has no answer. */
+const receive = (sent: Sent): Promise<unknown> | undefined => {
+  switch (sent[0]) {
+    case "event":
+      events.fire(sent[1], sent[2])
+      return undefined
+    case "message":
+      return deliver(messages, sent[1], sent[2])
+    case "external":
+      return deliver(strangers, sent[1], sent[2])
+    case "connect":
+      if (!connections.event.hasListeners()) return undefined
+      connections.fire([ports.add(sent[1], sent[2], sent[3])])
+      return Promise.resolve(true)
+    case "post":
+      return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
+    case "close":
+      ports.close(sent[1])
+      return undefined
+    case "run":
+      return isWorker ? runNative(sent[1], sent[2]) : undefined
+    case "watchStorage":
+      if (isWorker) watchStorage(chrome, call)
+      return undefined
+  }
+}
+
+onMessageExternal?.addListener(((sent: Sent, sender: { id?: string }, respond: (answer: unknown) => void) => {
+  if (sender.id !== SETUP.helper) return false
+  const answer = receive(sent)
+  answer?.then(
+    (value) => respond({ value }),
+    (cause) => respond({ error: cause instanceof Error ? cause.message : String(cause) }),
+  )
+  return answer !== undefined
+}) as never)
+
+const addRuntime = () => {
+  defineLastError(runtime)
+  define(runtime, "onMessage", messages.event)
+  define(runtime, "onConnect", connections.event)
+  define(runtime, "onMessageExternal", strangers.event)
+  define(runtime, "getManifest", () => structuredClone(manifest))
+  define(runtime, "sendMessage", (...args: ReadonlyArray<unknown>) => {
+    const callback = args.at(-1)
+    const { to, message } = addressed(typeof callback === "function" ? args.slice(0, -1) : args, runtime.id)
+    if (to === undefined) return send(...args)
+    return answering(() => call("runtime.sendToOther", [to, message]))(
+      ...(typeof callback === "function" ? [callback] : []),
+    )
+  })
+  define(runtime, "connect", (...args: ReadonlyArray<unknown>) => {
+    if (typeof args[0] === "string" && args[0] !== runtime.id) throw new Error("Other extensions can't be connected to")
+    return connect(...args)
+  })
+  define(runtime, "onConnectExternal", makeEvent().event)
+  for (const name of ["onInstalled", "onStartup"]) define(runtime, name, events.add(`runtime.${name}`).event)
+  for (const name of ["openOptionsPage", "setUninstallURL"])
+    define(
+      runtime,
+      name,
+      answering((...args) => call(`runtime.${name}`, args)),
+    )
+  define(runtime, "reload", () => void call("runtime.reload", []))
+}
+
+/** Functions that can't leave this context as they are. */
+const mendFunctions = () => {
+  const { scripting, action, tabs, contextMenus } = chrome as unknown as Record<string, Space | undefined>
+  if (scripting)
+    scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
+      const { func, function: former, ...rest } = injection
+      const run = func ?? former
+      return call("scripting.executeScript", [run === undefined ? rest : { ...rest, func: String(run) }])
+    })
+  if (action) action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
+  if (tabs)
+    tabs.connect = (tab: number, { name = "", frameId }: { name?: string; frameId?: number } = {}) =>
+      ports.connect("tabs.connect", name, [tab, frameId])
+  if (contextMenus)
+    contextMenus.create = (item: { id?: string }, callback?: () => void) => {
+      const id = item.id ?? crypto.randomUUID()
+      const created = answering(() => call("contextMenus.create", [{ ...item, id }]))
+      void created(callback ?? (() => {}))
+      return id
+    }
+}
+
+if (SETUP.isPrivate) keepStorageInMemory(chrome)
+addRuntime()
+// An offscreen document has nothing but `runtime`.
+if (isWorker || chrome.i18n !== undefined) {
+  if (manifest.action === undefined) permissions.delete("action")
+  addNamespaces(chrome, permissions, events, call)
+  if (manifest.action === undefined) delete chrome.action
+  mendFunctions()
+}
+define(globalThis, "browser", chrome)
+if (!isWorker) preparePage(call)
+// Chromium starts the worker anew whenever it is needed, which loses what it was told.
+if (isWorker) void call("runtime.started", []).catch(() => {})

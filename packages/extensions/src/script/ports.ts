@@ -1,0 +1,73 @@
+import type { Call } from "./calls.ts"
+import { type EventSource, type ExtensionEvent, makeEvent } from "./event.ts"
+
+export interface Port {
+  readonly name: string
+  readonly sender?: unknown
+  readonly postMessage: (message: unknown) => void
+  readonly disconnect: () => void
+  readonly onMessage: ExtensionEvent
+  readonly onDisconnect: ExtensionEvent
+}
+
+interface OpenPort {
+  readonly port: Port
+  readonly messages: EventSource
+  readonly ends: EventSource
+}
+
+const PREFIX = Math.random().toString(36).slice(2)
+
+/** Connections that the main process leads from one document to another. */
+export const makePorts = (call: Call) => {
+  const open = new Map<string, OpenPort>()
+  let count = 0
+
+  const tell = (name: string, args: ReadonlyArray<unknown>) =>
+    call(name, args).catch((cause: unknown) => console.warn("A port broke:", cause))
+
+  const add = (id: string, name: string, sender?: unknown): Port => {
+    const [messages, ends] = [makeEvent(), makeEvent()]
+    const port: Port = {
+      name,
+      sender,
+      postMessage: (message) => {
+        if (!open.has(id)) throw new Error("Attempting to use a disconnected port object")
+        void tell("ports.post", [id, message])
+      },
+      disconnect: () => {
+        if (open.delete(id)) void tell("ports.close", [id])
+      },
+      onMessage: messages.event,
+      onDisconnect: ends.event,
+    }
+    open.set(id, { port, messages, ends })
+    return port
+  }
+
+  return {
+    add,
+    /** The port can be used at once; what is posted waits for the other side. */
+    connect: (how: "runtime.connect" | "tabs.connect", name: string, target: ReadonlyArray<unknown>): Port => {
+      const id = `${PREFIX}-${++count}`
+      const port = add(id, name)
+      call(how, [id, name, ...target]).catch(() => {
+        const opened = open.get(id)
+        open.delete(id)
+        opened?.ends.fire([port])
+      })
+      return port
+    },
+    /** False when the port isn't here. */
+    post: (id: string, message: unknown): boolean => {
+      const opened = open.get(id)
+      opened?.messages.fire([message, opened.port])
+      return opened !== undefined
+    },
+    close: (id: string): void => {
+      const opened = open.get(id)
+      open.delete(id)
+      opened?.ends.fire([opened.port])
+    },
+  }
+}

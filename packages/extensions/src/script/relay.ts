@@ -1,0 +1,43 @@
+import { makeLine } from "./line.ts"
+
+/** Runs in the page of our helper extension, between all other extensions and the main process. */
+
+interface Sender {
+  readonly id: string
+  readonly url?: string
+}
+type Respond = (answer: unknown) => void
+
+interface Runtime {
+  readonly onMessageExternal: {
+    readonly addListener: (listener: (message: unknown, sender: Sender, respond: Respond) => boolean) => void
+  }
+  readonly sendMessage: (id: string, message: unknown) => Promise<unknown>
+}
+
+const { runtime } = (globalThis as unknown as { chrome: { runtime: Runtime } }).chrome
+const tell = (globalThis as unknown as { ferruneExtensions: (text: string) => void }).ferruneExtensions
+const answers = new Map<number, Respond>()
+const lines = new Map<string, (ask: unknown) => boolean>()
+let lastId = 0
+
+runtime.onMessageExternal.addListener((message, sender, respond) => {
+  if (!Array.isArray(message)) return false
+  const id = ++lastId
+  const line = lines.get(sender.id) ?? makeLine((asks) => tell(JSON.stringify(asks)))
+  lines.set(sender.id, line)
+  answers.set(id, respond)
+  if (line([id, { id: sender.id, url: sender.url }, ...message])) return true
+  answers.delete(id)
+  respond({ error: "There are too many calls" })
+  return false
+})
+
+Object.assign(globalThis, {
+  ferruneAnswer: (id: number, answer: unknown) => {
+    answers.get(id)?.(answer)
+    answers.delete(id)
+  },
+  /** Wakes the extension's worker. Nothing when nobody there has an answer. */
+  ferruneSend: (id: string, message: unknown) => runtime.sendMessage(id, message).catch(() => undefined),
+})

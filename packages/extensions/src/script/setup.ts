@@ -1,0 +1,22 @@
+import type { Manifest } from "../manifest/manifest.ts"
+
+/** What our scripts know from the start, so that it can be asked for without waiting. */
+export interface Setup {
+  readonly manifest: Manifest
+  /** The extension of our own that the others reach the main process through. */
+  readonly helper: string
+  /** What it stores is gone with its profile. */
+  readonly isPrivate: boolean
+}
+
+/** What the main process sends. An answer that is awaited comes from the first context that has one. */
+export type Sent =
+  | readonly ["event", name: string, args: ReadonlyArray<unknown>]
+  | readonly ["message", message: unknown, sender: unknown]
+  | readonly ["external", message: unknown, sender: unknown]
+  | readonly ["connect", port: string, name: string, sender: unknown]
+  | readonly ["post", port: string, message: unknown]
+  | readonly ["close", port: string]
+  /** Runs a function of Chromium's own that only the extension itself has. */
+  | readonly ["run", path: ReadonlyArray<string>, args: ReadonlyArray<unknown>]
+  | readonly ["watchStorage"]

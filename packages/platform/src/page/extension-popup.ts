@@ -1,0 +1,55 @@
+import type { DevTools, DevToolsSession } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { Rectangle } from "../window/view.ts"
+
+export interface PopupPlace {
+  /** The button that it belongs to, in the window. */
+  readonly anchor: Rectangle
+  /** Which way it grows from there. */
+  readonly grows: "Left" | "Right"
+}
+
+let lastId = 0
+
+/** The small page that an extension shows at its button. It closes as soon as the user turns to something else. */
+export class ExtensionPopup {
+  readonly id = ++lastId
+  readonly url: string
+  readonly closed: Promise<void>
+  isOpen = true
+  readonly #host: HostDocument
+
+  constructor(host: HostDocument, url: string, place: PopupPlace) {
+    this.url = url
+    this.#host = host
+    const gone = Promise.withResolvers<void>()
+    const stop = host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve())
+    void host.session.closed.then(gone.resolve)
+    this.closed = gone.promise.then(() => {
+      this.isOpen = false
+      stop()
+    })
+    host.tell("extensions.openPopup", { id: this.id, url, ...place })
+  }
+
+  /** As its page wants it. */
+  resize(width: number, height: number): void {
+    if (this.isOpen) this.#host.tell("extensions.sizePopup", { id: this.id, width, height })
+  }
+
+  /** Keeps it open whatever has the keyboard. */
+  hold(): void {
+    if (this.isOpen) this.#host.tell("extensions.holdPopup", { id: this.id })
+  }
+
+  close(): void {
+    if (this.isOpen) this.#host.tell("extensions.closePopup", { id: this.id })
+  }
+
+  /** Its document, for those who drive it. Nothing before it has loaded. */
+  async attach(devtools: DevTools): Promise<DevToolsSession | undefined> {
+    const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "iframe" }] })
+    const target = targetInfos.findLast(({ url }) => url === this.url)
+    return target && devtools.attach(target.targetId)
+  }
+}

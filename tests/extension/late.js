@@ -1,0 +1,20 @@
+chrome.runtime.onMessage.addListener((message, _sender, respond) => {
+  if (message === "where") respond(location.pathname)
+})
+if (window === top) {
+  const port = chrome.runtime.connect({ name: "page" })
+  port.onMessage.addListener((message) => {
+    document.documentElement.dataset.port = message
+  })
+  port.postMessage("ping")
+  document.documentElement.dataset.content = [
+    typeof early === "undefined" ? "" : early,
+    getComputedStyle(document.querySelector("h1")).color,
+    chrome.i18n.getMessage("greeting", ["you"]),
+  ].join(", ")
+}
+// The page's own scripts see none of this.
+window.fromExtension = true
+document.documentElement.addEventListener("check", async () => {
+  document.documentElement.dataset.rows = JSON.stringify(await chrome.runtime.sendMessage("check"))
+})

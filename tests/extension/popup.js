@@ -1,0 +1,11 @@
+const [tab] = await chrome.tabs.query({ active: true, currentWindow: true })
+const tell = () =>
+  chrome.scripting.executeScript({
+    target: { tabId: tab.id },
+    func: (width) => {
+      document.documentElement.dataset.popup = `${width} wide`
+    },
+    args: [innerWidth],
+  })
+addEventListener("resize", tell)
+await tell()

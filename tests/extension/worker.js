@@ -1,0 +1,89 @@
+const events = []
+chrome.runtime.onInstalled.addListener(({ reason }) => {
+  events.push(reason)
+  chrome.contextMenus.create({ id: "look", title: "Look up “%s”", contexts: ["selection"] })
+})
+chrome.runtime.onStartup.addListener(() => events.push("startup"))
+chrome.tabs.onUpdated.addListener((_id, { status }) => status === "complete" && events.push("complete"))
+chrome.runtime.onConnect.addListener((port) =>
+  port.onMessage.addListener((message) => port.postMessage(`${message} pong`)),
+)
+
+const failure = (promise) =>
+  promise.then(
+    () => "no failure",
+    ({ message }) => message,
+  )
+
+/** Each gives what it found, as plain as can be. */
+const checks = {
+  events: async () => [...new Set(events)],
+  "storage, as in the run before": async () => {
+    const { runs = 0 } = await chrome.storage.local.get("runs")
+    await chrome.storage.local.set({ runs: runs + 1 })
+    return runs
+  },
+  "tabs.query": async ({ tab }) =>
+    (await chrome.tabs.query({ active: true })).map(({ id, title }) => [id === tab.id, title]),
+  "tabs.sendMessage": ({ tab }) => chrome.tabs.sendMessage(tab.id, "where", { frameId: 0 }),
+  "tabs.get of nothing": () => failure(chrome.tabs.get(999)),
+  "the same with a callback": () =>
+    new Promise((resolve) => chrome.tabs.get(999, () => resolve(chrome.runtime.lastError.message))),
+  "scripting.executeScript": async ({ tab }) => {
+    const target = { tabId: tab.id, allFrames: true }
+    const func = (word) => `${word} ${location.pathname} ${window.fromExtension === true}`
+    const results = await chrome.scripting.executeScript({ target, func, args: ["in"] })
+    const [main] = await chrome.scripting.executeScript({
+      target: { tabId: tab.id },
+      func,
+      args: ["main"],
+      world: "MAIN",
+    })
+    return [...results, main].map(({ result }) => result)
+  },
+  "scripting.insertCSS and removeCSS": async ({ tab }) => {
+    const target = { tabId: tab.id }
+    const css = "h1 { color: rgb(9, 9, 9) !important }"
+    const func = () => getComputedStyle(document.querySelector("h1")).color
+    const read = async () => (await chrome.scripting.executeScript({ target, func }))[0].result
+    await chrome.scripting.insertCSS({ target, css })
+    const inserted = await read()
+    await chrome.scripting.removeCSS({ target, css })
+    return [inserted, await read()]
+  },
+  cookies: async ({ tab }) => {
+    const { url } = tab
+    await chrome.cookies.set({ url, name: "made", value: "here" })
+    const cookie = await chrome.cookies.get({ url, name: "made" })
+    await chrome.cookies.remove({ url, name: "made" })
+    return [cookie.value, await chrome.cookies.get({ url, name: "made" })]
+  },
+  "webNavigation.getAllFrames": async ({ tab }) =>
+    (await chrome.webNavigation.getAllFrames({ tabId: tab.id })).map(({ frameId, parentFrameId }) => [
+      frameId,
+      parentFrameId,
+    ]),
+  "windows.getCurrent": async () => (await chrome.windows.getCurrent({ populate: true })).tabs.length,
+  "action.getBadgeText": async () => {
+    await chrome.action.setBadgeText({ text: "7" })
+    return chrome.action.getBadgeText({})
+  },
+  "history, which can't be had": () => failure(chrome.history.search({ text: "" })),
+  "a page without permission": async () => {
+    const { id } = await chrome.tabs.create({ url: "about:blank", active: false })
+    const message = await failure(chrome.scripting.executeScript({ target: { tabId: id }, func: () => 1 }))
+    await chrome.tabs.remove(id)
+    return message
+  },
+}
+
+chrome.runtime.onMessage.addListener((message, sender, respond) => {
+  if (message !== "check") return false
+  const run = async () => {
+    const rows = {}
+    for (const [name, check] of Object.entries(checks)) rows[name] = await check(sender).catch(String)
+    return rows
+  }
+  run().then(respond)
+  return true
+})

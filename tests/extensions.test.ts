@@ -1,0 +1,93 @@
+import { cpSync, mkdirSync } from "node:fs"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+
+const ID = "abcdefghijklmnopabcdefghijklmnop"
+const PATIENCE = { timeout: 10_000, interval: 50 }
+
+const folder = freshFolder()
+let site: Awaited<ReturnType<typeof startSite>>
+let browser: DrivenBrowser
+
+/** What the extension's parts leave on the page. */
+const dataset = (tab: string) => browser.runInPage(tab, "({ ...document.documentElement.dataset })")
+
+const openPage = async (path: string): Promise<string> => {
+  await browser.send({ _tag: "OpenTab", input: site.url(path) })
+  const { activeTabId } = await browser.until(`Page ${path}`, ({ tabs, activeTabId }) =>
+    tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
+  )
+  return String(activeTabId)
+}
+
+/** The extension reports each of its functions as a row. */
+const check = async (tab: string): Promise<unknown> => {
+  const isLoaded = `document.readyState === "complete" && "content" in document.documentElement.dataset`
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, isLoaded)).toBe(true), PATIENCE)
+  await browser.runInPage(tab, `document.documentElement.dispatchEvent(new Event("check"))`)
+  const text = await vi.waitFor(async () => {
+    const { rows } = (await dataset(tab)) as { rows?: string }
+    expect(rows).toBeTypeOf("string")
+    return String(rows)
+  }, PATIENCE)
+  return JSON.parse(text)
+}
+
+beforeAll(async () => {
+  site = await startSite()
+  const place = join(folder.path, "Extensions", ID, "1.0")
+  mkdirSync(place, { recursive: true })
+  cpSync(join(import.meta.dirname, "extension"), place, { recursive: true })
+  browser = await DrivenBrowser.start(folder.path)
+})
+
+afterAll(async () => {
+  await browser.quit()
+  site.close()
+  folder.remove()
+})
+
+const ROWS = {
+  events: ["install", "complete"],
+  "storage, as in the run before": 0,
+  "tabs.query": [[true, "Page framed"]],
+  "tabs.sendMessage": "/framed",
+  "tabs.get of nothing": "No tab with id: 999.",
+  "the same with a callback": "No tab with id: 999.",
+  "scripting.executeScript": ["in /framed true", "in /linked true", "main /framed false"],
+  "scripting.insertCSS and removeCSS": ["rgb(9, 9, 9)", "rgb(1, 2, 3)"],
+  cookies: ["here", null],
+  "webNavigation.getAllFrames": [
+    [0, -1],
+    [1, 0],
+  ],
+  "windows.getCurrent": 1,
+  "action.getBadgeText": "7",
+  "history, which can't be had": "history.search can't be had in this browser",
+  "a page without permission": "Cannot access a about:// URL",
+}
+
+test("an extension in the profile's folder works in pages, in its worker and at its button", async () => {
+  const { extensions } = await browser.until("the extension", (state) => state.extensions.length > 0)
+  expect(extensions).toEqual([{ id: ID, name: "Checker", version: "1.0", pinned: true }])
+  const tab = await openPage("framed")
+  expect(await check(tab)).toEqual(ROWS)
+  expect(await dataset(tab)).toMatchObject({
+    content: "loading without body, rgb(1, 2, 3), Hello you",
+    port: "ping pong",
+  })
+  expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime")).toBe("undefinedundefined")
+
+  const { activeProfileId: profile } = await browser.state()
+  const anchor = { x: 100, y: 30, width: 30, height: 30 }
+  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
+  await vi.waitFor(async () => expect(await dataset(tab)).toMatchObject({ popup: "236 wide" }), PATIENCE)
+})
+
+test("after a restart the extension has what it stored, and isn't installed again", async () => {
+  await browser.quit()
+  browser = await DrivenBrowser.start(folder.path)
+  const tab = await openPage("framed?again")
+  expect(await check(tab)).toMatchObject({ events: ["startup", "complete"], "storage, as in the run before": 1 })
+})
