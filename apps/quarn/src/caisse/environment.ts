@@ -57,6 +57,7 @@ export interface TillElement {
   readonly querySelectorAll: (selector: string) => Iterable<TillElement>
   readonly addEventListener: (type: string, listener: (event: TillEvent) => void, capture?: boolean) => void
   readonly contains?: (other: TillElement | null) => boolean
+  readonly tagName?: string
   readonly ownerDocument?: unknown
   readonly scrollTop?: number
   readonly scrollHeight?: number
@@ -70,6 +71,12 @@ export interface TillEvent {
   readonly target: TillElement
   readonly preventDefault: () => void
   readonly stopPropagation: () => void
+}
+
+export interface TillPointerEvent extends TillEvent {
+  readonly button: number
+  readonly movementX: number
+  readonly movementY: number
 }
 
 export interface TillKeyEvent extends TillEvent {

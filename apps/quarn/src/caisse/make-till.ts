@@ -57,7 +57,12 @@ export const makeTill = (parts: TillParts): { readonly till: Till; readonly draw
     settings,
     state,
     addOns,
-    register: makeRegisterClient({ till: () => till, storage: window.localStorage, shopKey: settings.shopKey }),
+    register: makeRegisterClient({
+      till: () => till,
+      storage: window.localStorage,
+      shopKey: settings.shopKey,
+      online: environment.navigator.onLine !== false,
+    }),
     render: () => draw(),
     redraw: (id, content) => drawing.redraw(id, content),
     slot: (name) => SLOTS[name]?.(till) ?? NOTHING,

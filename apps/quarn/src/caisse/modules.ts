@@ -13,6 +13,7 @@
 import { catalogue } from "./catalogue/catalogue.ts"
 import type { Screens } from "./drawing/screens.ts"
 import { header } from "./header/header.ts"
+import { input } from "./input/input.ts"
 import { items } from "./items/items.ts"
 import { payment } from "./payment/payment.ts"
 import { connection } from "./register/connection-pill.ts"
@@ -30,6 +31,7 @@ export const MODULES: ReadonlyArray<TillModule> = [
   catalogue,
   items,
   payment,
+  input,
 ]
 
 const merged = <Name extends "verbs" | "sheets" | "inputs" | "screens" | "slots">(

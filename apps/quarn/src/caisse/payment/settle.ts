@@ -30,11 +30,12 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
   ...till.addOns.fields("settleFields", ticket, pay),
 })
 
-/** The register settles the ticket as it knows it, so it must know the last change. */
-const saveLastChange = async (till: Till, ticket: Ticket): Promise<void> => {
-  const { pendingSave } = till.state
-  if (pendingSave !== null || till.register.holdsSave(ticket.id)) await persistTicket(till, true)
-  await till.state.saving
+/** The register settles the ticket as it knows it, so it must know the last change. Answers whether it does. */
+const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
+  const { state, register } = till
+  if (state.pendingSave !== null || register.holdsSave(ticket.id)) await persistTicket(till, true)
+  await state.saving
+  return !register.holdsSave(ticket.id)
 }
 
 const refuseOffline = (till: Till): void => {
@@ -43,7 +44,9 @@ const refuseOffline = (till: Till): void => {
   void persistTicket(till, true)
 }
 
-const failWithoutNetwork = (till: Till): void => {
+/** The settlement may have arrived all the same: the next try finds out. */
+const failWithoutNetwork = (till: Till, ticketId: string): void => {
+  till.state.unconfirmedTicket = ticketId
   till.register.setOnline(false)
   if (addOnSettles(till, { attempted: true, status: 0 })) return
   const offline = till.settings.boot.ext?.offline
@@ -54,7 +57,6 @@ const failWithoutNetwork = (till: Till): void => {
       : "Encaissement indisponible hors ligne, la commande est sauvegardée",
     "error",
   )
-  void persistTicket(till, true)
 }
 
 const REFUSALS: Readonly<Record<string, string>> = {
@@ -95,7 +97,7 @@ const takeFailure = async (till: Till, ticketId: string, error: unknown): Promis
   if (!(error instanceof RegisterFailure)) throw error
   if (error.reason === "auth" || takeHeldReply(till, ticketId)) return
   if (error.reason === "timeout") await recoverSettleTimeout(till, ticketId, error.pending)
-  else failWithoutNetwork(till)
+  else failWithoutNetwork(till, ticketId)
 }
 
 const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<void> => {
@@ -106,7 +108,11 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
   }
   busy(true)
   try {
-    await saveLastChange(till, ticket)
+    if (!(await savedLastChange(till, ticket))) {
+      busy(false)
+      refuseOffline(till)
+      return
+    }
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)
     register.markContact()

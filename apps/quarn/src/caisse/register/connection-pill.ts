@@ -49,4 +49,14 @@ const tapPill = (till: Till): void => {
   } else if (!register.flushing()) void (register.online() ? register.flush() : register.poll())
 }
 
-export const connection: TillModule = { verbs: { conn: tapPill } }
+/** After a start nothing else is to wait for what the last page could not send. */
+const FIRST_FLUSH_MS = 800
+
+export const connection: TillModule = {
+  verbs: { conn: tapPill },
+  start: ({ register, environment }) => {
+    environment.window.addEventListener("online", () => register.setOnline(true))
+    environment.window.addEventListener("offline", () => register.setOnline(false))
+    if (register.waiting() > 0) register.scheduleFlush(FIRST_FLUSH_MS)
+  },
+}

@@ -29,13 +29,14 @@ type Options = {
   readonly till: () => Till
   readonly storage: Till["environment"]["localStorage"]
   readonly shopKey: string
+  readonly online: boolean
 }
 
 /** `till` is asked for at each use, since the client is a part of it. */
-export const makeRegisterClient = ({ till, storage, shopKey }: Options): RegisterClient => {
+export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options): RegisterClient => {
   const queue = new OfflineQueue(storage, shopKey)
   const address = () => `/api/register${till().settings.shopQuery}`
-  let online = true
+  let { online } = start
   let absorbed = 0
   let lastFullStateAt = 0
   let polling: Promise<void> | undefined

@@ -2,8 +2,11 @@ import type { TillResponse } from "../environment.ts"
 import type { Till } from "../till.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "./register-client.ts"
 
-/** No request may keep the till waiting for longer. */
-export const REGISTER_ABORT_MS = 60_000
+/** No operation may keep the till waiting for longer. */
+const REGISTER_ABORT_MS = 60_000
+
+/** A question can be asked again. */
+const QUESTION_ABORT_MS = 15_000
 
 const JSON_HEADERS = { "content-type": "application/json", accept: "application/json" }
 
@@ -19,10 +22,11 @@ const replyOf = async (response: TillResponse): Promise<RegisterReply | null> =>
 
 const withLimit = async <Result>(
   { setTimeout, clearTimeout }: Till["environment"],
+  millis: number,
   run: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> => {
   const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), REGISTER_ABORT_MS)
+  const timer = setTimeout(() => limit.abort(), millis)
   try {
     return await run(limit.signal)
   } catch (cause) {
@@ -34,7 +38,7 @@ const withLimit = async <Result>(
 
 /** A POST. Whoever isn't signed in any more leaves for the sign-in page. */
 export const post = (till: Till, address: string, body: Payload): Promise<RegisterAnswer> =>
-  withLimit(till.environment, async (signal) => {
+  withLimit(till.environment, REGISTER_ABORT_MS, async (signal) => {
     const request = { method: "POST", headers: JSON_HEADERS, body: JSON.stringify(body), signal }
     const response = await till.environment.fetch(address, request)
     if (response.status === 401) {
@@ -49,7 +53,7 @@ export const get = (
   till: Till,
   address: string,
 ): Promise<{ readonly status: number; readonly reply: RegisterReply | null }> =>
-  withLimit(till.environment, async (signal) => {
+  withLimit(till.environment, QUESTION_ABORT_MS, async (signal) => {
     const response = await till.environment.fetch(address, { headers: { accept: "application/json" }, signal })
     return { status: response.status, reply: await replyOf(response) }
   })

@@ -58,7 +58,15 @@ const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
   till.addOns.tell("afterSave", ticket, saved)
 }
 
+/** Nobody knows yet whether this ticket is sold, and saving a sold one could open it again. */
+const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
+  if (state.unconfirmedTicket !== id) return false
+  const shop = await register.fetchState().catch(() => null)
+  return shop === null || shop.sales?.some(({ ticketId }) => ticketId === id) === true
+}
+
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+  if (await mayBeSold(till, ticket)) return NOTHING_SENT
   try {
     const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
     if (answer.status >= 400) tellRefusal(till, answer)

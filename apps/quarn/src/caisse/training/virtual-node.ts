@@ -53,6 +53,10 @@ export class VirtualNode implements TillElement {
     this.attrs.set("class", names)
   }
 
+  get tagName(): string {
+    return this.tag
+  }
+
   get disabled(): boolean {
     return this.attrs.has("disabled")
   }
@@ -75,6 +79,13 @@ export class VirtualNode implements TillElement {
   fire(type: string, target: VirtualNode): void {
     const event = { target, preventDefault: () => {}, stopPropagation: () => {} }
     for (const listener of this.handlers.get(type) ?? []) listener(event)
+  }
+
+  /** As a press on the element: the till listens above it. */
+  readonly click = (): void => {
+    let above: VirtualNode | undefined = this
+    while (above !== undefined && !above.handlers.has("click")) above = above.parent
+    above?.fire("click", this)
   }
 
   readonly closest = (selector: string): VirtualNode | null =>

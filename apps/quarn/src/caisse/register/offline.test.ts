@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
+import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+const openShop = (kept = storage(), register = new StandInRegister(boutique)) => ({
+  register,
+  kept,
+  till: new TillAtWork({ boot: bootOf(boutique), register, kept }),
+})
+
+const waiting = ({ values }: ReturnType<typeof storage>): ReadonlyArray<{ readonly op: string }> =>
+  JSON.parse(values.get("pos:oq:shop_1") ?? "[]")
+
+test("what was sold while the register was away outlives a reload and arrives once", async () => {
+  const { till, register, kept } = openShop()
+  till.road = "away"
+  for (const _ of [1, 2, 3]) {
+    await till.tap("prod:shirt")
+    await till.pass(400)
+  }
+  expect(waiting(kept)).toMatchObject([{ op: "saveTicket", payload: { ticket: { lines: [{ qty: 3 }] } } }])
+  expect(till.text).toContain("Hors ligne, 1 en attente")
+
+  const reloaded = openShop(kept, register)
+  await reloaded.till.pass(2000)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 147 }])
+  expect(waiting(kept)).toEqual([])
+})
+
+test("a ticket that was left while the register was away still stands among the open ones", async () => {
+  const { till, register } = openShop()
+  till.road = "away"
+  await till.tap("prod:shirt")
+  const id = till.pos.cur()?.id ?? ""
+  await till.tap("back")
+  expect(till.pos.state().tickets[id]).toMatchObject({ total: 49 })
+  till.road = "open"
+  await till.pass(25_000)
+  expect([...register.tickets.keys()]).toEqual([id])
+  expect(till.pos.state().tickets[id]).toMatchObject({ no: 1 })
+})
+
+test("a refused replay keeps its place and holds back what follows, an unsuccessful one tries ever more rarely", async () => {
+  const { till, register, kept } = openShop()
+  till.road = "away"
+  await till.tap("prod:shirt")
+  await till.tap("back")
+  till.road = "open"
+  register.refusals.set("saveTicket", [409, {}])
+  await till.pass(30_000)
+  expect(till.notices.at(-1)).toBe(
+    "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
+  )
+  register.refusals.set("saveTicket", [500, {}])
+  register.received.length = 0
+  await till.pass(60_000)
+  expect(register.received.length).toBeLessThan(15)
+  expect(waiting(kept)).toHaveLength(1)
+  register.refusals.clear()
+  await till.pass(40_000)
+  expect(waiting(kept)).toEqual([])
+})
+
+test("the queued save of a settled ticket doesn't bring it back", async () => {
+  const { till, register, kept } = openShop()
+  till.road = "away"
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  till.road = "open"
+  till.tell("online")
+  await till.tap("topay")
+  await till.tap("pm:card")
+  await till.tap("settle")
+  await till.pass(60_000)
+  expect(register.sales).toHaveLength(1)
+  expect(register.tickets.size).toBe(0)
+  expect(waiting(kept)).toEqual([])
+})
+
+test("a change goes to its own ticket when another one is opened right after it", async () => {
+  const { till, register } = openShop()
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  const [first] = register.tickets.keys()
+  await till.tap("prod:shirt")
+  till.pos.openSheet(null as never)
+  await till.tap("back")
+  await till.pass(400)
+  expect(register.tickets.get(first ?? "")).toMatchObject({ total: 98 })
+})
+
+test("lines that the register refused never read as sent to the kitchen", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf({ ...restaurant, posDefaultView: "counter" }), register })
+  await till.tap("prod:burger")
+  await till.pass(400)
+  register.refusals.set("saveTicket", [500, {}])
+  await till.tap("send")
+  expect(till.notices).toEqual(["Échec d'enregistrement"])
+  expect(till.pos.cur()?.lines).toMatchObject([{ sent: false, sentAt: null }])
+  register.refusals.clear()
+  await till.tap("send")
+  expect(till.notices.at(-1)).toBe("1 article envoyé en cuisine")
+})

@@ -1,0 +1,207 @@
+import type { Establishment } from "../records/boot.ts"
+import type { RegisterTicket, TableState } from "../records/register-state.ts"
+import type { Sale } from "../records/sale.ts"
+import type { Ticket } from "../records/ticket.ts"
+import { r2, ticketDiscount, ticketTotal } from "../rules/money.ts"
+
+type Body = Readonly<Record<string, unknown>>
+type Answer = readonly [status: number, body: object]
+
+interface Operation {
+  readonly op: string
+  readonly ticket?: Ticket
+  readonly ticketId?: string
+  readonly toTableId?: string
+  readonly tableId?: string
+  readonly payments?: ReadonlyArray<{ readonly method: string; readonly amount: number }>
+  readonly tip?: number
+  readonly clientId?: string
+  readonly redemption?: { readonly points: number }
+  readonly float?: number
+  readonly [field: string]: unknown
+}
+
+/**
+ * A register for tests: it speaks the till's protocol and keeps tickets, tables, a service and its sales in memory.
+ * It takes a save of any ticket, also of a settled one, so that a till that sends one is found out.
+ */
+export class StandInRegister {
+  readonly #establishment: Establishment
+  readonly tickets = new Map<string, RegisterTicket>()
+  readonly tables = new Map<string, TableState>()
+  readonly sales: Array<Sale> = []
+  /** Every operation in the order in which it arrived. */
+  readonly received: Array<Operation> = []
+  /** What it answers instead, by operation. */
+  readonly refusals = new Map<string, Answer>()
+  shift: { open: boolean; openedAt: string; openedBy: string; float: number } | null = null
+  #numbers = 0
+
+  constructor(establishment: Establishment) {
+    this.#establishment = establishment
+  }
+
+  get state(): object {
+    const serviceRevenue = r2(this.sales.reduce((sum, { total }) => sum + total, 0))
+    const salesCount = this.sales.length
+    return {
+      tickets: Object.fromEntries(this.tickets),
+      tables: Object.fromEntries(this.tables),
+      shift: this.shift,
+      summary: { serviceRevenue, salesCount, avgTicket: r2(serviceRevenue / (salesCount || 1)) },
+      sales: this.sales,
+      serviceDate: "2026-07-01",
+    }
+  }
+
+  /** Answers an address as the shop's server does. */
+  answer(address: string, body: Body | undefined): Answer {
+    const [path = "", query = ""] = address.split("?")
+    if (path !== "/api/register") return this.#serve(path, new URLSearchParams(query), body)
+    if (body === undefined) return [200, this.state]
+    const operation = body as unknown as Operation
+    this.received.push(operation)
+    const refusal = this.refusals.get(operation.op)
+    if (refusal !== undefined) return refusal
+    const answered = this.#operations[operation.op]?.(operation) ?? [400, { error: "unknown_op" }]
+    return answered[0] < 400 ? [answered[0], { ok: true, ...this.state, ...answered[1] }] : answered
+  }
+
+  readonly #operations: Readonly<Record<string, (operation: Operation) => Answer>> = {
+    saveTicket: ({ ticket }) => (ticket === undefined ? [400, {}] : this.#save(ticket)),
+    voidTicket: ({ ticketId = "" }) => {
+      this.#close(ticketId)
+      return [200, {}]
+    },
+    moveTicket: ({ ticketId = "", toTableId = "" }) => this.#move(ticketId, toTableId),
+    reserve: ({ tableId = "", name, time, covers }) => {
+      if (this.tables.has(tableId)) return [409, { error: "table_busy" }]
+      this.tables.set(tableId, { status: "reserved", name, time, covers } as TableState)
+      return [200, {}]
+    },
+    clearReserve: ({ tableId = "" }) => {
+      this.tables.delete(tableId)
+      return [200, {}]
+    },
+    openShift: ({ float = 0 }) => {
+      this.shift = { open: true, openedAt: new Date().toISOString(), openedBy: "Camille Martin", float }
+      return [200, {}]
+    },
+    closeShift: () => this.#closeShift(),
+    settle: (operation) => this.#settle(operation),
+    reprint: () => [200, { duplicata: 1 }],
+    receiptClient: () => [200, { client: { hasEmail: true, email: "alice@example.com" } }],
+    mailReceipt: () => [200, { ok: true }],
+    printEntry: () => [200, { nativePrint: { version: 1, blocks: [] } }],
+  }
+
+  #save(ticket: Ticket): Answer {
+    const holder = this.tables.get(ticket.tableId ?? "")?.ticketId
+    if (holder && holder !== ticket.id) return [409, { error: "table_busy" }]
+    const known = this.tickets.get(ticket.id)
+    this.#numbers += known === undefined ? 1 : 0
+    const names = new Map(this.#establishment.menu?.map(({ id, name }) => [id, name]))
+    const lines = ticket.lines.map((line) => ({ ...line, name: names.get(line.itemId) ?? "Article libre" }))
+    const saved = {
+      ...ticket,
+      lines,
+      no: known?.no ?? this.#numbers,
+      openedAt: known?.openedAt ?? new Date().toISOString(),
+    }
+    this.tickets.set(ticket.id, { ...saved, total: ticketTotal(ticket) })
+    if (ticket.tableId) {
+      this.tables.set(ticket.tableId, { status: "occupied", ticketId: ticket.id, covers: ticket.covers })
+    }
+    return [200, {}]
+  }
+
+  #close(ticketId: string): void {
+    this.tickets.delete(ticketId)
+    for (const [table, { ticketId: holder }] of this.tables) if (holder === ticketId) this.tables.delete(table)
+  }
+
+  #move(ticketId: string, toTableId: string): Answer {
+    const ticket = this.tickets.get(ticketId)
+    if (ticket === undefined || this.tables.get(toTableId)?.ticketId) return [409, { error: "table_busy" }]
+    this.#close(ticketId)
+    this.tickets.set(ticketId, { ...ticket, tableId: toTableId, label: `Table ${toTableId.slice(1)}` })
+    this.tables.set(toTableId, { status: "occupied", ticketId, covers: ticket.covers })
+    return [200, {}]
+  }
+
+  #settle({ ticketId = "", payments = [], tip = 0, redemption, clientId }: Operation): Answer {
+    const ticket = this.tickets.get(ticketId)
+    if (ticket === undefined) return [409, { error: "no_ticket", sales: this.sales }]
+    const points = redemption?.points ?? 0
+    const paid = r2(payments.reduce((sum, { amount }) => sum + amount, points * 0.05))
+    if (paid + 0.001 < r2(ticketTotal(ticket) + tip)) return [400, { error: "underpaid" }]
+    const sale: Sale = {
+      id: `sale_${this.sales.length + 1}`,
+      ticketId,
+      no: ticket.no ?? 0,
+      fiscalNo: this.sales.length + 1,
+      label: ticket.label,
+      covers: ticket.covers,
+      settledAt: new Date().toISOString(),
+      items: ticket.lines,
+      discount: ticketDiscount(ticket),
+      tip,
+      total: ticketTotal(ticket),
+      vat: [{ rate: 0.2, ht: r2(ticketTotal(ticket) / 1.2), tva: r2(ticketTotal(ticket) - ticketTotal(ticket) / 1.2) }],
+      payments,
+      hash: "9f2c41d07be3",
+    }
+    this.sales.push(sale)
+    this.#close(ticketId)
+    const earned = Math.floor(sale.total)
+    const loyalty = clientId ? { clientName: "Alice Durand", earned, balance: 120 - points + earned } : null
+    return [200, { sale, loyalty, redeemed: points > 0 ? { points, eur: r2(points * 0.05) } : null }]
+  }
+
+  #closeShift(): Answer {
+    const gross = r2(this.sales.reduce((sum, { total, tip = 0 }) => sum + total + tip, 0))
+    const zreport = {
+      serviceDate: "2026-07-01",
+      closedAt: new Date().toISOString(),
+      salesCount: this.sales.length,
+      gross,
+    }
+    this.shift = null
+    this.sales.length = 0
+    return [200, { zreport: { ...zreport, byMethod: [], vat: [], tips: 0 } }]
+  }
+
+  #serve(path: string, query: URLSearchParams, body: Body | undefined): Answer {
+    const alice = {
+      id: "cl_1",
+      name: "Alice Durand",
+      phone: "06 12 34 56 78",
+      points: 120,
+      lifetimePoints: 620,
+      visits: 7,
+    }
+    const services: Readonly<Record<string, () => Answer>> = {
+      "/api/clients": () => {
+        if (body !== undefined) return [200, { ok: true, client: { ...alice, id: "cl_2", name: body.name } }]
+        if (query.has("card")) return [200, { ok: true, client: alice }]
+        const found = alice.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase())
+        return [200, { clients: found ? [alice] : [] }]
+      },
+      "/api/staff": () => {
+        if (body?.op === "signout") return [200, { ok: true }]
+        const known = body?.pin === "1234"
+        return known ? [200, { ok: true, staff: { name: "Nora Petit", role: "Serveur" } }] : [403, { error: "bad_pin" }]
+      },
+      "/api/memberships/till": () => {
+        const due = { name: "Cotisation 2026", unitCents: 12000, vat: 0, ext: { ref: "due_1" } }
+        return [
+          200,
+          { ok: true, members: [{ id: "m1", name: "Léo Faure", no: "42", lines: [{ due: "01/09/2026", line: due }] }] },
+        ]
+      },
+      "/api/holds": () => [200, { ok: true, holdId: "hold_1" }],
+      "/api/cheques-differes": () => [200, { ok: true }],
+    }
+    return services[path]?.() ?? [404, {}]
+  }
+}

@@ -1,0 +1,153 @@
+import { vi } from "vitest"
+import type { PublicTill } from "../addons/public-till.ts"
+import type { TillEnvironment, TillKeyEvent, TillRequest, TillResponse, TillWindow } from "../environment.ts"
+import type { BootRecord } from "../records/boot.ts"
+import { TillRuntime } from "../runtime.ts"
+import { VirtualNode } from "../training/virtual-node.ts"
+import type { StandInRegister } from "./register.fixture.ts"
+
+/** How the way to the register is. `lost`: it does what it is asked, and its answer never arrives. */
+export type Road = "open" | "away" | "lost"
+
+export const storage = (values = new Map<string, string>()) => ({
+  values,
+  getItem: (key: string) => values.get(key) ?? null,
+  setItem: (key: string, value: string) => void values.set(key, value),
+})
+
+const keyEvent = (key: string, target: VirtualNode): TillKeyEvent => ({
+  key,
+  target,
+  ctrlKey: false,
+  metaKey: false,
+  altKey: false,
+  isComposing: false,
+  preventDefault: () => {},
+  stopPropagation: () => {},
+})
+
+interface Options {
+  readonly boot: BootRecord
+  readonly register: StandInRegister
+  readonly search?: string
+  readonly kept?: ReturnType<typeof storage>
+  readonly agrees?: boolean
+}
+
+/** A till on a document in memory, against a register in memory, by a clock that only tests move. */
+export class TillAtWork {
+  readonly #top = new VirtualNode("html")
+  readonly #listeners = new Map<string, Array<(event: never) => void>>()
+  readonly #register: StandInRegister
+  readonly environment: TillEnvironment
+  readonly notices: Array<string> = []
+  readonly questions: Array<string> = []
+  readonly kept: ReturnType<typeof storage>
+  road: Road = "open"
+  /** How long each answer takes, in milliseconds. */
+  slowness = 0
+  focused: VirtualNode | null = null
+
+  constructor({ boot, register, search = "", kept = storage(), agrees = true }: Options) {
+    this.#register = register
+    this.kept = kept
+    this.#top.innerHTML = `<div id="pos-root"></div><script id="pos-boot"></script>`
+    const bootElement = this.#top.querySelector("#pos-boot")
+    if (bootElement !== null) bootElement.textContent = JSON.stringify(boot)
+    this.environment = this.#makeEnvironment(search)
+    TillRuntime(this.environment, (question) => {
+      this.questions.push(question)
+      return agrees
+    })
+  }
+
+  #makeEnvironment(search: string): TillEnvironment {
+    const at = this
+    const listen = (type: string, listener: (event: never) => void): void => {
+      this.#listeners.set(type, [...(this.#listeners.get(type) ?? []), listener])
+    }
+    const window: TillWindow = {
+      matchMedia: () => ({ matches: false }),
+      addEventListener: listen,
+      localStorage: this.kept,
+      zintToast: (message) => void this.notices.push(message),
+    }
+    return {
+      window,
+      document: {
+        documentElement: this.#top,
+        getElementById: (id) => this.#top.querySelector(`#${id}`),
+        addEventListener: listen,
+        get activeElement() {
+          return at.focused
+        },
+      },
+      navigator: { onLine: true },
+      history: {},
+      location: { search, pathname: "/app/pos" },
+      localStorage: this.kept,
+      sessionStorage: storage(),
+      fetch: (address, request) => this.#fetch(address, request),
+      setInterval: (run, millis) => setInterval(run, millis),
+      setTimeout: (run, millis) => setTimeout(run, millis),
+      clearTimeout: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
+      requestAnimationFrame: (run) => setTimeout(run, 16),
+    }
+  }
+
+  async #fetch(address: string, request: TillRequest = {}): Promise<TillResponse> {
+    const road = this.road
+    if (road === "away") throw new TypeError("Failed to fetch")
+    const body = request.body === undefined ? undefined : JSON.parse(request.body)
+    const [status, reply] = structuredClone(this.#register.answer(address, body))
+    if (road === "lost") throw new TypeError("Failed to fetch")
+    if (this.slowness > 0) {
+      await new Promise((resolve, reject) => {
+        setTimeout(resolve, this.slowness)
+        request.signal?.addEventListener("abort", reject)
+      })
+    }
+    return { status, json: async () => reply }
+  }
+
+  get pos(): PublicTill & Readonly<Record<string, never>> {
+    return this.environment.window.qevPos as never
+  }
+
+  /** Everything that can be read on the screen. */
+  get text(): string {
+    return (this.#top.querySelector("#pos-root")?.textContent ?? "").replace(/\s+/g, " ")
+  }
+
+  /** Presses the control with this `data-act`, and lets pass what needs no time. */
+  async tap(action: string): Promise<void> {
+    const control = this.#top
+      .querySelectorAll("[data-act]")
+      .find((node) => node.getAttribute("data-act") === action && !node.disabled)
+    if (control === undefined) throw new Error(`Nothing to press for ${action} in: ${this.text}`)
+    control.click()
+    await this.pass(0)
+  }
+
+  async type(id: string, text: string): Promise<void> {
+    const field = this.#top.querySelector(`#${id}`)
+    if (field === null) throw new Error(`No field ${id} in: ${this.text}`)
+    field.value = text
+    this.#top.querySelector("#pos-root")?.fire("input", field)
+    await this.pass(0)
+  }
+
+  async press(...keys: ReadonlyArray<string>): Promise<void> {
+    for (const key of keys) this.tell("keydown", keyEvent(key, this.focused ?? this.#top))
+    await this.pass(0)
+  }
+
+  tell(type: string, event: unknown = {}): void {
+    for (const listener of this.#listeners.get(type) ?? []) listener(event as never)
+  }
+
+  /** Moves the clock. */
+  async pass(millis: number): Promise<void> {
+    await vi.advanceTimersByTimeAsync(millis)
+  }
+}
