@@ -8,26 +8,32 @@ import { haptics } from "./haptics/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
+import { overlaysOf } from "./overlays/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
 
+/** What tabs, profiles and the window ask by name. The other features build on it too. */
+export const makeServices = (browser: BrowserContext) => ({
+  overlays: overlaysOf(browser),
+  permissions: permissionsOf(browser),
+  pictures: picturesOf(browser),
+  media: mediaOf(browser),
+})
+
 /**
- * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list.
- * What the core asks of a feature by name stands before the list. A folder's `in-browser.ts` says what it needs.
+ * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list. A
+ * folder's `in-browser.ts` says what it needs of the browser.
  */
 export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext) {
   const downloads = yield* downloadsOf(browser)
-  const media = mediaOf(browser)
   const imports = wireImports(browser)
-  const permissions = permissionsOf(browser)
-  const pictures = picturesOf(browser)
   const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
   const boosts = boostsOf(browser, mods.viewsOf)
   const features = joinFeatures([
+    browser.permissions,
+    browser.pictures,
+    browser.media,
     downloads,
-    media,
-    permissions,
-    pictures,
     mods,
     boosts,
     imports.chromium,
@@ -36,5 +42,5 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* haptics,
     offlinePagesOf(browser),
   ])
-  return { features, downloads, media, permissions, pictures }
+  return { features, downloads }
 })

@@ -8,7 +8,7 @@ export const boostsOf = (browser: BrowserContext, mods: BoostsOptions["mods"]) =
     write: browser.write,
     runFork: browser.runFork,
     publish: browser.publish,
-    closeOverlay: browser.closeOverlay,
+    closeOverlay: browser.overlays.close,
     shownProfile: () => browser.profile,
     shownPage: () => {
       const tab = browser.shownTab()

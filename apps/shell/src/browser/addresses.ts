@@ -22,7 +22,7 @@ export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "res
 
   const openedSettingsPage = (url: string) => {
     const page = settingsPageOf(url)
-    if (page !== null) browser.openOverlay({ _tag: "Settings", section: page.section })
+    if (page !== null) browser.overlays.open({ _tag: "Settings", section: page.section })
     return page !== null
   }
 

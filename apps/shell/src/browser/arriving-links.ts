@@ -7,7 +7,7 @@ export const openArrivingLink =
   (address: string): void => {
     const pilot = quarnPilot(address)
     if (pilot === undefined) browser.openRazaziVav(address)
-    else if (!browser.profile.private && browser.overlay === null && browser.editingCapture === null) {
+    else if (!browser.profile.private && browser.overlays.shown === null && browser.editingCapture === null) {
       browser.showWindow()
       browser.window.activate()
       browser.run({ _tag: "ShowFerruneHome" })

@@ -4,16 +4,13 @@ import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZo
 import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { joinFeatures } from "../feature.ts"
-import { mediaOf } from "../media/in-browser.ts"
-import { permissionsOf } from "../permissions/in-browser.ts"
-import { picturesOf } from "../pictures/in-browser.ts"
+import { makeServices } from "../features.ts"
 import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
 import { NO_SAVED_THEMES } from "../themes.ts"
 import type { BrowserContext, Variables } from "./context.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
 import { makeLayout } from "./layout.ts"
-import { makeOverlays } from "./overlays.ts"
 import type { ProfileRecord, TabRecord } from "./records.ts"
 import { makeSecondaryWindows } from "./secondary-windows.ts"
 import { makeTabOperations } from "./tab-operations.ts"
@@ -193,18 +190,8 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  Object.assign(browser, {
-    media: mediaOf(browser),
-    permissions: permissionsOf(browser),
-    pictures: picturesOf(browser),
-  })
-  return Object.assign(
-    browser,
-    makeTabOperations(browser),
-    makeLayout(browser),
-    makeOverlays(browser),
-    makeSecondaryWindows(browser),
-  )
+  Object.assign(browser, makeServices(browser))
+  return Object.assign(browser, makeTabOperations(browser), makeLayout(browser), makeSecondaryWindows(browser))
 })
 
 /** A test in a browser of its own, whose clock stands still but for `pass`. */

@@ -75,7 +75,7 @@ const makeBrowser = Effect.gen(function* () {
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
   tellOfSavingTrouble(browser)
-  if ((yield* SyncHost)?.openSettings) browser.openOverlay({ _tag: "Settings", section: "Profiles" })
+  if ((yield* SyncHost)?.openSettings) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser))
   return browserInterface(browser)
 })

@@ -41,14 +41,14 @@ it(
   "closes the command bar before a command of its own document, but for those that go on in it",
   inBrowser(function* (browser) {
     const send = listen(browser)
-    browser.openOverlay({ _tag: "Palette", mode: "NewTab" })
+    browser.overlays.open({ _tag: "Palette", mode: "NewTab" })
     const { page } = browser.overlayView
     const opening = { _tag: "OpenTab", input: "example.com" }
     yield* send("vesk:command", { payload: opening })
     yield* send("vesk:command", { page, payload: { _tag: "BackModCommand" } })
-    expect(browser.overlay).toMatchObject({ _tag: "Palette" })
+    expect(browser.overlays.shown).toMatchObject({ _tag: "Palette" })
     yield* send("vesk:command", { page, payload: opening })
-    expect(browser.overlay).toBeNull()
+    expect(browser.overlays.shown).toBeNull()
   }),
 )
 
@@ -106,7 +106,7 @@ it(
     listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
     const asked = { page: browser.overlayView.page, payload: { _tag: "Now" } }
     yield* send("vesk:sync", asked)
-    browser.openOverlay({ _tag: "Settings", section: "Profiles" })
+    browser.overlays.open({ _tag: "Settings", section: "Profiles" })
     const wrongs = [
       { page: browser.ui.page },
       { fromMainFrame: false },

@@ -32,7 +32,7 @@ const listenerOf = (browser: BrowserContext) => (channel: Channel, handle: (mess
 export const listenForSync = (browser: BrowserContext, sync: Sync): void =>
   void listenerOf(browser)(Channel.sync, ({ page, fromUiDocument, fromMainFrame, payload }) => {
     const isFromOverlay = page === browser.overlayView.page && fromUiDocument && fromMainFrame
-    if (!isFromOverlay || browser.overlay?._tag !== "Settings" || browser.profile.private) return
+    if (!isFromOverlay || browser.overlays.shown?._tag !== "Settings" || browser.profile.private) return
     const request = Option.getOrUndefined(decodeSyncRequest(payload))
     if (request !== undefined) browser.runFork(sync(request))
   })
@@ -78,7 +78,7 @@ export const listenToDocuments = (browser: BrowserContext): void => {
     if (small && command._tag === "PressWindowButton") return pressWindowButton(small.window, command.button)
     if (!maySend(message.page, command)) return
     if (message.page === browser.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
-      browser.closeIfShowing("Palette", "NewMenu")
+      browser.overlays.closeIfShowing("Palette", "NewMenu")
     }
     browser.run(command)
   })

@@ -121,11 +121,11 @@ export const makeClosing = (browser: BrowserContext): Closing => {
 
   /** After the tab's page is gone: shows the tab that took its place. */
   const handOn = ({ id, profile }: TabRecord, wasActive: boolean) => {
-    if (browser.peek?.opener === id) browser.closeIfShowing("Peek")
+    if (browser.peek?.opener === id) browser.overlays.closeIfShowing("Peek")
     if (profile === browser.profile) {
       if (wasActive && profile.activeTabId !== null) browser.select(profile.activeTabId)
       else {
-        if (wasActive) browser.closeIfShowing("SiteControls", "Find")
+        if (wasActive) browser.overlays.closeIfShowing("SiteControls", "Find")
         browser.layout()
       }
     }
@@ -147,7 +147,8 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     browser.leaveGroup(id)
     browser.leftPlaces.delete(id)
     if (browser.renamingTab === id) browser.renamingTab = null
-    const { agent, overlay } = browser
+    const { agent, overlays } = browser
+    const overlay = overlays.shown
     if (browser.isDriven(id)) browser.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
     if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.endTabDrag()
   }

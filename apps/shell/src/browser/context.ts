@@ -3,8 +3,6 @@ import type {
   AgentState,
   FolderId,
   LayoutPrefs,
-  OpenMenu,
-  Overlay,
   ProfileId,
   RadedPreferences,
   RazaziVavId,
@@ -12,7 +10,6 @@ import type {
   TabGroup,
   TabId,
   TabZone,
-  Toast,
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
 import type { Downloads } from "../downloads/downloads.ts"
@@ -20,6 +17,7 @@ import type { WindowMode } from "../environment.ts"
 import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Media } from "../media/media.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
 import type { PopupListener } from "../profiles/operations.ts"
@@ -46,12 +44,6 @@ export interface Variables {
   readonly radedPreferences: Map<ProfileId, RadedPreferences>
   /** Null where the system offers no sync. */
   syncStatus: SyncStatus | null
-  overlay: Overlay | null
-  overlayExiting: boolean
-  /** The shape that the overlay view takes. */
-  overlayFits: OverlayFit
-  toast: Toast | null
-  toastInCorner: boolean
   finding: { readonly tab: TabId; readonly text: string; readonly request: number | null } | null
   /** The left edge of the pages. */
   tabLeft: number
@@ -78,8 +70,6 @@ export interface Variables {
   readonly stopListeners: Set<() => void>
   /** Where a tab stood before it was moved into the other zone by the active-zone toggle. */
   readonly leftPlaces: Map<TabId, LeftPlace>
-  /** The popup menu that the interface draws. */
-  menu: OpenMenu | null
   defaultBrowser: boolean
   renamingFolder: FolderId | null
   renamingTab: TabId | null
@@ -88,8 +78,6 @@ export interface Variables {
 }
 
 export type DownloadGate = (page: Page) => Effect.Effect<boolean>
-
-export type OverlayFit = "Window" | "FindBar" | "Toast"
 
 export interface LeftPlace {
   readonly zone: TabZone
@@ -134,6 +122,7 @@ interface Additions {
   readonly media: Media
   readonly permissions: Permissions
   readonly pictures: Pictures
+  readonly overlays: Overlays
   readonly downloads: Downloads
 }
 

@@ -10,11 +10,11 @@ it(
     const found = function* (requestId: number, matches: number) {
       page.emit({ _tag: "FoundInPage", requestId, matches, active: 1 })
       yield* browser.pass()
-      return browser.overlay
+      return browser.overlays.shown
     }
     yield* browser.pass()
     browser.findAgain(true)
-    expect(browser.overlay).toEqual({ _tag: "Find", request: 1, searched: false, matches: 0, active: 0 })
+    expect(browser.overlays.shown).toEqual({ _tag: "Find", request: 1, searched: false, matches: 0, active: 0 })
 
     browser.findInPage("a", true)
     browser.findInPage("ab", true)
@@ -28,13 +28,16 @@ it(
     ])
 
     browser.openFind()
-    expect(browser.overlay).toMatchObject({ request: 2, matches: 3 })
+    expect(browser.overlays.shown).toMatchObject({ request: 2, matches: 3 })
     browser.findInPage("", true)
-    expect([page.ran, browser.overlay]).toEqual([["stop finding: Clear"], expect.objectContaining({ searched: false })])
+    expect([page.ran, browser.overlays.shown]).toEqual([
+      ["stop finding: Clear"],
+      expect.objectContaining({ searched: false }),
+    ])
 
     page.arrive("https://a.test/next")
     yield* browser.pass()
-    expect(browser.overlay).toBeNull()
+    expect(browser.overlays.shown).toBeNull()
   }),
 )
 
@@ -44,7 +47,7 @@ it(
     const page = pageOf(browser.openTab(browser.profile, "https://a.test/", true, "Today"))
     browser.clearCache(browser.profile)
     yield* browser.pass()
-    expect(browser.toast?.kind).toBe("ClearedCache")
+    expect(browser.overlays.toast?.kind).toBe("ClearedCache")
     yield* browser.pass(5000)
     browser.runPageAction(page, "ClearCacheAndReload", () => {})
     yield* browser.pass()
@@ -53,7 +56,7 @@ it(
     Object.assign(browser.profile.session, { clearCache: Effect.fail("busy") })
     browser.clearCache(browser.profile)
     yield* browser.pass()
-    expect(browser.toast).toBeNull()
+    expect(browser.overlays.toast).toBeNull()
   }),
 )
 
@@ -69,6 +72,10 @@ it(
     const timesFocused = pageOf(searched).focused
     pageOf(clicked).emit({ _tag: "MouseDown" })
     yield* browser.pass()
-    expect([browser.overlay, browser.shownTab(), pageOf(searched).focused]).toEqual([null, clicked, timesFocused])
+    expect([browser.overlays.shown, browser.shownTab(), pageOf(searched).focused]).toEqual([
+      null,
+      clicked,
+      timesFocused,
+    ])
   }),
 )

@@ -11,7 +11,8 @@ const unsearched = (request: number): FindOverlay => ({ _tag: "Find", request, s
 export const makeFind = (browser: BrowserContext): Find => {
   let requests = 0
 
-  const bar = (): FindOverlay | undefined => (browser.overlay?._tag === "Find" ? browser.overlay : undefined)
+  const bar = (): FindOverlay | undefined =>
+    browser.overlays.shown?._tag === "Find" ? browser.overlays.shown : undefined
 
   const searchedPage = () => {
     const tab = browser.finding && browser.tabs.get(browser.finding.tab)
@@ -24,12 +25,12 @@ export const makeFind = (browser: BrowserContext): Find => {
     const request = ++requests
     const open = bar()
     if (open) {
-      browser.overlay = { ...open, request }
+      browser.overlays.replace({ ...open, request })
       browser.overlayView.page.focus()
       browser.publish()
       return
     }
-    browser.openOverlay(unsearched(request))
+    browser.overlays.open(unsearched(request))
     browser.finding = { tab, text: "", request: null }
   }
 
@@ -44,7 +45,7 @@ export const makeFind = (browser: BrowserContext): Find => {
     }
     page.stopFinding("Clear")
     browser.finding = { ...finding, text, request: null }
-    browser.overlay = unsearched(open.request)
+    browser.overlays.replace(unsearched(open.request))
     browser.publish()
   }
 
@@ -60,7 +61,7 @@ export const makeFind = (browser: BrowserContext): Find => {
     foundInPage: (id, { requestId, matches, active }) => {
       const open = bar()
       if (!open || browser.finding?.tab !== id || browser.finding.request !== requestId) return
-      browser.overlay = { ...open, searched: true, matches, active }
+      browser.overlays.replace({ ...open, searched: true, matches, active })
       browser.publish()
     },
 
@@ -70,7 +71,7 @@ export const makeFind = (browser: BrowserContext): Find => {
     },
 
     closeFindUnless: (id) => {
-      if (browser.finding?.tab !== id) browser.closeIfShowing("Find")
+      if (browser.finding?.tab !== id) browser.overlays.closeIfShowing("Find")
     },
   }
 }

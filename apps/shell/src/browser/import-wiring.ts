@@ -51,9 +51,9 @@ export const wireImports = (browser: BrowserContext) => {
       folder === undefined ? [] : [{ browser: "Arc", folder: arc.userData(folder) }],
   )
   const around = {
-    overlay: () => browser.overlay,
-    overlayExiting: () => browser.overlayExiting,
-    openOverlay: browser.openOverlay,
+    overlay: () => browser.overlays.shown,
+    overlayExiting: () => browser.overlays.exiting,
+    openOverlay: browser.overlays.open,
     publish: browser.publish,
     runFork: browser.runFork,
     shownProfile: () => browser.profile,

@@ -98,6 +98,6 @@ export const shortcutsOf = (browser: BrowserContext, mac = IS_MAC): ReadonlyArra
     { accelerator: tabAccelerator(digit), run: () => browser.selectTabAt(digit === LAST_TAB ? -1 : digit - 1) },
     { accelerator: profileAccelerator(digit, mac), run: () => browser.selectProfileAt(digit - 1) },
   ]),
-  { accelerator: "Escape", run: () => browser.closeIfShowing("Find") },
+  { accelerator: "Escape", run: () => browser.overlays.closeIfShowing("Find") },
   { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.requestQuit) },
 ]

@@ -8,7 +8,8 @@ import { makeSidebarMotion } from "./sidebar-motion.ts"
 import { makeViewReconciler } from "./view-reconciler.ts"
 
 const sceneOf = (browser: BrowserContext): Scene => {
-  const { profile, overlay, tabs } = browser
+  const { profile, overlays, tabs } = browser
+  const overlay = overlays.shown
   const active = profile.activeTabId
   const shownTab = active === null ? undefined : tabs.get(active)
   return {
@@ -20,11 +21,11 @@ const sceneOf = (browser: BrowserContext): Scene => {
     fullScreen: browser.fullScreenTab,
     driving: browser.agent.driving.flatMap((id) => tabs.get(id) ?? []),
     peek: browser.peek?.view,
-    overlayShown: overlay !== null || browser.overlayExiting || browser.overlayFits === "Toast",
-    overlayFits: browser.overlayFits,
+    overlayShown: overlay !== null || browser.overlays.exiting || browser.overlays.fits === "Toast",
+    overlayFits: browser.overlays.fits,
     splitDrop: overlay?._tag === "SplitDrop",
     findTab: browser.finding?.tab ?? null,
-    cornerToast: browser.toastInCorner,
+    cornerToast: browser.overlays.toastInCorner,
     left: browser.tabLeft,
     addressBar: browser.prefs.addressBar,
   }

@@ -1,10 +1,10 @@
 import type { ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { nextToastId, TOAST_MS } from "../overlays/toasts.ts"
 import { markdownLink } from "../pages/link-sites.ts"
 import type { BrowserContext } from "./context.ts"
 import type { SecondaryWindowOperations } from "./operations.ts"
 import type { RazaziVavRecord } from "./records.ts"
-import { nextToastId, TOAST_MS } from "./toasts.ts"
 
 type Toolbar = Pick<
   SecondaryWindowOperations,

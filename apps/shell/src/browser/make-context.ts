@@ -1,7 +1,7 @@
 import { Desktop, Engine, type HostWindow, type Page, UiHost, WindowHost } from "@ferrune/engine"
 import { Cause, Clock, Effect, FiberSet, Semaphore } from "effect"
 import { windowModeOf } from "../environment.ts"
-import { makeFeatures } from "../features.ts"
+import { makeFeatures, makeServices } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
 import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
@@ -14,7 +14,6 @@ import type { BrowserContext } from "./context.ts"
 import { makeAppIcon } from "./dock-icon.ts"
 import { makeLayout } from "./layout.ts"
 import type { Operations } from "./operations.ts"
-import { makeOverlays } from "./overlays.ts"
 import { makePreferences } from "./preferences.ts"
 import { makeProfiles } from "./profiles.ts"
 import { makePublishing } from "./publishing.ts"
@@ -87,7 +86,6 @@ const makeOperations = (browser: BrowserContext): Operations => ({
   ...makeState(browser),
   ...makeTabRows(browser),
   ...makeTabOperations(browser),
-  ...makeOverlays(browser),
   ...makeSecondaryWindows(browser),
   ...makeLayout(browser),
   ...makeSiteControls(browser),
@@ -122,6 +120,6 @@ export const makeContext = Effect.gen(function* () {
     },
     addTabs: (...tabs) => browser.addTabs(...tabs),
   })
-  Object.assign(browser, { persistence }, makeOperations(browser))
+  Object.assign(browser, { persistence }, makeOperations(browser), makeServices(browser))
   return { browser: Object.assign(browser, yield* makeFeatures(browser)), settings }
 })

@@ -1,5 +1,5 @@
 import type { StoreAction } from "@ferrune/browser-state"
-import type { ContextMenuRequest, Disposition, HostWindow, MenuItem, Page, Verdict, View } from "@ferrune/engine"
+import type { ContextMenuRequest, Disposition, HostWindow, Page, Verdict, View } from "@ferrune/engine"
 import type {
   ActionId,
   AddressBarPlace,
@@ -11,9 +11,6 @@ import type {
   GroupId,
   History,
   LayoutPrefs,
-  MenuId,
-  Overlay,
-  PaletteMode,
   PermissionSetting,
   PinnedNode,
   PinnedTree,
@@ -215,23 +212,6 @@ export interface SidebarOperations {
   readonly closeGroup: (group: GroupId, reopenable: boolean) => void
 }
 
-export interface OverlayOperations {
-  readonly openOverlay: (next: Overlay, focus?: boolean) => void
-  readonly closeOverlay: () => void
-  readonly finishOverlayExit: () => void
-  readonly toggleOverlay: (next: Overlay) => void
-  readonly closeIfShowing: (...tags: ReadonlyArray<Overlay["_tag"]>) => void
-  readonly openPalette: (mode: PaletteMode) => void
-  readonly openSiteControls: (anchor: Rect) => void
-  readonly openDownloads: (anchor: Rect | null, expanded: boolean) => void
-  readonly showToast: (kind: ToastKind) => void
-  readonly showZoom: (percent: number) => void
-  readonly showMenu: (label: string, items: ReadonlyArray<MenuItem>, x: number, y: number) => void
-  readonly closeMenu: () => void
-  readonly chooseMenuItem: (menu: MenuId, item: number) => void
-  readonly dismissMenu: (menu: MenuId) => void
-}
-
 export interface SecondaryWindowOperations {
   readonly openPeek: (profile: ProfileRecord, url: string, opener: TabId) => void
   readonly dropPeek: () => void
@@ -332,7 +312,6 @@ export type Operations = PublishingOperations &
   LifecycleOperations &
   FindOperations &
   SidebarOperations &
-  OverlayOperations &
   SecondaryWindowOperations &
   LayoutOperations &
   SiteOperations &

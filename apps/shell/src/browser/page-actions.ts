@@ -29,7 +29,7 @@ export const makePageActions = (browser: BrowserContext): Pick<FindOperations, "
     function* (owner: ProfileRecord, reload?: Page) {
       yield* owner.session.clearCache
       if (reload) reload.reloadIgnoringCache()
-      else browser.showToast("ClearedCache")
+      else browser.overlays.showToast("ClearedCache")
     },
     Effect.catch((cause) => Effect.logWarning("Could not clear the cache", cause)),
   )

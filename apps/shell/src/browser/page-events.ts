@@ -68,7 +68,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
         browser.remember(tab, url, "", false)
         browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
-        if (browser.finding?.tab === id) browser.closeIfShowing("Find")
+        if (browser.finding?.tab === id) browser.overlays.closeIfShowing("Find")
         tab.media = null
         tab.heardAt = page.isAudible() ? performance.now() : null
         browser.publish()

@@ -86,7 +86,7 @@ it(
       )
     }
     expect(press("Escape")).toEqual([false, false])
-    browser.overlay = { _tag: "PermissionPrompt" }
+    browser.overlays.replace({ _tag: "PermissionPrompt" })
     expect(press("Escape")).toEqual([true, false])
     expect(browser.permissions.prompts.first(other!.id)).toBeUndefined()
   }),

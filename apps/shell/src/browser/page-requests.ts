@@ -11,13 +11,13 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
   const peeks = (url: string) =>
     browser.keepsPlace(tab.id) &&
     isShownTab() &&
-    browser.overlay === null &&
+    browser.overlays.shown === null &&
     !browser.drivenOrOpenedByDriven(page) &&
     !sameSite(page.url(), url)
 
   const dismissPrompt = () => {
     const prompt = isShownTab() ? browser.permissions.prompts.first(tab.id) : undefined
-    if (prompt === undefined || browser.overlay?._tag !== "PermissionPrompt") return false
+    if (prompt === undefined || browser.overlays.shown?._tag !== "PermissionPrompt") return false
     browser.permissions.answer(prompt.id, "Dismiss")
     return true
   }

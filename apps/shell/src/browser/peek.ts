@@ -37,7 +37,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     })
     tab.openedByAgent = isAgents(peek.opener)
     browser.attach(tab, peek.view)
-    browser.closeOverlay()
+    browser.overlays.close()
     browser.select(tab.id)
     return tab
   }
@@ -70,7 +70,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
         return event.crashed ? keepCrashed() : undefined
       case "Destroyed":
         dropPeek()
-        return browser.closeIfShowing("Peek")
+        return browser.overlays.closeIfShowing("Peek")
     }
   }
 
@@ -85,7 +85,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
       openWindow: (target, disposition) => browser.openWindowFrom(owner, target, disposition, isAgents(opener)),
       keyDown: (key) => {
         if (key !== "Escape" || !current()) return false
-        browser.closeOverlay()
+        browser.overlays.close()
         return true
       },
       beforeUnload: () => browser.askToLeave(),
@@ -98,7 +98,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
       forEachEvent(page.events, (event) => Effect.sync(() => hearCurrent(event)), "A peek's event"),
     )
     browser.peek = { owner, url, view, opener, watcher, favicon: null }
-    browser.openOverlay({ _tag: "Peek" }, false)
+    browser.overlays.open({ _tag: "Peek" }, false)
     page.focus()
     if (current() && !page.isDestroyed()) page.load(url)
   }

@@ -63,7 +63,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
     yield* Effect.forkIn(ready, owner.scope)
     if (browser.tearingDown()) return
     browser.selectProfile(owner)
-    browser.openPalette("NewTab")
+    browser.overlays.openPalette("NewTab")
   })
 
   const closePrivateProfile = Effect.gen(function* () {
@@ -97,7 +97,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
   }
 
   const showProfile = (next: ProfileRecord) => {
-    if (browser.overlay?._tag === "Palette" && browser.overlay.mod !== undefined) browser.closeOverlay()
+    if (browser.overlays.shown?._tag === "Palette" && browser.overlays.shown.mod !== undefined) browser.overlays.close()
     browser.profile = next
     browser.themes = normalize({ ...browser.themes, themeId: next.themeId })
     if (!next.private) {
@@ -114,7 +114,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
     deleteProfile,
     editProfile: (id, x, y) => {
       if (profileOf(id)?.private === false) {
-        browser.openOverlay({ _tag: "EditProfile", id, anchor: { x, y, width: 0, height: 0 } })
+        browser.overlays.open({ _tag: "EditProfile", id, anchor: { x, y, width: 0, height: 0 } })
       }
     },
     renameProfile: (id, typed) => {

@@ -81,7 +81,7 @@ it(
     const histories = () =>
       (browser.overlayView.page as FakePage).sent.filter(([channel]) => channel === "vesk:history").length
     browser.profile.history = [{ url: "https://a.example/", title: "A", favicon: null, lastVisit: 1 }]
-    browser.openOverlay({ _tag: "Palette", mode: "NewTab" })
+    browser.overlays.open({ _tag: "Palette", mode: "NewTab" })
     browser.sendState()
     browser.sendState()
     expect(histories()).toBe(1)

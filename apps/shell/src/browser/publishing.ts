@@ -23,7 +23,7 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
 
   const sendHistory = () => {
     const { history } = browser.profile
-    if (browser.overlay?._tag !== "Palette" || history === sentHistory) return
+    if (browser.overlays.shown?._tag !== "Palette" || history === sentHistory) return
     sentHistory = history
     browser.overlayView.page.send(Channel.history, encodeHistory(history))
   }

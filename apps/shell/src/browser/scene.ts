@@ -1,5 +1,6 @@
 import type { Bounds, Size, View } from "@ferrune/engine"
 import { type AddressBarPlace, CONTENT_INSET, pageTopOf, type Split, type TabId } from "@ferrune/protocol"
+import type { OverlayFit } from "../overlays/overlays.ts"
 import {
   findBounds,
   type SidePanelBounds,
@@ -9,7 +10,6 @@ import {
   toastBounds,
   zoomToastBounds,
 } from "./bounds.ts"
-import type { OverlayFit } from "./context.ts"
 import type { TabRecord } from "./records.ts"
 
 /** What the main window is to show, read afresh for each layout. */

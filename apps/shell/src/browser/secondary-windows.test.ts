@@ -24,14 +24,19 @@ it(
     expect([escaped.handlers.keyDown?.("a"), escaped.handlers.keyDown?.("Escape")]).toEqual([false, true])
     const left = peek()
     browser.select(other.id)
-    expect([escaped.isDestroyed(), left.isDestroyed(), browser.peek, browser.overlay]).toEqual([true, true, null, null])
+    expect([escaped.isDestroyed(), left.isDestroyed(), browser.peek, browser.overlays.shown]).toEqual([
+      true,
+      true,
+      null,
+      null,
+    ])
 
     browser.select(tab.id)
     const kept = peek()
     const made = browser.peekToTab()
     yield* browser.pass()
     expect([browser.shownTab(), pageOf(made), kept.loads]).toEqual([made, kept, [B]])
-    expect([browser.overlay, browser.peek, made?.url]).toEqual([null, null, B])
+    expect([browser.overlays.shown, browser.peek, made?.url]).toEqual([null, null, B])
   }),
 )
 

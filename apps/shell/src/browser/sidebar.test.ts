@@ -133,7 +133,7 @@ it(
     browser.splitWithNewTab("https://a.test/")
     expect(browser.idsIn("Today")).toHaveLength(2)
     browser.splitWithNewTab("vesk://settings")
-    expect([browser.tabs.size, browser.overlay?._tag]).toEqual([7, "Settings"])
+    expect([browser.tabs.size, browser.overlays.shown?._tag]).toEqual([7, "Settings"])
     yield* browser.pass()
   }),
 )
@@ -145,11 +145,11 @@ it(
     const [favorite, stranger] = [browser.add("Favorite").id, browser.add("Today", "", browser.addProfile("other")).id]
     browser.select(shown)
     for (const id of [shown, favorite, stranger]) browser.beginTabDrag(id)
-    expect(browser.overlay).toBeNull()
+    expect(browser.overlays.shown).toBeNull()
     browser.beginTabDrag(tab)
-    expect(browser.overlay).toEqual({ _tag: "SplitDrop", tab })
+    expect(browser.overlays.shown).toEqual({ _tag: "SplitDrop", tab })
     browser.close(tab, true)
-    expect(browser.overlay).toBeNull()
+    expect(browser.overlays.shown).toBeNull()
     yield* browser.pass()
   }),
 )

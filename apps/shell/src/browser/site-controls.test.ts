@@ -66,7 +66,7 @@ it(
     const zoom = (from: number, direction: "In" | "Out" | "Reset") => {
       page.setZoom(from)
       browser.zoomShown(direction)
-      return [page.zoom(), browser.toast?.zoom]
+      return [page.zoom(), browser.overlays.toast?.zoom]
     }
     expect([zoom(1.25, "In"), zoom(3, "In"), zoom(0.3, "Out"), zoom(2, "Reset")]).toEqual([
       [1.35, 135],

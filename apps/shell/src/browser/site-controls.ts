@@ -52,7 +52,7 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
     },
     zoomShown: (direction) => {
       const page = shownPage()
-      if (page) browser.showZoom(zoom(page, direction))
+      if (page) browser.overlays.showZoom(zoom(page, direction))
     },
     setSiteMuted,
     toggleSiteMuted: () => {
@@ -68,7 +68,7 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
     shareSite: (x, y) => {
       const page = shownPage()
       if (!page) return
-      browser.closeOverlay()
+      browser.overlays.close()
       browser.desktop.share(browser.window, page.url(), x, y)
     },
     contentsOf: (id) => {

@@ -13,9 +13,9 @@ export const makeSplits = (browser: BrowserContext): Splits => {
   const zoneOf = (id: string) => browser.profile.order.find((row) => row.id === id)?.zone
 
   const endTabDrag = () => {
-    if (browser.overlay?._tag !== "SplitDrop") return
+    if (browser.overlays.shown?._tag !== "SplitDrop") return
     // Without an exit: the dragged tab has landed or is back in its place.
-    browser.overlay = null
+    browser.overlays.replace(null)
     browser.layout()
     browser.permissions.showNext()
     browser.publish()
@@ -41,11 +41,11 @@ export const makeSplits = (browser: BrowserContext): Splits => {
   const beginTabDrag: Splits["beginTabDrag"] = (id) => {
     const shown = shownTabs(browser)
     const [first] = shown
-    if (first === undefined || browser.overlay !== null || browser.fullScreenTab !== null) return
+    if (first === undefined || browser.overlays.shown !== null || browser.fullScreenTab !== null) return
     if (browser.tabs.get(id)?.profile !== browser.profile || (first.id === id && shown.length === 1)) return
     if (zoneOf(id) === "Favorite" || zoneOf(first.id) === "Favorite") return
     // The drag goes on in the sidebar.
-    browser.openOverlay({ _tag: "SplitDrop", tab: id }, false)
+    browser.overlays.open({ _tag: "SplitDrop", tab: id }, false)
   }
 
   return {

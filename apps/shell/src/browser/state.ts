@@ -49,7 +49,12 @@ const sidebarStateOf = (browser: BrowserContext) => {
   } satisfies Partial<BrowserState>
 }
 
-const archiveOf = ({ archives, profile, overlay, pictures }: BrowserContext): BrowserState["archive"] => {
+const archiveOf = ({
+  archives,
+  profile,
+  overlays: { shown: overlay },
+  pictures,
+}: BrowserContext): BrowserState["archive"] => {
   const { after, tabs } = archives.of(profile.id)
   const isListed = overlay?._tag === "Archive" || overlay?._tag === "Palette"
   return {
@@ -58,7 +63,7 @@ const archiveOf = ({ archives, profile, overlay, pictures }: BrowserContext): Br
   }
 }
 
-const peekOf = ({ overlay, peek, peekFrame }: BrowserContext): Peek | null => {
+const peekOf = ({ overlays: { shown: overlay }, peek, peekFrame }: BrowserContext): Peek | null => {
   if (overlay?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
   const { page } = peek.view
   return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
@@ -67,9 +72,9 @@ const peekOf = ({ overlay, peek, peekFrame }: BrowserContext): Peek | null => {
 const windowStateOf = (browser: BrowserContext) => {
   const { window, prefs, desktop, drawnButtons } = browser
   return {
-    overlay: browser.overlay,
-    menu: browser.menu,
-    toast: browser.overlayFits === "Toast" ? browser.toast : null,
+    overlay: browser.overlays.shown,
+    menu: browser.overlays.menu,
+    toast: browser.overlays.fits === "Toast" ? browser.overlays.toast : null,
     peek: peekOf(browser),
     sidePanel: null,
     razaziVavs: [...browser.razaziVavs.values()].map(browser.razaziVavOf),

@@ -74,7 +74,7 @@ const tell = (browser: BrowserContext, status: SyncStatus) => {
   const before = browser.syncStatus
   browser.syncStatus = status
   const isNews = status.connected !== before?.connected || (status.problem === null) !== (before.problem === null)
-  if (isNews || browser.overlay?._tag === "Settings") browser.publish()
+  if (isNews || browser.overlays.shown?._tag === "Settings") browser.publish()
 }
 
 /** Lets sync read and change the profiles, pins, themes and settings. */

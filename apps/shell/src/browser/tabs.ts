@@ -112,14 +112,14 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
     browser.closeFindUnless(id)
-    browser.closeIfShowing("Peek")
+    browser.overlays.closeIfShowing("Peek")
     leaveOtherFullScreen(id)
     if (tab.profile !== browser.profile) browser.showProfile(tab.profile)
     tab.profile.dispatch({ _tag: "Select", id })
     browser.showTabs()
     const { page } = tab.view ?? browser.wake(tab)
     tab.profile.session.extensions.tabSelected(page)
-    if (leavesPageFocused(browser.overlay)) page.focus()
+    if (leavesPageFocused(browser.overlays.shown)) page.focus()
     browser.permissions.showNext()
     browser.publish()
   }

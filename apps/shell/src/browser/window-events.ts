@@ -20,7 +20,7 @@ export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperatio
     showWindow,
     startedIntro: () => {
       showWindow()
-      if (browser.overlay?._tag === "Intro") browser.overlayView.page.focus()
+      if (browser.overlays.shown?._tag === "Intro") browser.overlayView.page.focus()
     },
   }
 }
@@ -31,7 +31,9 @@ export const showWhenLoaded = (browser: BrowserContext): Effect.Effect<void> =>
     Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
     Stream.runHead,
     Effect.timeoutOption(LOAD_DEADLINE),
-    Effect.andThen(Effect.suspend(() => Effect.sleep(browser.overlay?._tag === "Intro" ? INTRO_START_DEADLINE_MS : 0))),
+    Effect.andThen(
+      Effect.suspend(() => Effect.sleep(browser.overlays.shown?._tag === "Intro" ? INTRO_START_DEADLINE_MS : 0)),
+    ),
     Effect.andThen(Effect.sync(browser.showWindow)),
   )
 

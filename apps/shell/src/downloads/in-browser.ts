@@ -6,7 +6,7 @@ export const downloadsOf = (browser: BrowserContext) =>
     window: browser.window,
     onChange: browser.publish,
     admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
-    closeOverlay: browser.closeOverlay,
+    closeOverlay: browser.overlays.close,
     listPage: () => browser.overlayView.page,
     sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
   })

@@ -42,9 +42,9 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
       readHistory: () => Effect.succeed([VISIT]),
       ...reader,
     } as ChromiumReader,
-    overlay: () => browser.overlay,
-    overlayExiting: () => browser.overlayExiting,
-    openOverlay: browser.openOverlay,
+    overlay: () => browser.overlays.shown,
+    overlayExiting: () => browser.overlays.exiting,
+    openOverlay: browser.overlays.open,
     publish: () => {},
     runFork: browser.runFork,
     shownProfile: () => browser.profile,
@@ -113,8 +113,8 @@ test(
     yield* browser.pass()
     start()
     rescan()
-    browser.closeOverlay()
-    browser.finishOverlayExit()
+    browser.overlays.close()
+    browser.overlays.finishExit()
     overlayLeft()
     expect(progress()).toEqual({ _tag: "Importing", step: "Bookmarks" })
     yield* browser.pass(100)
@@ -132,8 +132,8 @@ test(
     })
     actions.ImportBookmarks()
     expect(progress()).toEqual({ _tag: "Scanning" })
-    browser.closeOverlay()
-    browser.finishOverlayExit()
+    browser.overlays.close()
+    browser.overlays.finishExit()
     overlayLeft()
     yield* browser.pass(100)
     expect(progress()).toBeNull()

@@ -12,7 +12,7 @@ const ANCHOR = { x: 40, y: 54, width: 28, height: 28 }
 /** Opens an extension the way that its button does, unless the user is still setting it up. */
 const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: ExtensionProvider) => {
   const { profile, desktop, window } = browser
-  browser.closeOverlay()
+  browser.overlays.close()
   const tabs = profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
   const settingUp = tabs.find((tab) => urlOf(tab).split("?", 1)[0] === setupPage)
   if (settingUp) return browser.select(settingUp.id)
@@ -31,18 +31,18 @@ const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: Exte
 }
 
 export const modsOf = (browser: BrowserContext, changedPages: (profile: ProfileRecord) => void) => {
-  const { storage, windows, uiHost, runFork, publish, openOverlay, closeOverlay } = browser
+  const { storage, windows, uiHost, runFork, publish, overlays } = browser
   return makeMods({
     storage,
     windows,
     uiHost,
     runFork,
     publish,
-    openOverlay,
-    closeOverlay,
+    openOverlay: overlays.open,
+    closeOverlay: overlays.close,
     changedPages,
     shownProfile: () => browser.profile,
-    overlay: () => browser.overlay,
+    overlay: () => browser.overlays.shown,
     present: (window) => presentWindow(window, browser.windowMode),
     openTab: (url) => void browser.openTab(browser.profile, url, true, "Today"),
     useExtension: (extension, action) =>

@@ -9,9 +9,9 @@ export const permissionsOf = (browser: BrowserContext) =>
       return id === undefined ? undefined : browser.tabs.get(id)
     },
     profile: () => browser.profile,
-    overlay: () => browser.overlay?._tag,
-    openOverlay: (next, focus) => browser.openOverlay(next, focus),
-    closeOverlay: () => browser.closeOverlay(),
+    overlay: () => browser.overlays.shown?._tag,
+    openOverlay: (next, focus) => browser.overlays.open(next, focus),
+    closeOverlay: () => browser.overlays.close(),
     write: (path, text) => browser.write(path, text),
     publish: () => browser.publish(),
     tearingDown: () => browser.tearingDown(),

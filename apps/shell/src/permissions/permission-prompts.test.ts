@@ -44,10 +44,10 @@ it(
     const page = pageOf(tab)
     const both = ask(browser, request(page, ["Camera", "Microphone"]))
     const again = ask(browser, request(page, ["Microphone", "Camera"]))
-    expect(browser.overlay).toEqual({ _tag: "PermissionPrompt" })
+    expect(browser.overlays.shown).toEqual({ _tag: "PermissionPrompt" })
     browser.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
-    expect([both.granted, again.granted, browser.overlay]).toEqual([true, true, null])
+    expect([both.granted, again.granted, browser.overlays.shown]).toEqual([true, true, null])
     expect(browser.called("write")).toHaveLength(1)
     expect(browser.profile.decisions).toEqual([
       { origin: A, permission: "Camera", setting: "Allow" },
@@ -62,7 +62,7 @@ it(
     browser.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
     const blocked = ask(browser, request(page, ["Location", "Camera"]))
     yield* browser.pass()
-    expect([blocked.granted, browser.overlay]).toEqual([false, null])
+    expect([blocked.granted, browser.overlays.shown]).toEqual([false, null])
   }),
 )
 
@@ -139,22 +139,22 @@ it(
   "shows a sign-in before a permission, both after other overlays, and each only over its tab",
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
-    browser.openOverlay({ _tag: "Archive" })
+    browser.overlays.open({ _tag: "Archive" })
     ask(browser, request(pageOf(tab), ["Location"]))
-    expect(browser.overlay?._tag).toBe("Archive")
-    browser.closeOverlay()
-    expect(browser.overlay?._tag).toBe("PermissionPrompt")
+    expect(browser.overlays.shown?._tag).toBe("Archive")
+    browser.overlays.close()
+    expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
     const signIn = browser.permissions.signIns.add({ tab: tab.id, host: "a.test", realm: "", proxy: false }, () => {})
     browser.permissions.showNext()
-    expect(browser.overlay?._tag).toBe("SignIn")
+    expect(browser.overlays.shown?._tag).toBe("SignIn")
     browser.permissions.signIns.answer(signIn.id, null)
     browser.permissions.showNext()
-    expect(browser.overlay?._tag).toBe("PermissionPrompt")
+    expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
 
     yield* open(browser)
-    expect(browser.overlay).toBeNull()
+    expect(browser.overlays.shown).toBeNull()
     browser.select(tab.id)
-    expect(browser.overlay?._tag).toBe("PermissionPrompt")
+    expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
   }),
 )
 

@@ -9,7 +9,7 @@ export const makeArchivedTabs = (browser: BrowserContext): Pick<ProfileKeeping, 
   return {
     restoreArchived: (id) => {
       const owner = browser.profile
-      browser.closeIfShowing("Archive")
+      browser.overlays.closeIfShowing("Archive")
       if (browser.tearingDown()) return
       const archived = browser.archives.of(owner.id).tabs.find((tab) => tab.id === id)
       if (archived === undefined || restoring.has(id)) return browser.publish()

@@ -26,7 +26,7 @@ export const makePrivateProfiles = (browser: BrowserContext): Pick<ProfileKeepin
     yield* Effect.forkIn(ready, owner.scope)
     if (browser.tearingDown()) return
     browser.selectProfile(owner)
-    browser.openPalette("NewTab")
+    browser.overlays.openPalette("NewTab")
   })
 
   const show = (): boolean => {

@@ -108,7 +108,7 @@ it(
       borrowedExtensionsPath: "/user/Extensions",
     })
     expect(browser.called("seal")).toEqual([["seal", `/user/profiles/${secret?.id}`]])
-    expect(browser.overlay).toEqual({ _tag: "Palette", mode: "NewTab" })
+    expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "NewTab" })
     yield* browser.retireProfile(secret!, browser.profiles[0], false)
     expect(run.cleared).toEqual(["data", "cache", "blocker"].map((what) => `${secret?.id} ${what}`))
     expect(run.files).toEqual(new Map())
@@ -120,11 +120,11 @@ it(
   inBrowser(function* (browser) {
     keepProfiles(browser)
     const office = browser.addProfile("office")
-    browser.overlay = { _tag: "Find" } as never
+    browser.overlays.replace({ _tag: "Find" } as never)
     browser.selectProfile(browser.profile)
-    expect(browser.overlay).not.toBeNull()
+    expect(browser.overlays.shown).not.toBeNull()
     browser.selectProfile(office)
-    expect([browser.profile, browser.overlay]).toEqual([office, null])
+    expect([browser.profile, browser.overlays.shown]).toEqual([office, null])
     const tab = browser.add("Today", "https://a.example/", browser.profiles[0])
     browser.profiles[0]?.dispatch({ _tag: "Select", id: tab.id })
     browser.selectProfile(browser.profiles[0]!)

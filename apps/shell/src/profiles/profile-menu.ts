@@ -9,7 +9,7 @@ const SEPARATOR: MenuItem = { _tag: "Separator" }
 export const makeProfileMenu = (browser: BrowserContext): Pick<ProfileKeeping, "profileMenu"> => {
   const editTheme = (owner: ProfileRecord) => {
     browser.selectProfile(owner)
-    if (browser.overlay?._tag !== "ThemeEditor") browser.runAction("EditTheme", true)
+    if (browser.overlays.shown?._tag !== "ThemeEditor") browser.runAction("EditTheme", true)
   }
 
   const itemsOf = (owner: ProfileRecord, x: number, y: number): ReadonlyArray<MenuItem> => {

@@ -11,7 +11,7 @@ export const makeRetiring = (
 ): Pick<ProfileKeeping, "retireProfile"> => {
   const leaveWindow = (target: ProfileRecord, reopenable: boolean) => {
     for (const { id } of target.order) browser.close(id, reopenable)
-    if (browser.peek?.owner === target) browser.closeIfShowing("Peek")
+    if (browser.peek?.owner === target) browser.overlays.closeIfShowing("Peek")
     for (const little of browser.razaziVavs.values()) if (little.owner === target) little.window.close()
     browser.profiles = browser.profiles.filter((profile) => profile !== target)
     browser.saveProfiles()
@@ -51,8 +51,8 @@ export const makeRetiring = (
 
   return {
     retireProfile: Effect.fn("Browser.retireProfile")(function* (target, next, reopenable) {
-      const { overlay } = browser
-      if (overlay?._tag === "EditProfile" && overlay.id === target.id) browser.closeOverlay()
+      const { shown: overlay } = browser.overlays
+      if (overlay?._tag === "EditProfile" && overlay.id === target.id) browser.overlays.close()
       if (target === browser.profile && next !== undefined) browser.selectProfile(next)
       leaveWindow(target, reopenable)
       yield* target.private ? retirePrivate(target) : retirePublic(target)

@@ -4,11 +4,11 @@ import type { ProfileOperations } from "../browser/operations.ts"
 export const makeProfileSwitching = (browser: BrowserContext): Pick<ProfileOperations, "selectProfile"> => ({
   selectProfile: (next) => {
     if (next === browser.profile) return
-    browser.closeIfShowing("Peek")
+    browser.overlays.closeIfShowing("Peek")
     browser.showProfile(next)
     if (next.activeTabId !== null) return browser.select(next.activeTabId)
     browser.showTabs()
-    browser.closeIfShowing("SiteControls", "Find")
+    browser.overlays.closeIfShowing("SiteControls", "Find")
     browser.ui.page.focus()
     browser.permissions.showNext()
     browser.publish()

@@ -73,7 +73,7 @@ it(
     Object.assign(little, { view: { page: {} } })
     run(browser, "Reload", "CloseTab", "OpenInTab", "NewTab")
     expect(calls).toEqual(["Reload", "closed", "opened 1"])
-    expect([browser.tabs.has(tab.id), browser.overlay]).toEqual([true, { _tag: "Palette", mode: "NewTab" }])
+    expect([browser.tabs.has(tab.id), browser.overlays.shown]).toEqual([true, { _tag: "Palette", mode: "NewTab" }])
   }),
 )
 
@@ -82,11 +82,11 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     run(browser, "NewTab", "PlayIntro", "CloseTab")
-    expect(browser.overlay).toEqual({ _tag: "Palette", mode: "NewTab" })
+    expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "NewTab" })
     run(browser, "OpenLocation")
-    expect(browser.overlay).toEqual({ _tag: "Palette", mode: "CurrentTab" })
+    expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "CurrentTab" })
     run(browser, "ToggleSidebar")
-    expect([browser.overlay, browser.prefs.sidebarVisible]).toEqual([null, false])
+    expect([browser.overlays.shown, browser.prefs.sidebarVisible]).toEqual([null, false])
     yield* browser.pass()
   }),
 )
@@ -107,11 +107,11 @@ it(
     })
     run(browser, "CopyUrl")
     yield* browser.pass()
-    expect(browser.toast).toBeNull()
+    expect(browser.overlays.toast).toBeNull()
     works = true
     run(browser, "CopyMarkdownUrl")
     yield* browser.pass()
-    expect(browser.toast?.kind).toBe("CopiedMarkdownUrl")
+    expect(browser.overlays.toast?.kind).toBe("CopiedMarkdownUrl")
     expect(clipboard).toEqual([A, `[Title of ${A}](${A})`])
   }),
 )

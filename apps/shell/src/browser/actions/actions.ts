@@ -25,7 +25,7 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
 
   const runAction = (id: ActionId, reopenable: boolean) => {
     if (!actionAvailable(id, browser.state())) return
-    if (!KEEPS_PALETTE.has(id)) browser.closeIfShowing("Palette")
+    if (!KEEPS_PALETTE.has(id)) browser.overlays.closeIfShowing("Palette")
     const tab = browser.shownTab()
     const handler = browser.features.actions[id] ?? core[id]
     handler?.(tab && live(tab), reopenable)
@@ -42,9 +42,9 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
   }
 
   const runInPeek = (id: ActionId): boolean => {
-    const peek = browser.overlay?._tag === "Peek" ? browser.peek : null
+    const peek = browser.overlays.shown?._tag === "Peek" ? browser.peek : null
     if (peek === null || !isPageAction(id)) return false
-    browser.runPageAction(peek.view.page, id, browser.closeOverlay, peek.owner)
+    browser.runPageAction(peek.view.page, id, browser.overlays.close, peek.owner)
     return true
   }
 

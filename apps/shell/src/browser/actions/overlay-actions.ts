@@ -8,21 +8,22 @@ export const overlayActions = (browser: BrowserContext) => {
   }
 
   return {
-    ShowArchive: () => browser.toggleOverlay({ _tag: "Archive" }),
+    ShowArchive: () => browser.overlays.toggle({ _tag: "Archive" }),
     EditTheme: () => {
-      if (browser.overlay?._tag === "ThemeEditor") return browser.closeOverlay()
+      if (browser.overlays.shown?._tag === "ThemeEditor") return browser.overlays.close()
       showSidebar()
-      browser.openOverlay({ _tag: "ThemeEditor" })
+      browser.overlays.open({ _tag: "ThemeEditor" })
     },
     ShowDownloads: () => {
-      if (browser.overlay?._tag === "Downloads" && browser.overlay.expanded) return browser.closeOverlay()
+      if (browser.overlays.shown?._tag === "Downloads" && browser.overlays.shown.expanded)
+        return browser.overlays.close()
       showSidebar()
-      browser.openDownloads(null, true)
+      browser.overlays.openDownloads(null, true)
     },
-    ShowShortcuts: () => browser.toggleOverlay({ _tag: "Shortcuts" }),
-    ShowSettings: () => browser.toggleOverlay({ _tag: "Settings", section: null }),
-    ClearBrowsingData: () => browser.openOverlay({ _tag: "Settings", section: "Privacy" }),
-    ManageExtensions: () => browser.openOverlay({ _tag: "Settings", section: "Extensions" }),
-    SendFeedback: () => browser.toggleOverlay({ _tag: "Feedback", sending: false, failed: false }),
+    ShowShortcuts: () => browser.overlays.toggle({ _tag: "Shortcuts" }),
+    ShowSettings: () => browser.overlays.toggle({ _tag: "Settings", section: null }),
+    ClearBrowsingData: () => browser.overlays.open({ _tag: "Settings", section: "Privacy" }),
+    ManageExtensions: () => browser.overlays.open({ _tag: "Settings", section: "Extensions" }),
+    SendFeedback: () => browser.overlays.toggle({ _tag: "Feedback", sending: false, failed: false }),
   } satisfies Partial<Handlers>
 }

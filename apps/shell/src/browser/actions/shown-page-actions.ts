@@ -12,12 +12,12 @@ export const shownPageActions = (browser: BrowserContext) => {
 
   const copy = (textOf: (page: Page) => string, toast: ToastKind) =>
     onPage((page) => {
-      void browser.desktop.writeText(textOf(page)).then((isCopied) => isCopied && browser.showToast(toast))
+      void browser.desktop.writeText(textOf(page)).then((isCopied) => isCopied && browser.overlays.showToast(toast))
     })
 
   const takeScreenshot = Effect.gen(function* () {
     const { copied } = yield* browser.pictures.capture
-    if (copied) browser.showToast("CopiedScreenshot")
+    if (copied) browser.overlays.showToast("CopiedScreenshot")
   })
 
   return {

@@ -18,8 +18,8 @@ export const tabActions = (browser: BrowserContext) => {
   }
 
   return {
-    NewTab: () => browser.openPalette("NewTab"),
-    OpenLocation: () => browser.openPalette("CurrentTab"),
+    NewTab: () => browser.overlays.openPalette("NewTab"),
+    OpenLocation: () => browser.overlays.openPalette("CurrentTab"),
     CloseTab: (_, reopenable) => {
       const { activeTabId } = browser.profile
       if (activeTabId !== null) browser.closeAsking(activeTabId, reopenable)
@@ -44,7 +44,7 @@ export const tabActions = (browser: BrowserContext) => {
         reopenable,
       )
     },
-    SplitView: () => browser.openPalette("Split"),
+    SplitView: () => browser.overlays.openPalette("Split"),
     SeparateSplit: () => {
       const { profile } = browser
       const split = profile.splits.find(

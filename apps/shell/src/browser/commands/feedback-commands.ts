@@ -34,7 +34,7 @@ const screenshotOf = (page: Page) =>
 
 export const feedbackCommands = (browser: BrowserContext) => {
   const show = (sheet: Overlay) => {
-    browser.overlay = sheet
+    browser.overlays.replace(sheet)
     browser.publish()
   }
 
@@ -44,15 +44,15 @@ export const feedbackCommands = (browser: BrowserContext) => {
     show(sending)
     const screenshot = page ? yield* screenshotOf(page) : null
     const isSent = yield* Effect.isSuccess(browser.feedback.send({ ...form, screenshot }))
-    if (browser.overlay === sending && !isSent) show({ _tag: "Feedback", sending: false, failed: true })
-    if (browser.overlay === sending) browser.closeOverlay()
-    if (isSent) browser.showToast("SentFeedback")
+    if (browser.overlays.shown === sending && !isSent) show({ _tag: "Feedback", sending: false, failed: true })
+    if (browser.overlays.shown === sending) browser.overlays.close()
+    if (isSent) browser.overlays.showToast("SentFeedback")
   })
 
   return {
     SubmitFeedback: ({ kind, ...form }) => {
       const title = cutName(form.title, MAX_FEEDBACK_TITLE)
-      if (browser.overlay?._tag !== "Feedback" || browser.overlay.sending || title === "") return
+      if (browser.overlays.shown?._tag !== "Feedback" || browser.overlays.shown.sending || title === "") return
       const details = cutName(form.details, MAX_FEEDBACK_DETAILS)
       const diagnostics = kind === "Bug" && form.diagnostics ? diagnosticsOf(browser) : null
       const tab = kind === "Bug" && form.screenshot ? browser.shownTab() : undefined

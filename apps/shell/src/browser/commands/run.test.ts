@@ -24,7 +24,7 @@ it(
     browser.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
     browser.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
     expect([pageOf(tab).loads.length, browser.tabs.size]).toEqual([2, 1])
-    expect(browser.overlay).toEqual({ _tag: "Settings", section: "Privacy" })
+    expect(browser.overlays.shown).toEqual({ _tag: "Settings", section: "Privacy" })
   }),
 )
 
@@ -131,11 +131,14 @@ it(
     Object.assign(browser, { feedback: yield* Effect.provide(Feedback, Feedback.disabled) })
     const submit = (title: string) =>
       browser.run({ _tag: "SubmitFeedback", kind: "Idea", title, details: "", screenshot: false, diagnostics: false })
-    browser.openOverlay({ _tag: "Feedback", sending: false, failed: false })
+    browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
     submit(" ")
-    expect(browser.overlay).toMatchObject({ sending: false, failed: false })
+    expect(browser.overlays.shown).toMatchObject({ sending: false, failed: false })
     submit("Tabs on the right")
     yield* browser.pass()
-    expect([browser.overlay, browser.toast]).toEqual([{ _tag: "Feedback", sending: false, failed: true }, null])
+    expect([browser.overlays.shown, browser.overlays.toast]).toEqual([
+      { _tag: "Feedback", sending: false, failed: true },
+      null,
+    ])
   }),
 )

@@ -18,7 +18,7 @@ export const siteCommands = (browser: BrowserContext) => {
     ZoomSite: ({ direction }) => browser.zoomSite(direction),
     ActivateExtension: ({ profile, ...action }) => {
       if (profile !== browser.profile.id || !browser.profile.session.extensions.has(action.id)) return
-      browser.closeIfShowing("SiteControls")
+      browser.overlays.closeIfShowing("SiteControls")
       browser.runFork(activate(action))
     },
     ToggleExtensionPinned: ({ id }) => browser.toggleExtensionPinned(id),

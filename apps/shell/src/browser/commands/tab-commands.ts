@@ -23,7 +23,7 @@ export const tabCommands = (browser: BrowserContext) => {
 
   return {
     ShowFerruneHome: () => {
-      browser.closeIfShowing("Peek", "SiteControls", "Find")
+      browser.overlays.closeIfShowing("Peek", "SiteControls", "Find")
       browser.profile.dispatch({ _tag: "Home" })
       browser.showTabs()
       browser.ui.page.focus()

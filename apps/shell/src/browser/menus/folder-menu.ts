@@ -29,6 +29,6 @@ export const makeFolderMenu = (browser: BrowserContext): Pick<CommandOperations,
         ),
       ],
     )
-    browser.showMenu("Folder", items, x, y)
+    browser.overlays.showMenu("Folder", items, x, y)
   },
 })

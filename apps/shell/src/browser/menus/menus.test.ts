@@ -14,14 +14,14 @@ const textOf = (item: MenuItem | MenuEntry): string => {
   return `${item.checked ? "✓ " : ""}${item.enabled === false ? `(${item.label})` : item.label}`
 }
 
-const shown = (browser: TestBrowser) => (browser.menu?.items ?? []).map(textOf)
+const shown = (browser: TestBrowser) => (browser.overlays.menu?.items ?? []).map(textOf)
 
 const choose = (browser: TestBrowser, label: string) => {
   const all = (items: ReadonlyArray<MenuEntry>): ReadonlyArray<MenuEntry> =>
     items.flatMap((item) => (item._tag === "Submenu" ? all(item.items) : [item]))
-  const item = all(browser.menu?.items ?? []).find((entry) => entry._tag === "Action" && entry.label === label)
-  if (item?._tag !== "Action" || !browser.menu) throw new Error(`The menu has no "${label}"`)
-  browser.chooseMenuItem(browser.menu.id, item.id)
+  const item = all(browser.overlays.menu?.items ?? []).find((entry) => entry._tag === "Action" && entry.label === label)
+  if (item?._tag !== "Action" || !browser.overlays.menu) throw new Error(`The menu has no "${label}"`)
+  browser.overlays.chooseMenuItem(browser.overlays.menu.id, item.id)
 }
 
 const nothing: ContextMenuRequest = {

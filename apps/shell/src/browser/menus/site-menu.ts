@@ -14,7 +14,7 @@ export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "
     const origin = originOf(page.url())
     const choice = (label: string, run: () => void, enabled?: boolean) => {
       const closeAndRun = () => {
-        browser.closeOverlay()
+        browser.overlays.close()
         run()
       }
       return action(label, closeAndRun, enabled)
@@ -43,6 +43,6 @@ export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "
         ),
       ],
     )
-    browser.showMenu("More Site Controls", items, x, y)
+    browser.overlays.showMenu("More Site Controls", items, x, y)
   },
 })

@@ -108,7 +108,7 @@ export const makeTabMenu = (browser: BrowserContext): Pick<CommandOperations, "t
         splitItems(tab, zone),
         [action("Close Tab", () => browser.closeAsking(id, true))],
       )
-      browser.showMenu("Tab", items, x, y)
+      browser.overlays.showMenu("Tab", items, x, y)
     },
   }
 }
