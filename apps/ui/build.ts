@@ -88,20 +88,33 @@ const options = (outDir: string): BuildOptions => ({
   logLevel: "warning",
 })
 
+/** One classic script, which stands inside the document of each mod's frame. */
+const modFrame = (outDir: string): BuildOptions => ({
+  entryPoints: { "widget-runtime": join(source, "mods", "frame", "main.ts") },
+  outdir: outDir,
+  bundle: true,
+  format: "iife",
+  target: "chrome152",
+  minify: true,
+  plugins: [sources],
+  logLevel: "warning",
+})
+
 /** Builds the interface documents; answers what ends the watching. */
 export const buildInterface = async ({
   outDir = join(root, "dist"),
   watch = false,
 }: BuildInterfaceOptions = {}): Promise<() => Promise<void>> => {
   await rm(join(outDir, "parts"), { recursive: true, force: true })
+  const bundles = [options(outDir), modFrame(outDir)]
   if (!watch) {
-    await build(options(outDir))
+    await Promise.all(bundles.map(build))
     return async () => {}
   }
-  const building = await context(options(outDir))
-  await building.rebuild()
-  await building.watch()
-  return () => building.dispose()
+  const building = await Promise.all(bundles.map(context))
+  await Promise.all(building.map((one) => one.rebuild()))
+  await Promise.all(building.map((one) => one.watch()))
+  return async () => void (await Promise.all(building.map((one) => one.dispose())))
 }
 
 if (import.meta.main) {

@@ -7,7 +7,7 @@ const HELP = `Takes pictures of the interface without the main process.
 
   node apps/ui/preview/picture.ts <file.png> [query] [--size 1440x900] [--scale 1] [--do <step>]…
 
-query   state=day|empty|new-tab|many|split|problem|crashed|waking|private|busy|side-panel
+query   state=day|empty|new-tab|many|split|problem|crashed|waking|private|busy|additions|side-panel
         overlay=Palette|SiteControls|Boost|ThemeEditor|EditProfile|NewMenu|Menu|Downloads|AllDownloads|Archive|Shortcuts|
                 Feedback|Settings|Appearance|Find|Peek|PermissionPrompt|SignIn|SplitDrop|Toast|Zoomed
         theme=vesk|graphite|paper|sky|ocean|moss|rose|dusk|sunset|aurora   dark

@@ -1,11 +1,39 @@
-import { type BrowserState, DownloadId, ProfileId, TabId, ThemeId } from "@ferrune/protocol"
+import {
+  type BrowserState,
+  DownloadId,
+  type LiveFolder,
+  LiveFolderId,
+  type ModView,
+  ProfileId,
+  TabId,
+  ThemeId,
+} from "@ferrune/protocol"
 import { someProfile, someState, someTab } from "../../../packages/protocol/src/testing.ts"
+import { galleryMods } from "../src/mods/gallery/samples.ts"
 import { day, site } from "./sample-day.ts"
 
 const withTab = (id: string, over: Parameters<typeof someTab>[1]): BrowserState => ({
   ...day,
   tabs: day.tabs.map((tab) => (tab.id === id ? { ...tab, ...over } : tab)),
   activeTabId: TabId.make(id),
+})
+
+const liveFolder = (
+  status: LiveFolder["status"],
+  items: ReadonlyArray<Pick<LiveFolder["items"][number], "title" | "number" | "role" | "draft">>,
+): LiveFolder => ({
+  id: LiveFolderId.make(status),
+  profile: ProfileId.make("default"),
+  source: "GitHubPullRequests",
+  name: "Pull Requests",
+  collapsed: false,
+  status,
+  error: null,
+  items: items.map((item) => ({
+    ...item,
+    repository: "refuges/atlas",
+    url: `https://github.com/refuges/atlas/pull/${item.number}`,
+  })),
 })
 
 const now = Date.now()
@@ -73,6 +101,22 @@ export const states: Readonly<Record<string, BrowserState>> = {
       canPrevious: false,
       canNext: true,
     })),
+  },
+  /** Live folders in each state, and mods of every kind. */
+  additions: {
+    ...day,
+    mods: galleryMods.slice(0, 3).map(({ manifest }, at): ModView => {
+      const text = ["21.5 °C · Wind 9.4 km/h", "Un refuge rouvre après trois ans de travaux"][at]
+      const rows = text === undefined ? [] : [{ text, url: "https://fil.example/refuge" }]
+      return { manifest, enabled: true, rows, status: at === 1 ? "Failed" : "Ready", instance: "one" }
+    }),
+    liveFolders: [
+      liveFolder("Ready", [
+        { title: "Tracer les itinéraires hors ligne", number: 214, role: "Reviewer", draft: false },
+        { title: "Réduire la taille des cartes", number: 198, role: "Author", draft: true },
+      ]),
+      liveFolder("SignedOut", []),
+    ],
   },
   "side-panel": {
     ...day,

@@ -1,6 +1,8 @@
 import type { BrowserState } from "@ferrune/protocol"
 import type { AddressBarMessage } from "./address-bar/message.ts"
 import type { DragMessage } from "./drag/message.ts"
+import type { LiveFoldersMessage } from "./live-folders/message.ts"
+import type { ModsMessage } from "./mods/message.ts"
 import type { PagesMessage } from "./pages/message.ts"
 import type { ProfilesMessage } from "./profiles/message.ts"
 import type { SidebarMessage } from "./sidebar/message.ts"
@@ -13,6 +15,8 @@ export type Message =
   | ChangedBrowserState
   | AddressBarMessage
   | DragMessage
+  | LiveFoldersMessage
+  | ModsMessage
   | PagesMessage
   | ProfilesMessage
   | SidebarMessage

@@ -2,8 +2,10 @@ import type { Next } from "@ferrune/interface/runtime"
 import { addressBarRules } from "./address-bar/update.ts"
 import { changedBrowserState } from "./changed-state.ts"
 import { dragRules } from "./drag/update.ts"
+import { liveFoldersRules } from "./live-folders/update.ts"
 import type { Message } from "./message.ts"
 import type { Model } from "./model.ts"
+import { modsRules } from "./mods/update.ts"
 import { pagesRules } from "./pages/update.ts"
 import { profilesRules } from "./profiles/update.ts"
 import type { Rules } from "./rules.ts"
@@ -15,6 +17,8 @@ const rules: Rules<Message> = {
   ChangedBrowserState: changedBrowserState,
   ...addressBarRules,
   ...dragRules,
+  ...liveFoldersRules,
+  ...modsRules,
   ...pagesRules,
   ...profilesRules,
   ...sidebarRules,

@@ -22,8 +22,8 @@ export const RazaziVav = component<Args, Model, Message>({
     return (
       <div class="little-arc theme" style={themeVariables(backdropFor(browser, record?.profile))}>
         <div class="backdrop" />
-        {record === undefined ? null : (
-          <Toolbar record={record} said={said} mac={systemWindowButtons(browser)} send={send} />
+        {browser === null || record === undefined ? null : (
+          <Toolbar browser={browser} record={record} said={said} mac={systemWindowButtons(browser)} send={send} />
         )}
       </div>
     )

@@ -9,11 +9,13 @@ import {
   sparkBurst,
 } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import type { RazaziVav, Toast } from "@ferrune/protocol"
+import type { BrowserState, RazaziVav, Toast } from "@ferrune/protocol"
+import { ModStrip } from "../mods/index.ts"
 import { toastContent } from "../overlay/toast/toast-content.ts"
 import type { Message } from "./update.ts"
 
 type ToolbarProps = {
+  readonly browser: BrowserState
   readonly record: RazaziVav
   readonly said: Toast | null
   /** The system draws the window's buttons. */
@@ -89,13 +91,18 @@ const OpenButton = ({ mac, send }: ToolbarProps) => (
 )
 
 export const Toolbar = (props: ToolbarProps) => {
-  const { record, mac, send } = props
+  const { browser, record, mac, send } = props
   const copied = record.toast?.kind === "CopiedUrl"
   return (
     <header class={mac ? "little-arc-toolbar" : "little-arc-toolbar windows-caption"}>
       {mac ? <span class="traffic-lights" /> : null}
       <Navigation {...props} />
       <Site {...props} />
+      <ModStrip
+        state={browser}
+        surface="razaziVav"
+        expand={(id, command) => send({ _tag: "ClickedMod", id, command })}
+      />
       <IconButton icon={copied ? "check" : "link"} label="Copy Link" onClick={() => send({ _tag: "ClickedCopyLink" })}>
         {copied ? sparkBurst() : null}
       </IconButton>

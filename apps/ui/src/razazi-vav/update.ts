@@ -13,10 +13,16 @@ export type Model = {
 export type Message =
   | { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
   | { readonly _tag: "ClickedBack" | "ClickedForward" | "ClickedReload" | "ClickedCopyLink" | "ClickedOpenInVesk" }
+  | { readonly _tag: "ClickedMod"; readonly id: string; readonly command: string }
   | { readonly _tag: "ClickedWindowButton"; readonly button: WindowButton }
 
 export const recordOf = (state: BrowserState | null, id: RazaziVavId): RazaziVav | undefined =>
   state?.razaziVavs.find((record) => record.id === id)
+
+const openMod = ({ browser }: Model, { id, command }: { readonly id: string; readonly command: string }) =>
+  browser === null
+    ? []
+    : [sendCommand({ _tag: "OpenModCommand", profile: browser.activeProfileId, id, command, detach: true })]
 
 export const update = (model: Model, message: Message, { id }: Args): Next<Model, Message> => {
   const navigate = (navigation: RazaziVavNavigation) => sendCommand({ _tag: "NavigateRazaziVav", id, navigation })
@@ -33,6 +39,8 @@ export const update = (model: Model, message: Message, { id }: Args): Next<Model
       return [model, [sendCommand({ _tag: "CopyRazaziVavUrl", id })]]
     case "ClickedOpenInVesk":
       return [model, [sendCommand({ _tag: "OpenRazaziVavInWindow", id })]]
+    case "ClickedMod":
+      return [model, openMod(model, message)]
     case "ClickedWindowButton":
       return [model, [sendCommand({ _tag: "PressWindowButton", button: message.button })]]
     default:

@@ -1,10 +1,21 @@
 import { activeTab } from "@ferrune/interface/kit"
 import { barColors } from "@ferrune/interface/theme"
+import { ModStrip } from "../../mods/index.ts"
 import type { RegionProps } from "../rules.ts"
 import { AddressBox } from "./address-box.tsx"
 import { AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
+
+/** What mods put beside the address. */
+const ModTools = ({ model: { browser }, send }: RegionProps) =>
+  browser === null ? null : (
+    <ModStrip
+      state={browser}
+      surface="toolbar"
+      expand={(id, command) => send({ _tag: "ClickedModCommand", profile: browser.activeProfileId, id, command })}
+    />
+  )
 
 /** The bar above the pages, in the colour of the active one. */
 export const TopBar = ({ model, send }: RegionProps) => {
@@ -16,6 +27,7 @@ export const TopBar = ({ model, send }: RegionProps) => {
       <NavigationButtons model={model} send={send} />
       <ReloadButton model={model} send={send} />
       <AddressBox model={model} send={send} place="TopBar" />
+      <ModTools model={model} send={send} />
     </header>
   )
 }
@@ -28,7 +40,10 @@ export const UnifiedBar = ({ model, send }: RegionProps) => (
       <NavigationButtons model={model} send={send} />
     </div>
     <AddressBox model={model} send={send} place="Unified" />
-    <div>{model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons send={send} />}</div>
+    <div>
+      <ModTools model={model} send={send} />
+      {model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons send={send} />}
+    </div>
   </header>
 )
 
@@ -47,7 +62,12 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
           </span>
         ) : null}
       </header>
-      {place === "Sidebar" ? <AddressBox model={model} send={send} place="Sidebar" /> : null}
+      {place === "Sidebar" ? (
+        <>
+          <AddressBox model={model} send={send} place="Sidebar" />
+          <ModTools model={model} send={send} />
+        </>
+      ) : null}
     </>
   )
 }

@@ -2,6 +2,8 @@ import { glyphIcon, tabLabel } from "@ferrune/interface/kit"
 import { memo, type Send, WithMounts } from "@ferrune/interface/runtime"
 import {
   clearedToday,
+  type LiveFolder,
+  type ModView,
   type PinnedFolder,
   type Profile,
   paletteModeOf,
@@ -13,8 +15,10 @@ import {
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { type DragModel, noDrag } from "../drag/model.ts"
+import { liveFolders } from "../live-folders/live-folders.tsx"
 import type { Message } from "../message.ts"
 import type { Model } from "../model.ts"
+import { modSections, showsInSidebar } from "../mods/mod-sections.tsx"
 import { favoriteTiles } from "../tabs/favorites.tsx"
 import { tabs as noTabGesture, type Sight, type TabsModel } from "../tabs/model.ts"
 import { pinnedList } from "../tabs/pinned-list.tsx"
@@ -50,6 +54,8 @@ type PaneProps = Gestures & {
   readonly folders: ReadonlyArray<PinnedFolder>
   readonly groups: ReadonlyArray<TabGroup>
   readonly splits: ReadonlyArray<Split>
+  readonly liveFolders: ReadonlyArray<LiveFolder>
+  readonly mods: ReadonlyArray<ModView>
   readonly driving: ReadonlyArray<TabId>
   readonly sight: Sight
   readonly send: Send<Message>
@@ -128,12 +134,15 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
 
 /** All of one profile's sidebar. */
 export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
-  const { profile, active, tabs, activeTabId, folders, groups, splits, openingTab, send } = props
+  const { profile, active, tabs, activeTabId, folders, groups, splits, mods, openingTab, send } = props
   const context: RowContext = { ...props, named: active, ruler: { top: 0 } }
   const zones = Map.groupBy(tabs, ({ zone }) => zone)
   const [favorites = [], pinned = [], today = []] = [zones.get("Favorite"), zones.get("Pinned"), zones.get("Today")]
   const ownFolders = folders.filter((folder) => folder.profile === profile.id)
   const tree = pinnedTree(pinned, ownFolders)
+  const ownLiveFolders = props.liveFolders.filter((folder) => folder.profile === profile.id)
+  const hasAdditions = ownLiveFolders.length > 0 || mods.some(showsInSidebar)
+  const shownUrl = tabs.find(({ id }) => id === activeTabId)?.url ?? null
   const clears = clearedToday(today, splits, activeTabId).length > 0
   const todayTarget = dropTarget("tabs", () => ({ _tag: "Zone", zone: "Today", index: today.length }), send)
   return (
@@ -149,8 +158,11 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
         mounts={[TrackOffScreenTabs({}, (sight) => send({ _tag: "ScrolledTabs", profile: profile.id, sight }))]}
       >
         <div class="tab-list" {...transitionName("tab-list", active)} {...todayTarget}>
+          {modSections(mods, "abovePins", profile.id, context)}
+          {liveFolders(ownLiveFolders, shownUrl, context)}
           {pinnedZone(tree, context)}
-          {tree.length > 0 || context.dragging !== null || clears ? (
+          {modSections(mods, "belowPins", profile.id, context)}
+          {tree.length > 0 || hasAdditions || context.dragging !== null || clears ? (
             <Divider clears={clears} named={active} send={send} />
           ) : null}
           <NewTabButton opening={openingTab} named={active} send={send} />

@@ -10,7 +10,7 @@ type PaneProps = RegionProps & { readonly browser: BrowserState; readonly profil
 const Pane = ({ browser, profile, model, send }: PaneProps) => {
   const active = profile.id === browser.activeProfileId
   const { tabs, activeTabId } = active ? browser : profile
-  const { folders, groups, splits, agent } = browser
+  const { folders, groups, splits, agent, liveFolders, mods } = browser
   return (
     <ProfilePane
       profile={profile}
@@ -20,6 +20,8 @@ const Pane = ({ browser, profile, model, send }: PaneProps) => {
       folders={folders}
       groups={groups}
       splits={splits}
+      liveFolders={liveFolders}
+      mods={active ? mods : NO_MODS}
       sight={model.sights[profile.id] ?? firstSight}
       driving={agent.driving}
       {...gesturesIn(model, active)}
@@ -27,6 +29,9 @@ const Pane = ({ browser, profile, model, send }: PaneProps) => {
     />
   )
 }
+
+/** Mods show in the active pane alone, and the others stay as they are drawn. */
+const NO_MODS: BrowserState["mods"] = []
 
 /** The profiles side by side; the shown one is in view. */
 export const ProfileTrack = ({ model, send }: RegionProps) => {

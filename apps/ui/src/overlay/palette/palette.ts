@@ -5,8 +5,8 @@ import { defineLayer } from "../layer/index.ts"
 import type { PaletteMessage } from "./message.ts"
 import { openedWith, type PaletteModel, untouched } from "./model.ts"
 import { PrepareSearch } from "./prepare-search.ts"
-import { update } from "./update.ts"
-import { FIELD, PaletteView } from "./view.tsx"
+import { FIELD, followed, update } from "./update.ts"
+import { PaletteView } from "./view.tsx"
 
 /** The command bar: one field for addresses, searches, tabs and actions. */
 export const Palette = defineLayer<PaletteModel, PaletteMessage>({
@@ -25,6 +25,7 @@ export const Palette = defineLayer<PaletteModel, PaletteMessage>({
       ? { ...untouched, history: model.history }
       : model,
   sources: [histories((history): PaletteMessage => ({ _tag: "ChangedHistory", history }))],
+  followed,
   update,
   view: PaletteView,
 })

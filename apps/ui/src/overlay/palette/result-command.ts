@@ -27,6 +27,14 @@ export const resultCommand = (result: PaletteResult, state: BrowserState): Shell
       return open(result.entry.url, state)
     case "FerruneApp":
       return open(scopedLink(result.url, state.workspaceId ?? ""), state)
+    case "ModProvider":
+      return { _tag: "UseModProvider", profile: state.activeProfileId, id: result.id, action: result.action }
+    case "ModView": {
+      const { id, command } = result
+      return { _tag: "OpenModCommand", profile: state.activeProfileId, id, command, detach: false }
+    }
+    case "ModCommand":
+      return open(result.url, state)
     case "RunAction":
       return { _tag: "RunAction", id: result.action.id }
     default:

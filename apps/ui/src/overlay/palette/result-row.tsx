@@ -62,6 +62,21 @@ export const resultRow = (result: PaletteResult, state: BrowserState): Row => {
       const picture = <img src={`./ferrune/${result.icon}.svg`} width={18} height={18} alt="" />
       return { icon: picture, title: result.title, detail: hostLabel(result.url), hint: hint("Ferrune") }
     }
+    case "ModProvider":
+      return { icon: glyphIcon("key"), title: result.title, hint: hint("Browser extension") }
+    case "ModView": {
+      const opens = (
+        <>
+          {hint("Open command")}
+          {glyphIcon("chevron-right")}
+        </>
+      )
+      return { icon: glyphIcon("puzzle"), title: result.title, detail: result.name, hint: opens }
+    }
+    case "ModCommand": {
+      const { title, url, name } = result
+      return { icon: glyphIcon("puzzle"), title, detail: hostLabel(url), hint: hint(name) }
+    }
     case "RunAction": {
       const { id, shortcut } = result.action
       const keys = shortcut === null ? null : shortcutKeyCaps(shortcut, systemWindowButtons(state))

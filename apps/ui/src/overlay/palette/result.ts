@@ -8,6 +8,16 @@ export type PaletteResult =
   | { readonly _tag: "RestoreTab"; readonly tab: ArchivedTab }
   | { readonly _tag: "OpenHistory"; readonly entry: HistoryEntry }
   | { readonly _tag: "FerruneApp"; readonly title: string; readonly url: string; readonly icon: AppIconId }
+  | { readonly _tag: "ModProvider"; readonly id: string; readonly title: string; readonly action: "Install" | "Open" }
+  | {
+      readonly _tag: "ModView"
+      readonly id: string
+      readonly name: string
+      readonly command: string
+      readonly title: string
+      readonly keywords: ReadonlyArray<string>
+    }
+  | { readonly _tag: "ModCommand"; readonly title: string; readonly url: string; readonly name: string }
   | { readonly _tag: "RunAction"; readonly action: Action; readonly title: string }
 
 export type PaletteSection = {

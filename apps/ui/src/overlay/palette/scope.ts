@@ -1,5 +1,6 @@
 import { type ArchivedTab, type BrowserState, type History, paletteModeOf, splitOf, type Tab } from "@ferrune/protocol"
 import { type OfferedAction, offeredActions } from "./actions.ts"
+import { type ModResult, modResults } from "./mod-results.ts"
 
 /** What the command bar searches, whatever is typed: what is open, was put away or was visited, each address once. */
 export type Scope = {
@@ -9,6 +10,7 @@ export type Scope = {
   readonly archived: ReadonlyArray<ArchivedTab>
   readonly visited: History
   readonly actions: ReadonlyArray<OfferedAction>
+  readonly mods: ReadonlyArray<ModResult>
 }
 
 /** The open tabs that can be gone to, or join the split. */
@@ -30,6 +32,7 @@ const gather = (state: BrowserState, history: History): Scope => {
     archived,
     visited: history.filter(({ url }) => !listed.has(url)),
     actions: splitting ? [] : offeredActions(state),
+    mods: splitting ? [] : modResults(state),
   }
 }
 

@@ -12,6 +12,7 @@ import { bestEntries, type Ranked, rankByScore } from "../search/index.ts"
 import { mayComeFirst, type OfferedAction, scoreAction, suggestedActions } from "./actions.ts"
 import { type Completion, inlineCompletion } from "./completion.ts"
 import { asksForMaker, searchMakerApps } from "./maker-apps.ts"
+import { scoreMod } from "./mod-results.ts"
 import type { PaletteResult, PaletteSection } from "./result.ts"
 import { type Scope, scopeOf } from "./scope.ts"
 
@@ -48,10 +49,14 @@ const found = <Item>(
     : [{ section: { title, items: ranked.map(({ item }) => result(item)) }, score: best.score }]
 }
 
-const rankPages = ({ tabs, archived, visited }: Scope, query: string): ReadonlyArray<Found> => [
-  ...found("Open Tabs", bestEntries(query, tabs, MOST.tabs), switchTab),
-  ...found("Archive", bestEntries(query, archived, MOST.archive), restoreTab),
-  ...found("History", bestEntries(query, visited, MOST.history), openHistory),
+const rankMods = ({ mods }: Scope, query: string) =>
+  rankByScore(mods, (mod) => scoreMod(query, mod)).slice(0, MOST.commands)
+
+const rankPages = (scope: Scope, query: string): ReadonlyArray<Found> => [
+  ...found("Vesk mods", rankMods(scope, query), (mod) => mod),
+  ...found("Open Tabs", bestEntries(query, scope.tabs, MOST.tabs), switchTab),
+  ...found("Archive", bestEntries(query, scope.archived, MOST.archive), restoreTab),
+  ...found("History", bestEntries(query, scope.visited, MOST.history), openHistory),
 ]
 
 const usualSections = ({ tabs, actions }: Scope): ReadonlyArray<PaletteSection> => [

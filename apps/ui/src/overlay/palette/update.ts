@@ -1,14 +1,17 @@
-import { revealElement } from "@ferrune/interface/runtime"
+import { focusElement, revealElement } from "@ferrune/interface/runtime"
+import type { BrowserState } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import { backToTop, stepThroughList } from "../search/index.ts"
 import type { PaletteMessage } from "./message.ts"
+import { commandIn } from "./mod-pane.tsx"
 import { type PaletteModel, resultAt, resultsOf } from "./model.ts"
 import { resultCommand } from "./result-command.ts"
 
 type Model = LayerModel<PaletteModel>
 type Step = LayerNext<PaletteModel, PaletteMessage>
 
+export const FIELD = "Palette.field"
 export const HIGHLIGHTED = "Palette.highlighted"
 
 const choose = (model: Model, index: number): Step => {
@@ -17,10 +20,26 @@ const choose = (model: Model, index: number): Step => {
   return [model, [sendCommand(resultCommand(result, model.browser))]]
 }
 
+const detachMod = ({ browser }: Model) => {
+  const shown = browser && commandIn(browser)
+  if (!browser || !shown) return []
+  return [sendCommand({ _tag: "OpenModCommand", profile: browser.activeProfileId, ...shown, detach: true })]
+}
+
+/** Back from a mod's command, the field has the keyboard again. */
+export const followed = (model: Model, before: BrowserState): Step => {
+  const isBack = commandIn(before) !== null && model.browser !== null && commandIn(model.browser) === null
+  return [model, isBack ? [focusElement(FIELD)] : []]
+}
+
 export const update = (model: Model, message: PaletteMessage): Step => {
   switch (message._tag) {
     case "ChangedHistory":
       return [{ ...model, history: message.history }]
+    case "BackMod":
+      return [model, [sendCommand({ _tag: "BackModCommand" })]]
+    case "DetachMod":
+      return [model, detachMod(model)]
     case "UpdatedQuery": {
       const completing = !message.inputType.startsWith("delete")
       return [{ ...model, query: message.value, completing, highlighted: 0 }, backToTop(HIGHLIGHTED, model.highlighted)]

@@ -1,19 +1,19 @@
 import { Dialog, glyphIcon } from "@ferrune/interface/kit"
 import { memo, named, type Send } from "@ferrune/interface/runtime"
-import { type BrowserState, privateOnScreen } from "@ferrune/protocol"
+import { type BrowserState, paletteModeOf, privateOnScreen } from "@ferrune/protocol"
 import type { LayerProps } from "../layer/index.ts"
 import { keepFocus, onPointing, SearchField } from "../search/index.ts"
 import type { Completion } from "./completion.ts"
 import type { PaletteMessage } from "./message.ts"
+import { commandIn, ModPane, NewTabMods } from "./mod-pane.tsx"
 import type { PaletteModel } from "./model.ts"
 import type { PaletteResult, PaletteSection } from "./result.ts"
 import { resultRow } from "./result-row.tsx"
 import { paletteResults } from "./results.ts"
-import { HIGHLIGHTED } from "./update.ts"
+import { FIELD, HIGHLIGHTED } from "./update.ts"
 
 type Sending = Send<PaletteMessage>
 
-export const FIELD = "Palette.field"
 const LIST = "palette-results"
 const idOf = (index: number) => `palette-result-${index}`
 
@@ -121,9 +121,18 @@ const ResultList = ({ sections, shown, highlighted, send }: ListProps) => {
 
 export const PaletteView = ({ model, shown, open, send }: LayerProps<PaletteModel, PaletteMessage>) => {
   const { completion, sections } = paletteResults(shown, model)
+  const asked = commandIn(shown)
+  if (asked !== null) {
+    return (
+      <Dialog label="Command Bar" class="palette" leaving={!open}>
+        <ModPane shown={shown} asked={asked} open={open} close={() => send({ _tag: "ClickedClose" })} send={send} />
+      </Dialog>
+    )
+  }
   return (
     <Dialog label="Command Bar" class="palette" leaving={!open}>
       <FieldRow model={model} shown={shown} completion={open ? completion : null} send={send} />
+      {open && model.query === "" && paletteModeOf(shown) === "NewTab" ? <NewTabMods shown={shown} /> : null}
       {sections.length === 0 ? null : (
         <ResultList sections={sections} shown={shown} highlighted={model.highlighted} send={send} />
       )}

@@ -1,0 +1,107 @@
+/** Runs in the frame of each mod, before the mod's own code. */
+import { type ComponentChildren, h, render } from "preact"
+import { BACK, type ModData, type ModNews, type ModStart, type ModTheme } from "../protocol.ts"
+import type { Mod } from "./mod.ts"
+import { pieces } from "./pieces.ts"
+import { styles } from "./styles.ts"
+
+const LONGEST_STATE = 4096
+const SAVE_INTERVAL_MS = 50
+const SAVE_DEADLINE_MS = 2000
+
+const applyTheme = (theme: ModTheme): void => {
+  for (const [name, value] of Object.entries(theme)) document.documentElement.style.setProperty(name, value)
+}
+
+const parsed = (shared: string | null): unknown => (shared === null ? null : JSON.parse(shared))
+
+const start = ({ source, surface, command, theme, data: first }: ModStart, port: MessagePort): void => {
+  const root = document.getElementById("root")
+  if (root === null) return
+  let data: ModData = first
+  let view: (() => ComponentChildren) | undefined
+  let unsaved: string | undefined
+  let lastSave = Number.NEGATIVE_INFINITY
+  const waiting = new Map<string, (saved: boolean) => void>()
+
+  const redraw = (): void => {
+    if (view !== undefined) render(h("div", null, view()), root)
+  }
+  const tellProblem = (problem: unknown): void => {
+    view = undefined
+    render(h("p", { class: "problem", role: "status" }, `This mod failed: ${problem}`), root)
+  }
+
+  /** However often a mod saves, the window hears of it now and then. */
+  const post = (): void => {
+    if (unsaved === undefined) return
+    port.postMessage(unsaved)
+    unsaved = undefined
+    lastSave = performance.now()
+  }
+  const save = (value: unknown): Promise<boolean> => {
+    const text = JSON.stringify(value)
+    if (text === undefined || text.length > LONGEST_STATE) return Promise.resolve(false)
+    if (text === data.shared && unsaved === undefined) return Promise.resolve(true)
+    if (unsaved === undefined) setTimeout(post, Math.max(0, lastSave + SAVE_INTERVAL_MS - performance.now()))
+    unsaved = text
+    return new Promise((resolve) => {
+      waiting.get(text)?.(true)
+      waiting.set(text, resolve)
+      setTimeout(() => settle(text, false), SAVE_DEADLINE_MS)
+    })
+  }
+  const settle = (text: string, saved: boolean): void => {
+    waiting.get(text)?.(saved)
+    waiting.delete(text)
+  }
+
+  port.onmessage = ({ data: news }: MessageEvent<ModNews>) => {
+    if ("theme" in news) return applyTheme(news.theme)
+    data = news.data
+    // A later value has taken the place of those before it.
+    for (const text of waiting.keys()) if (unsaved === undefined || text !== unsaved) settle(text, true)
+    redraw()
+  }
+
+  const mod: Mod = {
+    ...pieces,
+    surface,
+    command,
+    get rows() {
+      return data.rows
+    },
+    get status() {
+      return data.status
+    },
+    get state() {
+      return parsed(data.shared)
+    },
+    save,
+    draw: (next = view) => {
+      view = next
+      redraw()
+    },
+    back: () => port.postMessage(BACK),
+  }
+
+  applyTheme(theme)
+  addEventListener("error", ({ message }) => tellProblem(message))
+  addEventListener("unhandledrejection", ({ reason }) => tellProblem(reason))
+  Object.assign(globalThis, { mod })
+  // The document's policy lets inline scripts run, but no text.
+  const script = document.createElement("script")
+  script.textContent = `(async () => {\n${source}\n})()`
+  document.body.append(script)
+}
+
+const sheet = document.createElement("style")
+sheet.textContent = styles
+document.head.append(sheet)
+
+const hear = ({ source, data, ports: [port] }: MessageEvent<ModStart>): void => {
+  if (source !== parent || port === undefined) return
+  removeEventListener("message", hear)
+  start(data, port)
+}
+addEventListener("message", hear)

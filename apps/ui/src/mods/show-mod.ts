@@ -1,0 +1,130 @@
+import { ownAddress } from "@ferrune/interface/kit"
+import { mount } from "@ferrune/interface/runtime"
+import { MOD_STATE_LIMIT, type ModView, type ProfileId, WIDGET_URL } from "@ferrune/protocol"
+import { sendShellNow } from "../bridge/index.ts"
+import {
+  BACK,
+  MOD_THEME_VARIABLES,
+  type ModData,
+  type ModNews,
+  type ModStart,
+  type ModTheme,
+  type ShownSurface,
+} from "./protocol.ts"
+import { makeThrottle } from "./throttle.ts"
+
+export const MOD_STATE_THROTTLE_MS = 50
+/** A mod's frame posts at most one message for each of these; one that posts far more is up to no good. */
+const MOST_MESSAGES = 100
+const COUNTED_MS = 1000
+
+export type ShownMod = {
+  readonly profile: ProfileId
+  readonly id: string
+  /** Empty when the mod can share nothing. */
+  readonly instance: string
+  readonly surface: ShownSurface
+  readonly command: string
+  readonly name: string
+  readonly source: string
+  readonly rows: ModView["rows"]
+  readonly status: ModView["status"]
+  readonly shared: string | null
+}
+
+/** The roots of the documents, which carry the theme's variables. */
+const THEMED = ".app, .palette-layer, .little-arc, .mod-window"
+
+const themeOf = (element: HTMLElement): ModTheme => {
+  const style = getComputedStyle(element)
+  return Object.fromEntries(MOD_THEME_VARIABLES.map((name) => [name, style.getPropertyValue(name)]))
+}
+
+const dataOf = ({ rows, status, shared }: ShownMod): ModData => ({ rows, status, shared })
+
+/** Tells when a frame floods the document with messages, which would hold up everything else in it. */
+const makeCounter = (flooded: () => void) => {
+  let count = 0
+  let since = 0
+  return () => {
+    const now = performance.now()
+    if (now - since > COUNTED_MS) [count, since] = [0, now]
+    count += 1
+    if (count === MOST_MESSAGES) flooded()
+  }
+}
+
+const makeFrame = (name: string): HTMLIFrameElement => {
+  const frame = document.createElement("iframe")
+  frame.setAttribute("sandbox", "allow-scripts")
+  frame.referrerPolicy = "no-referrer"
+  frame.title = name
+  return frame
+}
+
+/** Runs a mod's own interface in a frame that can do nothing but draw, and speak through one port. */
+export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
+  const { profile, id, instance, surface, command, source } = first
+  const frame = makeFrame(first.name)
+  const { port1: port, port2 } = new MessageChannel()
+  const states = makeThrottle(MOD_STATE_THROTTLE_MS, (value: string) =>
+    sendShellNow({ _tag: "SetModState", profile, id, instance, value }),
+  )
+  let data = dataOf(first)
+  let isLoaded = false
+
+  const stop = (): void => {
+    port.close()
+    frame.remove()
+    removeEventListener("message", hearWindow)
+    element.textContent = "Stopped: it sent too much"
+  }
+  const count = makeCounter(stop)
+  /** A frame may post to its window too, but has nothing to say there. */
+  const hearWindow = ({ source }: MessageEvent): void => {
+    if (source === frame.contentWindow) count()
+  }
+
+  const tell = (news: ModNews): void => {
+    if (isLoaded) port.postMessage(news)
+  }
+
+  port.onmessage = ({ data: said }: MessageEvent<unknown>) => {
+    count()
+    if (said === BACK && surface === "command") return sendShellNow({ _tag: "BackModCommand" })
+    if (instance === "" || typeof said !== "string" || said === "" || said.length > MOD_STATE_LIMIT) return
+    states.give(said)
+  }
+
+  const root = element.closest(THEMED)
+  const watch = new MutationObserver(() => tell({ theme: themeOf(element) }))
+  if (root !== null) watch.observe(root, { attributeFilter: ["style"] })
+
+  frame.addEventListener(
+    "load",
+    () => {
+      isLoaded = true
+      const start: ModStart = { source, surface, command, theme: themeOf(element), data }
+      frame.contentWindow?.postMessage(start, "*", [port2])
+      if (surface === "command") frame.focus()
+    },
+    { once: true },
+  )
+  addEventListener("message", hearWindow)
+  frame.src = ownAddress(WIDGET_URL)
+  element.append(frame)
+
+  return {
+    follow: (next) => {
+      data = dataOf(next)
+      tell({ data })
+    },
+    end: () => {
+      states.end()
+      watch.disconnect()
+      removeEventListener("message", hearWindow)
+      port.close()
+      frame.remove()
+    },
+  }
+})
