@@ -1,5 +1,6 @@
 import { writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { pathToFileURL } from "node:url"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
@@ -8,6 +9,7 @@ import {
   captureTop,
   FindInPage,
   forceReload,
+  type NativePage,
   type NativePageEvent,
   ProtocolClient,
   processIdOf,
@@ -441,6 +443,24 @@ test("a page that hangs on through a reload is reported, and can be forced back"
     { _tag: "RendererGone", crashed: true },
     "/start",
   ])
+}, 60_000)
+
+test("a page that waits for its server or for a sign-in isn't taken for one that hangs", async () => {
+  const waiting: Array<string> = []
+  const go = (from: NativePage, path: string) => {
+    from.on("event", ({ _tag }) => _tag === "Unresponsive" && waiting.push(path))
+    void from.load(at(path))
+  }
+  for (const path of ["/never", "/members"]) {
+    await wait(3000)
+    const fresh = pages.create("persist:test")
+    fresh.view.setBounds(FILL)
+    windows.all[0]?.addView(fresh.view)
+    go(fresh, `${path}?in-new-tab`)
+    go(await open("/start"), path)
+  }
+  await wait(14_000)
+  expect(waiting).toEqual([])
 }, 60_000)
 
 test("a title that keeps changing is told at a pace, and its last state always", async () => {

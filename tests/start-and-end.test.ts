@@ -1,8 +1,12 @@
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
 import { readFileSync, writeFileSync } from "node:fs"
+import { readFile } from "node:fs/promises"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
+import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 
@@ -41,6 +45,28 @@ test("a start whose folder can't be written says so, though there is no place fo
   const { said, status } = await startOnce(join(file, "profile"))
   expect(status).toBe(1)
   expect(said).toMatch(/ENOTDIR.*Ferrune could not start\nSomething went wrong .* so it has to close\.\n/s)
+})
+
+test("the window draws though its interface comes slowly, and though one file never comes at the first try", async () => {
+  const FILES = join(import.meta.dirname, "..", "apps", "ui", "dist")
+  let documents = 0
+  const server = createServer(async ({ url = "/" }, response) => {
+    const isDocument = url === "/index.html"
+    if (isDocument && ++documents === 2) return
+    // Longer than the window's own document leaves between two looks at its frames.
+    if (isDocument) await wait(1_500)
+    response.end(await readFile(join(FILES, url)).catch(() => ""))
+  }).listen(0, "127.0.0.1")
+  await once(server, "listening")
+  vi.stubEnv("VESK_UI_URL", `http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+  const browser = await DrivenBrowser.start(join(folder.path, "slow")).finally(() => vi.unstubAllEnvs())
+  try {
+    await browser.untilShown("Nouvel onglet")
+  } finally {
+    await browser.quit()
+    server.closeAllConnections()
+    server.close()
+  }
 })
 
 test("links of the first start and of a second one open, and a frozen Chromium keeps nothing from being saved or ended", async () => {

@@ -17,5 +17,5 @@ export const processIds = (): ReadonlyArray<number> => numbersIn("/proc")
 export const threadIds = (processId: number): ReadonlyArray<number> => numbersIn(`/proc/${processId}/task`)
 
 /** One of the files in which the system describes a process; empty when there is none. */
-export const readProcess = (id: number, file: string): string =>
+export const readProcess = (id: number | "self", file: string): string =>
   orElse("", () => readFileSync(`/proc/${id}/${file}`, "utf8"))

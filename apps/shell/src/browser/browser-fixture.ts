@@ -106,9 +106,11 @@ const makeBrowser = Effect.gen(function* () {
   const calls: Array<Call> = []
   const note: Note = (call) => void calls.push(call)
   const questions: Array<readonly [MessageBox, (button: number) => void]> = []
-  const ask = (_: HostWindow, box: MessageBox) =>
+  const ask = (_: HostWindow, box: MessageBox, signal?: AbortSignal) =>
     new Promise<number>((answer) => {
-      questions.push([box, answer])
+      const question = [box, answer] as const
+      questions.push(question)
+      signal?.addEventListener("abort", () => questions.splice(questions.indexOf(question), 1))
     })
   const done = (name: string) => (file: string) => Effect.sync(() => note([name, file]))
   const scope = yield* Scope.make()
@@ -126,7 +128,7 @@ const makeBrowser = Effect.gen(function* () {
       desktop: noting<BrowserContext["desktop"]>(
         {
           askNow: ask,
-          ask: (window, box) => Effect.promise(() => ask(window, box)),
+          ask: (window, box) => Effect.promise((signal) => ask(window, box, signal)),
           memory: () => ({ total: 8 * 1024 ** 3 }),
           processMemory: () => new Map(),
         },

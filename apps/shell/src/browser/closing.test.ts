@@ -139,7 +139,7 @@ it(
 )
 
 it(
-  "asks once about a shown page that hangs, until it answers again",
+  "asks once about a page that hangs, while its tab is shown and until it answers again",
   inBrowser(function* (browser) {
     const tab = open(browser)
     const emit = function* (tag: "Unresponsive" | "Responsive") {
@@ -154,6 +154,13 @@ it(
     expect([pageOf(tab).loads.at(-1), browser.question()]).toEqual(["force reload", undefined])
 
     yield* emit("Unresponsive")
+    const other = open(browser)
+    browser.select(other.id)
+    yield* browser.pass()
+    expect(browser.question()).toBeUndefined()
+    browser.select(tab.id)
+    yield* browser.pass()
+    expect(browser.question()).toBeDefined()
     yield* emit("Responsive")
     browser.answer(1)
     yield* browser.pass()

@@ -29,9 +29,7 @@ interface Unloading {
   deadline?: Fiber.Fiber<void> | undefined
 }
 
-type Closing = Omit<ClosingOperations, "askAboutHang" | "stopAskingAboutHang">
-
-export const makeClosing = (browser: BrowserContext): Closing => {
+export const makeClosing = (browser: BrowserContext): ClosingOperations => {
   const unloading = new Map<TabId, Unloading>()
 
   const keepsPlace = (id: TabId) => {
@@ -69,7 +67,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     page.close(true)
   }
 
-  const closeAsking: Closing["closeAsking"] = (id, reopenable) => {
+  const closeAsking: ClosingOperations["closeAsking"] = (id, reopenable) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined || unloading.has(id)) return
     const rests = keepsPlace(id)
@@ -78,7 +76,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     unload(tab, page, { reopenable, rests })
   }
 
-  const remove: Closing["remove"] = (ids, reopenable) => {
+  const remove: ClosingOperations["remove"] = (ids, reopenable) => {
     const isActive = (id: TabId) => browser.profile.activeTabId === id
     // Last, or the tabs to which it hands on would load their pages only to close.
     for (const id of ids.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)))) {
@@ -89,10 +87,10 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     }
   }
 
-  const askToLeave: Closing["askToLeave"] = async (window = browser.window) =>
+  const askToLeave: ClosingOperations["askToLeave"] = async (window = browser.window) =>
     (await browser.desktop.askNow(window, LEAVE_QUESTION)) === 0
 
-  const mayUnload: Closing["mayUnload"] = async (id) => {
+  const mayUnload: ClosingOperations["mayUnload"] = async (id) => {
     const closing = unloading.get(id)
     stopDeadline(closing)
     const leaves = await askToLeave()
@@ -153,7 +151,7 @@ export const makeClosing = (browser: BrowserContext): Closing => {
     if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.endTabDrag()
   }
 
-  const close: Closing["close"] = (id, reopenable) => {
+  const close: ClosingOperations["close"] = (id, reopenable) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined || browser.tearingDown()) return
     stopUnloading(id)

@@ -2,42 +2,60 @@ import type { Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
 import type { BrowserContext } from "./context.ts"
-import type { ClosingOperations } from "./operations.ts"
-import type { TabRecord } from "./records.ts"
+import type { HangOperations } from "./operations.ts"
 import { isShown } from "./shown-tabs.ts"
 
-type HangQuestions = Pick<ClosingOperations, "askAboutHang" | "stopAskingAboutHang">
+const MAX_TITLE = 80
 
-export const makeHangQuestions = (browser: BrowserContext): HangQuestions => {
+const named = (title: string): string => {
+  const [...letters] = title
+  if (letters.length === 0) return "The page"
+  return `“${letters.length > MAX_TITLE ? `${letters.slice(0, MAX_TITLE).join("").trim()}…` : title}”`
+}
+
+export const makeHangQuestions = (browser: BrowserContext): HangOperations => {
+  const hanging = new Map<TabId, Page>()
   const questions = new Map<TabId, Fiber.Fiber<unknown, unknown>>()
 
-  const ask = (tab: TabRecord, page: Page) =>
+  const ask = (page: Page) =>
     browser.desktop
       .ask(browser.window, {
         kind: "Warning",
         message: "This page isn't responding",
-        detail: `${page.title() ? `“${page.title()}”` : "The page"} has stopped responding. You can wait for it, or reload it.`,
+        detail: `${named(page.title())} has stopped responding. You can wait for it, or reload it.`,
         buttons: ["Wait", "Reload"],
         defaultButton: 0,
         cancelButton: 0,
       })
       .pipe(
         Effect.map((button) => {
-          if (button === 1 && tab.contents === page) page.forceReload()
+          if (button === 1 && !page.isDestroyed()) page.forceReload()
         }),
       )
 
-  return {
-    askAboutHang: (tab, page) => {
-      if (questions.has(tab.id) || !isShown(browser, tab.id) || browser.tearingDown()) return
-      const question = browser.runFork(ask(tab, page))
-      questions.set(tab.id, question)
-      question.addObserver(() => questions.get(tab.id) === question && questions.delete(tab.id))
-    },
+  const show = (id: TabId) => {
+    const page = hanging.get(id)
+    if (page === undefined || questions.has(id) || !isShown(browser, id) || browser.tearingDown()) return
+    const question = browser.runFork(ask(page))
+    questions.set(id, question)
+    question.addObserver(() => questions.get(id) === question && questions.delete(id))
+  }
 
-    stopAskingAboutHang: (id) => {
-      questions.get(id)?.interruptUnsafe()
-      questions.delete(id)
+  const hide = (id: TabId) => {
+    questions.get(id)?.interruptUnsafe()
+    questions.delete(id)
+  }
+
+  return {
+    askAboutHang: (id, page) => {
+      hanging.set(id, page)
+      show(id)
     },
+    stopAskingAboutHang: (id) => {
+      hanging.delete(id)
+      hide(id)
+    },
+    showHangQuestion: show,
+    hideHangQuestion: hide,
   }
 }

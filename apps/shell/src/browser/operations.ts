@@ -122,8 +122,14 @@ export interface ClosingOperations {
   readonly remove: (ids: ReadonlyArray<TabId>, reopenable: boolean) => void
   readonly rest: (tab: TabRecord) => void
   readonly close: (id: TabId, reopenable: boolean) => void
-  readonly askAboutHang: (tab: TabRecord, page: Page) => void
+}
+
+/** The question about a page that hangs, which is there whenever its tab is. */
+export interface HangOperations {
+  readonly askAboutHang: (id: TabId, page: Page) => void
   readonly stopAskingAboutHang: (id: TabId) => void
+  readonly showHangQuestion: (id: TabId) => void
+  readonly hideHangQuestion: (id: TabId) => void
 }
 
 export interface LifecycleOperations {
@@ -309,6 +315,7 @@ export interface CommandOperations {
 export type Operations = PublishingOperations &
   TabOperations &
   ClosingOperations &
+  HangOperations &
   LifecycleOperations &
   FindOperations &
   SidebarOperations &

@@ -98,7 +98,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
         browser.woke(tab, view)
         if (crashed && !page.isDestroyed()) setProblem(tab, { _tag: "Crashed" })
       },
-      Unresponsive: () => browser.askAboutHang(tab, page),
+      Unresponsive: () => browser.askAboutHang(id, page),
       Responsive: () => browser.stopAskingAboutHang(id),
       AudioChanged: ({ audible }) => {
         if (audible) tab.heardAt = performance.now()

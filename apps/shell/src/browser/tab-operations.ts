@@ -11,6 +11,7 @@ import { makeOpenedWindows } from "./opened-windows.ts"
 import type {
   ClosingOperations,
   FindOperations,
+  HangOperations,
   LifecycleOperations,
   SidebarOperations,
   TabOperations,
@@ -28,7 +29,7 @@ import { makeZones } from "./zones.ts"
 /** Everything about tabs, their pages and their order in the sidebar. */
 export const makeTabOperations = (
   browser: BrowserContext,
-): TabOperations & ClosingOperations & LifecycleOperations & FindOperations & SidebarOperations => ({
+): TabOperations & ClosingOperations & HangOperations & LifecycleOperations & FindOperations & SidebarOperations => ({
   ...makeTabs(browser),
   ...makeAddresses(browser),
   ...makeWaking(browser),

@@ -43,6 +43,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     Object.assign(tab, ASLEEP)
     watcher?.interruptUnsafe()
     browser.tabOfContents.delete(contents.id)
+    browser.stopAskingAboutHang(tab.id)
     browser.permissions.prompts.forget(tab.id)
     browser.permissions.signIns.forget(tab.id)
     browser.leavePageFullScreen(tab.id)
@@ -60,6 +61,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (page.freezing?.isFrozen()) page.freezing.resume()
     tab.lastShown = browser.now()
     browser.persistence.changed(tab.profile)
+    browser.showHangQuestion(id)
     browser.media.land(id, page)
   }
 
@@ -78,6 +80,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (tab === undefined) return
     tab.lastShown = browser.now()
     browser.persistence.changed(tab.profile)
+    browser.hideHangQuestion(id)
     const page = live(tab)
     if (page === undefined) return
     if (browser.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))

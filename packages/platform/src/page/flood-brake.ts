@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { setTimeout as wait } from "node:timers/promises"
-import { demandOfRenderers, demandOfThread } from "../chromium/processor-demand.ts"
+import { ageOfProcess, type ProcessorTime, timeOfThread, workOfRenderers } from "../chromium/processor-time.ts"
 import { signalProcess } from "../chromium/signal-process.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
@@ -8,10 +8,15 @@ import { unlessGone } from "./answers.ts"
 import { readProcessId } from "./renderer-process.ts"
 
 const LOOK_MS = 100
+/** The system counts in steps of its own. */
+const ENOUGH_MS = 90
+const LONGEST_LOOK_MS = 3_000
 /** A flood that nobody tells of, as of cookies, piles up little meanwhile. */
 const LONGEST_REST_MS = 4_000
 /** Of a processor's time. */
 const BUSY_SHARE = 0.5
+/** Of what the system tells of a process's start. */
+const AGE_PRECISION_MS = 50
 const TURN_MS = 20
 /** Work that a turn may leave behind for Chromium and still count as calm. */
 const CALM_MS = 15
@@ -34,14 +39,11 @@ const startKeeper = (chromiumId: number): ChildProcess =>
     detached: true,
   }).on("error", (cause) => console.error("A held page has no keeper", cause))
 
-/** Tells each time whether the count of milliseconds grew at a busy pace since the time before. */
-const busyMeter = (count: () => number): (() => boolean) => {
-  let last = { at: performance.now(), count: count() }
-  return () => {
-    const before = last
-    last = { at: performance.now(), count: count() }
-    return last.count - before.count > (last.at - before.at) * BUSY_SHARE
-  }
+/** What Chromium's main thread did for a moment. */
+interface Moment {
+  /** The time that it could have run. On a crowded machine that is less than has passed. */
+  readonly had: number
+  readonly isBusy: boolean
 }
 
 /**
@@ -72,10 +74,9 @@ export class FloodBrake {
     while (!this.#windows.chromium.isStopping) {
       const stirred = Promise.withResolvers<void>()
       this.#windows.chromium.devtools.onEvent = stirred.resolve
-      const isBusy = busyMeter(this.#chromiumDemand)
-      await wait(LOOK_MS, undefined, { ref: false })
+      const { isBusy } = await this.#observe()
       for (const host of this.#hosts) if (!this.#windowProcesses.has(host)) void this.#identify(host)
-      if (isBusy()) {
+      if (isBusy) {
         await this.#catchUp()
         await this.#giveTurns()
       } else {
@@ -86,7 +87,22 @@ export class FloodBrake {
     }
   }
 
-  readonly #chromiumDemand = (): number => demandOfThread(this.#windows.chromium.processId ?? 0)
+  get #chromiumTime(): ProcessorTime {
+    return timeOfThread(this.#windows.chromium.processId ?? 0)
+  }
+
+  /** Where many programs want the processors, everybody seems busy: so Chromium gets as long as its work takes there. */
+  async #observe(): Promise<Moment> {
+    const [since, before] = [performance.now(), this.#chromiumTime]
+    for (;;) {
+      await wait(LOOK_MS, undefined, { ref: false })
+      const { ran, waited } = this.#chromiumTime
+      const passed = performance.now() - since
+      const had = passed - (waited - before.waited)
+      if (had < ENOUGH_MS && passed < LONGEST_LOOK_MS) continue
+      return { had, isBusy: ran - before.ran > had * BUSY_SHARE }
+    }
+  }
 
   async #identify(host: HostDocument): Promise<void> {
     this.#windowProcesses.set(host, undefined)
@@ -101,30 +117,35 @@ export class FloodBrake {
     const answers = Promise.all(
       this.#hosts.map(({ session }) => unlessGone(session.send("Runtime.getIsolateId", {}, { timeout: PATIENCE_MS }))),
     )
-    const isBusy = busyMeter(this.#chromiumDemand)
-    let findBusy: (() => ReadonlyArray<number>) | undefined
-    while (!(await Promise.race([answers, wait(LOOK_MS)]))) {
-      const isFlooded = isBusy()
-      if (isFlooded) for (const id of findBusy?.() ?? []) this.#hold(id)
-      findBusy = isFlooded ? this.#watchRenderers() : undefined
+    const answered = answers.then(() => undefined)
+    let findBusy: ((had: number) => ReadonlyArray<number>) | undefined
+    for (;;) {
+      const moment = await Promise.race([answered, this.#observe()])
+      if (moment === undefined) return
+      if (moment.isBusy) for (const id of findBusy?.(moment.had) ?? []) this.#hold(id)
+      findBusy = moment.isBusy ? this.#watchRenderers() : undefined
     }
   }
 
-  /** Gives the function that tells which were busy since. */
-  #watchRenderers(): () => ReadonlyArray<number> {
+  /** Gives the function that tells which were busy since, while Chromium had that much time. */
+  #watchRenderers(): (had: number) => ReadonlyArray<number> {
     const { processId = 0 } = this.#windows.chromium
-    const [since, before] = [performance.now(), demandOfRenderers(processId)]
-    return () => {
-      const busy = (performance.now() - since) * BUSY_SHARE
-      return [...demandOfRenderers(processId)].flatMap(([id, now]) =>
-        now - (before.get(id) ?? now) > busy ? [id] : [],
+    const before = workOfRenderers(processId)
+    return (had) =>
+      [...workOfRenderers(processId)].flatMap(([id, now]) =>
+        now - (before.get(id) ?? now) > had * BUSY_SHARE ? [id] : [],
       )
-    }
+  }
+
+  /** The process of a window that is still opening can't be asked for yet. It is no older than the window. */
+  #mayOpenWindow(id: number): boolean {
+    const opening = this.#windows.all.filter(({ host }) => host === undefined).map(({ openingSince }) => openingSince)
+    return opening.length > 0 && performance.now() - ageOfProcess(id) > Math.min(...opening) - AGE_PRECISION_MS
   }
 
   #hold(id: number): void {
     const spared = this.#hosts.map((host) => this.#windowProcesses.get(host))
-    if (this.#held.has(id) || spared.includes(id) || spared.includes(undefined)) return
+    if (this.#held.has(id) || spared.includes(id) || spared.includes(undefined) || this.#mayOpenWindow(id)) return
     this.#held.set(id, { turnsLeft: OWED_TURNS.first, stalls: 0 })
     signalProcess(id, "SIGSTOP")
     this.#keeper ??= startKeeper(this.#windows.chromium.processId ?? 0)
@@ -156,9 +177,9 @@ export class FloodBrake {
   }
 
   async #workLeft(): Promise<number> {
-    const before = this.#chromiumDemand()
+    const before = this.#chromiumTime.ran
     await this.#catchUp()
-    return this.#chromiumDemand() - before
+    return this.#chromiumTime.ran - before
   }
 
   #release(id: number): void {

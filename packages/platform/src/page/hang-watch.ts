@@ -45,7 +45,7 @@ export class HangWatch {
 
   async #ask(page: NativePage): Promise<void> {
     const { frame } = page
-    if (frame === undefined || frame.session.isCrashed || page.url === "") return
+    if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument) return
     const asked: Asked = { timer: setTimeout(() => void this.#report(page, asked), PATIENCE_MS), isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)

@@ -66,6 +66,11 @@ export class PageNavigation {
     return this.#wanted ?? this.#committedUrl
   }
 
+  /** Before its first one, a frame answers nothing while a server or a sign-in is waited for. */
+  get hasDocument(): boolean {
+    return this.#frame !== undefined && !this.#isFresh
+  }
+
   /** Follows the page in a new, blank frame. */
   enter(frame: ControlledFrame): void {
     this.#frame = frame

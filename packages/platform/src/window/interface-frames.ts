@@ -14,6 +14,8 @@ export interface InterfaceDocument {
 interface InterfaceFrameEvents {
   /** A document is there and can be spoken to; nothing of its own has run. */
   readonly opened: InterfaceDocument
+  /** The view's document took over the script context of the blank one before it, without what our scripts listen to there. */
+  readonly spoiled: { readonly view: number }
   readonly told: { readonly document: InterfaceDocument; readonly message: DocumentMessage }
 }
 
@@ -24,6 +26,8 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
   readonly #session: DevToolsSession
   readonly #frames = new Map<string, { readonly view: number; readonly url: string }>()
   readonly #documents = new Map<number, InterfaceDocument>()
+  /** Frames with a script context but no document yet. */
+  readonly #early = new Set<string>()
   readonly #top: string
 
   /** The document of the window's target may have loaded already; its frame has the id of the target. */
@@ -32,7 +36,10 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
     this.#session = session
     this.#top = targetId
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame))
-    session.on("Page.frameDetached", ({ frameId }) => void this.#frames.delete(frameId))
+    session.on("Page.frameDetached", ({ frameId }) => {
+      this.#frames.delete(frameId)
+      this.#early.delete(frameId)
+    })
     session.on("Runtime.executionContextCreated", ({ context }) => this.#open(context))
     session.on("Runtime.executionContextDestroyed", (gone) => void this.#documents.delete(gone.executionContextId))
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
@@ -48,13 +55,17 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
 
   #navigate({ id, parentId, name, url }: Protocol.Page.Frame): void {
     // The host document names its frames after their views. Frames further down may carry any name.
-    if (parentId === this.#top) this.#frames.set(id, { view: this.#frames.get(id)?.view ?? Number(name), url })
+    if (parentId !== this.#top) return
+    const view = this.#frames.get(id)?.view ?? Number(name)
+    this.#frames.set(id, { view, url })
+    if (this.#early.delete(id)) this.emit("spoiled", { view })
   }
 
   #open({ id, auxData }: Protocol.Runtime.ExecutionContextDescription): void {
     const { frameId, isDefault } = auxData as { readonly frameId: string; readonly isDefault: boolean }
     const frame = this.#frames.get(frameId)
-    if (!isDefault || frame === undefined) return
+    if (!isDefault || frameId === this.#top) return
+    if (frame === undefined) return void this.#early.add(frameId)
     const document = { ...frame, session: this.#session, contextId: id }
     this.#documents.set(id, document)
     this.emit("opened", document)

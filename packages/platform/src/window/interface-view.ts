@@ -23,6 +23,9 @@ interface InterfaceViewEvents {
   readonly destroyed: undefined
 }
 
+/** How long a document may take to say its first word. A busy machine gets twice as long each time. */
+const SPEAKS_WITHIN_MS = 5_000
+
 export type InvokeHandler = (payload: unknown) => Promise<unknown>
 
 /** The text that calls a function with a value. In an object literal `__proto__` would be no key like others. */
@@ -38,6 +41,8 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   #path: string | undefined
   #document: InterfaceDocument | undefined
   #waiting: Array<string> = []
+  #patience = SPEAKS_WITHIN_MS
+  #watch: NodeJS.Timeout | undefined
 
   constructor(view: NativeView) {
     super()
@@ -46,13 +51,16 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
       host.on("frames.loaded", ({ id, isComplete }: { id: number; isComplete: boolean }) => {
         if (id === view.id) this.emit("loaded", { isComplete })
       })
+      host.on("frames.started", ({ id }: { id: number }) => id === view.id && this.#awaitWord())
       this.#create(host)
     })
     view.on("lost", () => {
+      clearTimeout(this.#watch)
       this.#document = undefined
       this.emit("crashed", undefined)
     })
     view.on("destroyed", () => {
+      clearTimeout(this.#watch)
       this.#document = undefined
       this.emit("destroyed", undefined)
       this.clear()
@@ -107,6 +115,8 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   /** For `Windows`: what this view's document tells. */
   receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
     if (document !== this.#document) return
+    clearTimeout(this.#watch)
+    this.#patience = SPEAKS_WITHIN_MS
     if (channel === KEY_CHANNEL) this.emit("key", payload as KeyPress)
     else if (kind === "message") this.emit("message", { channel, payload, url: document.url })
     else if (id !== undefined) void this.#answer(channel, payload, id)
@@ -122,8 +132,25 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     if (this.#path !== undefined) this.load(this.#path)
   }
 
+  /** What was meant for the document that failed waits for the next one, which asks for everything anew. */
+  loadAgain(failure: string): void {
+    console.warn(`The interface's ${this.#path} ${failure}, and is loaded again`)
+    this.reload()
+  }
+
   openDevTools(): void {
     this.view.host?.openDevTools()
+  }
+
+  /** Whatever keeps a document from running leaves its window blank, and nobody there could say so. */
+  #awaitWord(): void {
+    clearTimeout(this.#watch)
+    const patience = this.#patience
+    this.#patience *= 2
+    this.#watch = setTimeout(() => {
+      const state = this.#document === undefined ? "did not open" : "opened but said nothing"
+      this.loadAgain(`${state} within ${patience / 1000} s`)
+    }, patience).unref()
   }
 
   #create(host: HostDocument): void {

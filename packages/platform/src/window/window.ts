@@ -41,6 +41,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   isDestroyed = false
   isVisible = false
   hasFocus = false
+  /** When the document that is there, or on its way, was asked for. */
+  openingSince = Number.POSITIVE_INFINITY
   readonly #windows: Windows
   readonly #options: NativeWindowOptions
   readonly #guards: Array<() => boolean> = []
@@ -194,6 +196,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   async open(): Promise<void> {
     const { chromium } = this.#windows
     if (!chromium.isRunning) return
+    this.openingSince = performance.now()
     const { browser } = chromium.devtools
     try {
       await this.#draw()

@@ -114,6 +114,9 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly prepareDocument = async (session: DevToolsSession, targetId: string): Promise<void> => {
     const frames = new InterfaceFrames(session, targetId)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
+    frames.on("spoiled", ({ view }) =>
+      this.#interfaces.get(view)?.loadAgain("lost its scripts to the blank one before it"),
+    )
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
   }

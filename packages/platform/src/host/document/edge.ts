@@ -1,9 +1,11 @@
+import { loadedDocuments } from "./documents.ts"
+
 const meta = Object.assign(document.createElement("meta"), { name: "theme-color" })
 
 /** What the interface documents of this window derive their colours from. */
 export const themedElement = (): Element | undefined => {
-  for (const frame of document.querySelectorAll("iframe")) {
-    const themed = frame.contentDocument?.querySelector(".theme")
+  for (const inner of loadedDocuments()) {
+    const themed = inner.querySelector(".theme")
     if (themed) return themed
   }
   return undefined

@@ -1,4 +1,5 @@
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
+import { isLoaded, markLoaded } from "./documents.ts"
 import { colorEdge } from "./edge.ts"
 import { focusView, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
@@ -30,9 +31,6 @@ const PAGE_STARTS_WITHIN_MS = 1_000
 const placements = new Map<number, Placement>()
 const elements = new Map<number, HTMLElement>()
 
-/** Touching such a frame would make its script context early, and the document that takes it over would go unnoticed. */
-const loading = new WeakSet<HTMLElement>()
-
 /** Documents that wait for their turn to load, and what ends that. */
 const waiting = new Map<number, () => void>()
 
@@ -44,7 +42,7 @@ const lastGiven = () => document.documentElement.dataset.focusGiven
 const focus = ({ id }: { id: number }): void => {
   waiting.get(id)?.()
   const element = elements.get(id)
-  const isReady = element !== undefined && !loading.has(element)
+  const isReady = element !== undefined && isLoaded(element)
   focusView(isReady ? element : undefined)
   awaited = isReady ? undefined : { id, given: lastGiven() }
 }
@@ -138,18 +136,18 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
   frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms", "allow-modals", "allow-downloads")
   frame.name = String(id)
   frame.src = url
-  loading.add(frame)
   frame.addEventListener("load", () => {
+    markLoaded(frame)
     if (frame.contentWindow) watchFocus(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
     watchKeyboard(frame)
-    loading.delete(frame)
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
   addView(id, frame)
+  emit("frames.started", { id })
   return frame
 }
 

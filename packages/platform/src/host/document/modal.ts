@@ -1,6 +1,7 @@
 import boxes from "./boxes.css" with { type: "css" }
 import { isCommandKey } from "./command-key.ts"
 import { focusedView } from "./covering.ts"
+import { loadedDocument, loadedDocuments } from "./documents.ts"
 import { themedElement } from "./edge.ts"
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
@@ -33,8 +34,7 @@ let next: Element | null | undefined
 
 /** Also within the interface's documents, which forget it as soon as a dialog covers them. */
 const focusedElement = (): Element | null => {
-  const documents = [...document.querySelectorAll("iframe")].map((frame) => frame.contentDocument)
-  return documents.find((inner) => inner?.hasFocus())?.activeElement ?? document.activeElement
+  return loadedDocuments().find((inner) => inner.hasFocus())?.activeElement ?? document.activeElement
 }
 
 const focus = (element: Element | null | undefined): void => {
@@ -46,7 +46,7 @@ const focus = (element: Element | null | undefined): void => {
     // Without this, a page would still count as this document's focused element and couldn't be given the keyboard again.
   ;(element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
   // An element's own focus stops at a frame and doesn't go on to where it was inside.
-  if (element instanceof HTMLIFrameElement) element.contentWindow?.focus()
+  loadedDocument(element ?? null)?.defaultView?.focus()
 }
 
 export const hasModal = (): boolean => openCount > 0

@@ -1,3 +1,4 @@
+import { loadedDocument } from "./documents.ts"
 import { hasModal } from "./modal.ts"
 import { register } from "./registry.ts"
 import { type HeardKey, opensField } from "./take-keys.ts"
@@ -26,8 +27,7 @@ const isText = (key: HeardKey): boolean => isBare(key) && [...key.key].length ==
 const isPaste = ({ key, control, meta }: HeardKey): boolean => (control || meta) && key.toLowerCase() === "v"
 
 const focusedField = (): Element | undefined => {
-  const frame = document.activeElement
-  const focused = frame instanceof HTMLIFrameElement ? frame.contentDocument?.activeElement : undefined
+  const focused = loadedDocument(document.activeElement)?.activeElement
   return focused?.matches("input[type=text]") ? focused : undefined
 }
 
