@@ -2,7 +2,8 @@
 const tellHost = (message: "quarn-ready" | "quarn-close" | "wq-exit"): void => parent.postMessage(message, "*")
 
 const answerEscape = ({ key }: KeyboardEvent): void => {
-  if (key !== "Escape") return
+  // An open list closes by itself on the same key.
+  if (key !== "Escape" || document.querySelector("select:open")) return
   tellHost("quarn-close")
   if (parent !== window) tellHost("wq-exit")
 }
