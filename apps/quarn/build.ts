@@ -26,6 +26,11 @@ const ruleOf = (variables: StyleRecord): string =>
 const theme = `${ruleOf(defaultThemeVariables("Light"))}
 @media (prefers-color-scheme: dark){${ruleOf(defaultThemeVariables("Dark"))}}`
 
+const sheetsIn = async (folder: string): Promise<ReadonlyArray<string>> => {
+  const sheets = await Array.fromAsync(glob(`${folder}/**/*.css`, { cwd: source }))
+  return sheets.sort().map((sheet) => `./${sheet}`)
+}
+
 /** A page's style sheet: the look, what all three share, then what its own folder adds. */
 const styles = (id: string): Plugin => ({
   name: "styles",
@@ -33,9 +38,8 @@ const styles = (id: string): Plugin => ({
     onResolve({ filter: /^(styles|theme)$/ }, ({ path }) => ({ path, namespace: "styles" }))
     onLoad({ filter: /^theme$/, namespace: "styles" }, () => ({ contents: theme, loader: "css" }))
     onLoad({ filter: /^styles$/, namespace: "styles" }, async () => {
-      const own = await Array.fromAsync(glob([`page/**/*.css`, `${id}/**/*.css`], { cwd: source }))
-      const shared = ["tokens.css", "kit.css"].map((name) => join(look, name))
-      const sheets = [...shared, "theme", ...own.sort().map((name) => `./${name}`)]
+      const looks = ["tokens.css", "kit.css"].map((name) => join(look, name))
+      const sheets = [...looks, "theme", ...(await sheetsIn("page")), ...(await sheetsIn(id))]
       return {
         contents: sheets.map((sheet) => `@import ${JSON.stringify(sheet)};`).join("\n"),
         loader: "css",

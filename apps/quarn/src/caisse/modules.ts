@@ -10,15 +10,23 @@
  * Fields of a sheet that the till must remember have an entry in `inputs`; the others are read with `till.field(id)`.
  */
 
+import { backOffice } from "./back-office/modules-drawer.ts"
 import { catalogue } from "./catalogue/catalogue.ts"
+import { customers } from "./customers/customers.ts"
 import type { Screens } from "./drawing/screens.ts"
+import { floor } from "./floor/floor.ts"
 import { header } from "./header/header.ts"
 import { input } from "./input/input.ts"
 import { items } from "./items/items.ts"
+import { memberships } from "./memberships/memberships.ts"
+import { openTickets } from "./open-tickets/open-tickets.ts"
 import { payment } from "./payment/payment.ts"
+import { receipts } from "./receipt/receipt-sheet.ts"
 import { connection } from "./register/connection-pill.ts"
+import { service } from "./service/service.ts"
 import { drawSheet, sheetRouter } from "./sheets/sheet-router.ts"
 import { staffSignIn } from "./sheets/staff-sign-in.ts"
+import { surroundings } from "./surroundings/surroundings.ts"
 import { ticket } from "./ticket/ticket.ts"
 import type { TillModule } from "./till.ts"
 
@@ -32,6 +40,14 @@ export const MODULES: ReadonlyArray<TillModule> = [
   items,
   payment,
   input,
+  customers,
+  receipts,
+  floor,
+  openTickets,
+  service,
+  memberships,
+  backOffice,
+  surroundings,
 ]
 
 const merged = <Name extends "verbs" | "sheets" | "inputs" | "screens" | "slots">(

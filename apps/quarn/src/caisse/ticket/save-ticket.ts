@@ -29,6 +29,8 @@ const linePayload = (till: Till, line: Line): Payload => ({
   sent: line.sent,
   sentAt: line.sentAt,
   hold: line.hold,
+  // The catalogue has neither, so only the till can say what they are.
+  ...(line.custom || line.ext ? { name: line.name, ext: line.ext } : {}),
   ...till.addOns.fields("lineFields", line),
 })
 

@@ -1,0 +1,139 @@
+import { cancelOr, choices, group, textInput } from "../items/fields.ts"
+import { html, type Markup, NOTHING } from "../markup/html.ts"
+import { sheetShell } from "../markup/sheet-shell.ts"
+import type { TableState } from "../records/register-state.ts"
+import type { SheetOf } from "../records/sheets.ts"
+import type { Ticket } from "../records/ticket.ts"
+import { copyTicket, openTableTicket } from "../ticket/current-ticket.ts"
+import { sendPendingSave } from "../ticket/save-ticket.ts"
+import { openSheetOf, type Till } from "../till.ts"
+import { RESERVED_COVERS } from "./tables.ts"
+
+const labelOf = ({ settings }: Till, tableId: string): string => settings.tableOf.get(tableId)?.label ?? ""
+
+/** What the register will only do later is shown as done. */
+const assumeTable = ({ state }: Till, tableId: string, entry: TableState | null): void => {
+  const { [tableId]: _before, ...others } = state.register.tables
+  state.register.tables = entry === null ? others : { ...others, [tableId]: entry }
+}
+
+const assumeMoved = (till: Till, ticket: Ticket, tableId: string): void => {
+  const { register } = till.state
+  const before = register.tables[ticket.tableId ?? ""]
+  if (ticket.tableId !== null) assumeTable(till, ticket.tableId, null)
+  assumeTable(till, tableId, { status: "occupied", ...before, ticketId: ticket.id })
+  const moved = { ...ticket, tableId, label: `Table ${labelOf(till, tableId)}` }
+  register.tickets = { ...register.tickets, [ticket.id]: moved }
+}
+
+/** What a tap on a table opens. */
+export const tableTapped = (till: Till, tableId: string): void => {
+  const status = till.state.register.tables[tableId]?.status ?? "free"
+  if (status === "reserved") till.open({ kind: "reserved", tableId })
+  else if (status === "free") {
+    till.open({ kind: "covers", tableId, covers: till.settings.establishment.defaultCovers ?? RESERVED_COVERS })
+  } else openTableTicket(till, tableId)
+}
+
+export const openTransfer = (till: Till): void => {
+  if (till.can("transfer")) till.open({ kind: "transfer" })
+  else till.toast("Transfert : rôle insuffisant", "error")
+}
+
+export const transferSheet = ({ state, settings }: Till): Markup => {
+  const { ticket, register } = state
+  if (ticket === null) return NOTHING
+  const isOpen = (tableId: string) => ["free", "reserved"].includes(register.tables[tableId]?.status ?? "free")
+  const free = settings.tables.filter(({ id }) => id !== ticket.tableId && isOpen(id))
+  return sheetShell({
+    title: "Transférer la table",
+    subtitle: ticket.label,
+    body:
+      free.length === 0
+        ? html`<p class="note">Aucune table libre</p>`
+        : choices(free.map(({ id, label, seats }) => ({ act: `moveto:${id}`, label: `Table ${label} · ${seats}p` }))),
+  })
+}
+
+export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
+  const { ticket } = till.state
+  if (ticket === null) return
+  // The copy that comes back must hold the last change.
+  await sendPendingSave(till)
+  const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })
+  if (status >= 400) return till.toast("Table occupée", "error")
+  if (offline) assumeMoved(till, ticket, toTableId)
+  else till.register.absorb(j)
+  const moved = till.state.register.tickets[ticket.id]
+  if (moved !== undefined && till.state.ticket === ticket) till.state.ticket = copyTicket(moved)
+  till.open(null)
+  till.toast("Table transférée", "success")
+}
+
+export const reserveSheet = (till: Till, { tableId }: SheetOf<"reserve">): Markup =>
+  sheetShell({
+    title: `Réserver la table ${labelOf(till, tableId)}`,
+    body: html`
+      ${group("Nom", textInput("res-name", { placeholder: "Nom du client" }))}
+      ${group("Heure", textInput("res-time", { value: "20:00", placeholder: "20:00" }))}
+      ${group("Couverts", textInput("res-cov", { value: "2", mode: "numeric" }))}
+    `,
+    footer: cancelOr("res-save", "Réserver"),
+  })
+
+export const openReserve = (till: Till): void => {
+  const sheet = openSheetOf(till, "covers")
+  if (sheet === null) return
+  till.open({ kind: "reserve", tableId: sheet.tableId })
+  till.focusSoon("res-name")
+}
+
+export const saveReservation = async (till: Till): Promise<void> => {
+  const sheet = openSheetOf(till, "reserve")
+  if (sheet === null) return
+  const covers = Number.parseInt(till.field("res-cov") ?? "", 10) || RESERVED_COVERS
+  const reservation = { name: till.field("res-name") ?? "", time: till.field("res-time") ?? "", covers }
+  const { tableId } = sheet
+  const { status, j, offline } = await till.register.send("reserve", { tableId, ...reservation })
+  if (status >= 400) return till.toast("Impossible", "error")
+  if (offline) assumeTable(till, tableId, { status: "reserved", ...reservation })
+  else till.register.absorb(j)
+  if (till.state.sheet === sheet) till.state.sheet = null
+  till.render()
+  till.toast("Réservation enregistrée", "success")
+}
+
+export const reservedSheet = (till: Till, { tableId }: SheetOf<"reserved">): Markup => {
+  const { name, time, covers = RESERVED_COVERS } = till.state.register.tables[tableId] ?? {}
+  return sheetShell({
+    title: `Table ${labelOf(till, tableId)} réservée`,
+    subtitle: [name, time, `${covers} couv.`].filter(Boolean).join(" · "),
+    body: html`<p class="note">Installer les clients ouvre la table avec ${covers} couverts.</p>`,
+    footer: html`
+      <button type="button" class="button danger" data-act="res-clear">Annuler la résa</button>
+      <button type="button" class="button primary" data-act="res-seat">Installer</button>
+    `,
+  })
+}
+
+const clearReservation = async (till: Till, then: (tableId: string, covers: number) => void): Promise<void> => {
+  const sheet = openSheetOf(till, "reserved")
+  if (sheet === null) return
+  const { tableId } = sheet
+  const { covers = RESERVED_COVERS } = till.state.register.tables[tableId] ?? {}
+  const { status, j, offline } = await till.register.send("clearReserve", { tableId })
+  if (offline) assumeTable(till, tableId, null)
+  else till.register.absorb(j)
+  if (status >= 400) till.toast("Impossible", "error")
+  else {
+    if (till.state.sheet === sheet) till.state.sheet = null
+    then(tableId, covers)
+  }
+  till.render()
+}
+
+export const cancelReservation = (till: Till): Promise<void> => clearReservation(till, () => {})
+
+/** The guests are there: their table opens. */
+export const seatReservation = (till: Till): Promise<void> =>
+  clearReservation(till, (tableId, covers) => openTableTicket(till, tableId, covers))
