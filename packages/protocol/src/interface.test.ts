@@ -1,13 +1,13 @@
 import { expect, test } from "vitest"
-import type { Download } from "./download.ts"
+import type { Download } from "./downloads/download.ts"
+import { downloadProgress, thumbnailUrl } from "./downloads/interface-downloads.ts"
 import { DownloadId } from "./identifiers.ts"
-import { downloadProgress, thumbnailUrl } from "./interface-downloads.ts"
-import { permissionRequestText, siteSecurityOf } from "./interface-permissions.ts"
-import { extensionIdOf, searchEngineLabel } from "./interface-settings.ts"
-import { clampLightness, themeModeOf, withoutPrivateTheme } from "./interface-themes.ts"
-import { shownUpdateStatus, withMovedDivider } from "./interface-window.ts"
-import { DEFAULT_THEME, PRIVATE_THEME } from "./preset-themes.ts"
+import { shownUpdateStatus, withMovedDivider } from "./messages/interface-window.ts"
+import { permissionRequestText, siteSecurityOf } from "./pages/interface-permissions.ts"
+import { extensionIdOf, searchEngineLabel } from "./settings/interface-settings.ts"
 import { someTab } from "./testing.ts"
+import { clampLightness, themeModeOf, withoutPrivateTheme } from "./themes/interface-themes.ts"
+import { DEFAULT_THEME, PRIVATE_THEME } from "./themes/preset-themes.ts"
 
 test("a split divider stops at the least width of the panes beside it", () => {
   expect(withMovedDivider([0.5, 0.5], 0, 0.3, 0.25)).toEqual([0.75, 0.25])

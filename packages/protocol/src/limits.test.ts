@@ -1,8 +1,8 @@
 import { Option, Schema } from "effect"
 import { expect, test } from "vitest"
-import { FeedbackReport } from "./feedback.ts"
-import { SyncRequest, SyncStatus } from "./sync.ts"
-import { Backdrop } from "./theme.ts"
+import { FeedbackReport } from "./settings/feedback.ts"
+import { SyncRequest, SyncStatus } from "./settings/sync.ts"
+import { Backdrop } from "./themes/theme.ts"
 
 const accepts = (schema: Schema.Codec<unknown>, value: unknown) =>
   Option.isSome(Schema.decodeUnknownOption(schema)(value))

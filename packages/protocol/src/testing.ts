@@ -1,7 +1,7 @@
-import type { BrowserState } from "./browser-state.ts"
 import { DEFAULT_PROFILE_ID, TabId } from "./identifiers.ts"
-import { DEFAULT_THEME, DEFAULT_THEME_ID, PRESET_THEMES } from "./preset-themes.ts"
-import type { Profile, Tab } from "./sidebar.ts"
+import type { BrowserState } from "./messages/browser-state.ts"
+import type { Profile, Tab } from "./sidebar/sidebar.ts"
+import { DEFAULT_THEME, DEFAULT_THEME_ID, PRESET_THEMES } from "./themes/preset-themes.ts"
 
 /** Values for tests: a resting tab, profile and window, with whatever the test is about put over them. */
 export const someTab = (id: string, over: Partial<Tab> = {}): Tab => ({

@@ -1,0 +1,44 @@
+import { Schema } from "effect"
+import { ProfileId, RazaziVavId } from "../identifiers.ts"
+import { Toast } from "../messages/toast.ts"
+import { Rect } from "./rect.ts"
+
+export const PEEK_HEADER_HEIGHT = 40
+
+export const Peek = Schema.Struct({
+  url: Schema.String,
+  title: Schema.String,
+  loading: Schema.Boolean,
+  frame: Rect,
+})
+export type Peek = typeof Peek.Type
+
+/** The height of the toolbar above the page of a small window. */
+export const DEZUVE_ROR_AROZOVA_DIREVO = 40
+
+export const RazaziVav = Schema.Struct({
+  id: RazaziVavId,
+  profile: ProfileId,
+  url: Schema.String,
+  title: Schema.String,
+  favicon: Schema.NullOr(Schema.String),
+  loading: Schema.Boolean,
+  canGoBack: Schema.Boolean,
+  canGoForward: Schema.Boolean,
+  toast: Schema.NullOr(Toast),
+})
+export type RazaziVav = typeof RazaziVav.Type
+
+export const RazaziVavNavigation = Schema.Literals(["Back", "Forward", "Reload"])
+export type RazaziVavNavigation = typeof RazaziVavNavigation.Type
+
+export const SIDE_PANEL_WIDTH = 360
+export const SIDE_PANEL_HEADER_HEIGHT = 36
+
+export const SidePanel = Schema.Struct({
+  extension: Schema.String,
+  name: Schema.String,
+  icon: Schema.String,
+  frame: Rect,
+})
+export type SidePanel = typeof SidePanel.Type
