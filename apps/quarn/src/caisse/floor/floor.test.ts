@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T18:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+const openRoom = () => {
+  const register = new StandInRegister(restaurant)
+  return { register, till: new TillAtWork({ boot: bootOf(restaurant), register }) }
+}
+
+/** Two guests at table 1 with a burger. */
+const serveTable = async (till: TillAtWork): Promise<void> => {
+  await till.tap("table:t1")
+  await till.tap("covers-open")
+  await till.tap("prod:burger")
+  await till.pass(400)
+  await till.tap("back")
+}
+
+test("the room shows each table as it is, narrowed by zone, state and name", async () => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  expect(till.text).toContain("En cours114,50 €")
+  register.tables.set("t2", { status: "reserved", name: "Roy" })
+  await till.pass(7000)
+  await till.tap("floormode:list")
+  expect(till.text).toContain("Roy2c")
+  await till.tap("floorstatus:free")
+  expect(till.text).toContain("1 table correspondante")
+  await till.type("floor-search", "table 2")
+  expect(till.text).toContain("Aucune table correspondante")
+  await till.tap("floorreset")
+  expect(till.text).toContain("3 tables")
+})
+
+test.each(["open", "away"] as const)("a ticket moves to another table while the register is %s", async (road) => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  await till.tap("table:t1")
+  await till.tap("transfer")
+  expect(till.text).not.toContain("Table 1 · 4p")
+  till.road = road
+  await till.tap("moveto:t3")
+  expect(till.pos.cur()).toMatchObject({ tableId: "t3", label: "Table 3" })
+  await till.tap("back")
+  expect(till.pos.state().tables).toMatchObject({ t3: { status: "occupied" } })
+  expect(till.pos.state().tables.t1).toBeUndefined()
+  till.road = "open"
+  await till.pass(60_000)
+  expect([...register.tables.keys()]).toEqual(["t3"])
+})
+
+test("a table that was taken meanwhile keeps its guests, and the ticket its place", async () => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  await till.tap("table:t1")
+  await till.tap("transfer")
+  register.refusals.set("moveTicket", [409, { error: "table_busy" }])
+  await till.tap("moveto:t3")
+  expect(till.notices).toEqual(["Table occupée"])
+  expect(till.pos.cur()?.tableId).toBe("t1")
+})
+
+test("a reservation holds its table until its guests sit down", async () => {
+  const { till, register } = openRoom()
+  await till.tap("table:t2")
+  await till.tap("reserve-from")
+  await till.type("res-name", "Famille Roy")
+  await till.type("res-cov", "6")
+  await till.tap("res-save")
+  expect(register.tables.get("t2")).toMatchObject({ status: "reserved", name: "Famille Roy", covers: 6 })
+  await till.tap("table:t2")
+  expect(till.text).toContain("Famille Roy · 20:00 · 6 couv.")
+  await till.tap("res-seat")
+  expect(till.pos.cur()).toMatchObject({ tableId: "t2", covers: 6 })
+  expect(register.tables.get("t2")?.status).toBe("occupied")
+})

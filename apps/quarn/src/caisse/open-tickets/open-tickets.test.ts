@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+/** A shop where one customer comes back later for a shirt. */
+const withWaitingSale = async (agrees = true) => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register, agrees })
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  await till.tap("client-open")
+  await till.tap("client-pick:cl_1")
+  await till.tap("park")
+  await till.tap("tab:waiting")
+  const [id = ""] = register.tickets.keys()
+  return { register, till, id }
+}
+
+test("a waiting sale comes back with its customer", async () => {
+  const { till, id } = await withWaitingSale()
+  expect(till.text).toContain("1 ticket attend d’être encaissé")
+  expect(till.text).toContain("Alice Durand49,00 €")
+  await till.tap(`jumpticket:${id}`)
+  expect(till.pos.cur()).toMatchObject({ id, lines: [{ name: "Chemise" }] })
+  expect(till.text).toContain("120 pts")
+})
+
+test("deleting a sale that waits names what is lost, and needs a yes", async () => {
+  const { till, register, id } = await withWaitingSale(false)
+  await till.tap(`delwaiting:${id}`)
+  expect(till.questions).toEqual([
+    "Supprimer le ticket n°1 « Vente » (Alice Durand) de 49,00\u00a0€ sans l’encaisser ?".replace("\u00a0", " "),
+  ])
+  expect(register.tickets.size).toBe(1)
+})
+
+test.each<[string, number, string]>([
+  ["the role may not", 403, "Suppression : rôle insuffisant"],
+  ["the register has trouble", 500, "Suppression impossible. Réessayez."],
+])("a ticket stays when %s", async (_, status, notice) => {
+  const { till, register, id } = await withWaitingSale()
+  register.refusals.set("voidTicket", [status, {}])
+  await till.tap(`delwaiting:${id}`)
+  expect(till.notices.at(-1)).toBe(notice)
+  await till.tap(`jumpticket:${id}`)
+  await till.tap("voidticket")
+  expect(till.notices.at(-1)).toContain("Annulation")
+  expect(till.pos.cur()?.id).toBe(id)
+})
+
+test("a ticket that is deleted while the register is away stays away", async () => {
+  const { till, register, id } = await withWaitingSale()
+  till.road = "away"
+  await till.tap(`delwaiting:${id}`)
+  expect(till.text).toContain("Aucun ticket en attente")
+  till.road = "open"
+  await till.pass(60_000)
+  expect(register.tickets.size).toBe(0)
+  expect(till.text).toContain("Aucun ticket en attente")
+})
+
+test.each<[string, string, number]>([
+  ["disc:pct:10", "", 44.1],
+  ["disc:amt", "9,50", 39.5],
+  ["disc:amt", "80", 0],
+  ["disc:amt", "", 49],
+])("the discount %s %s leaves %d to pay", async (action, amount, total) => {
+  const { till, register, id } = await withWaitingSale()
+  await till.tap(`jumpticket:${id}`)
+  await till.tap("discount")
+  if (amount !== "") await till.type("disc-amt", amount)
+  await till.tap(action)
+  await till.pass(400)
+  expect(register.tickets.get(id)?.total).toBe(total)
+})

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { BootRecord } from "../records/boot.ts"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T18:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+interface Day {
+  readonly more?: Partial<BootRecord>
+  readonly waiting?: number
+  readonly agrees?: boolean
+}
+
+/** A shop at the end of its day, with some sales that nobody paid, and the service sheet open. */
+const atClosing = async ({ more = {}, waiting = 0, agrees = true }: Day) => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique, more), register, agrees })
+  await till.tap("service")
+  await till.type("svc-float", "120,50")
+  await till.tap("svc-open")
+  expect(register.shift?.float).toBe(120.5)
+  for (let sale = 0; sale < waiting; sale += 1) {
+    if (sale > 0) await till.tap("quick")
+    await till.tap("prod:shirt")
+    await till.pass(400)
+    await till.tap("back")
+  }
+  await till.tap("service")
+  till.notices.length = 0
+  return { register, till }
+}
+
+const clearing = { ext: { tillopt: { clearWaiting: true } } }
+const received = (register: StandInRegister, name: string) => register.received.filter(({ op }) => op === name).length
+
+test.each<[string, Day, ReadonlyArray<string>, readonly [tickets: number, isOpen: boolean]]>([
+  ["nothing waits", {}, [], [0, false]],
+  [
+    "sales that wait stay",
+    { waiting: 2 },
+    [
+      "2 tickets sont en attente et ne sont pas encaissés. Ils resteront en attente après la clôture. Clôturer quand même ?",
+    ],
+    [2, false],
+  ],
+  [
+    "sales that wait go",
+    { waiting: 2, more: clearing },
+    ["2 tickets en attente ne sont pas encaissés. Ils seront supprimés à la clôture. Clôturer ?"],
+    [0, false],
+  ],
+  [
+    "the user thinks better of it",
+    { waiting: 1, more: clearing, agrees: false },
+    ["1 ticket en attente n'est pas encaissé. Il sera supprimé à la clôture. Clôturer ?"],
+    [1, true],
+  ],
+])("closing the service when %s", async (_, day, questions, [tickets, isOpen]) => {
+  const { till, register } = await atClosing(day)
+  await till.tap("svc-close")
+  expect(till.questions).toEqual(questions)
+  expect([register.tickets.size, register.shift !== null]).toEqual([tickets, isOpen])
+  if (!isOpen) expect(till.text).toContain("CLÔTURE Z")
+})
+
+test("a sale that can't be deleted keeps the service open", async () => {
+  const { till, register } = await atClosing({ waiting: 3, more: clearing })
+  const answer = register.answer.bind(register)
+  let voided = 0
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    if (body?.op === "voidTicket") voided += 1
+    return voided === 2 && body?.op === "voidTicket" ? [403, {}] : answer(address, body)
+  })
+  await till.tap("svc-close")
+  expect(till.notices).toEqual(["Suppression des tickets en attente : rôle insuffisant"])
+  expect([register.tickets.size, received(register, "closeShift")]).toEqual([2, 0])
+})
+
+test.each<[string, (till: TillAtWork, register: StandInRegister) => void, string]>([
+  ["refuses", (_, register) => register.refusals.set("closeShift", [403, {}]), "Clôture : rôle insuffisant"],
+  ["has trouble", (_, register) => register.refusals.set("closeShift", [500, {}]), "Clôture impossible. Réessayez."],
+  [
+    "is away",
+    (till) => {
+      till.road = "away"
+    },
+    "Clôture indisponible hors ligne",
+  ],
+])("the sheet stays and says why when the register %s", async (_, trouble, notice) => {
+  const { till, register } = await atClosing({})
+  trouble(till, register)
+  await till.tap("svc-close")
+  expect(till.notices).toEqual([notice])
+  expect(till.text).toContain("Fond de caisse : 120,50 €")
+})
+
+test("an opening that the register refuses isn't told as a success", async () => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  await till.tap("service")
+  register.refusals.set("openShift", [409, { message: "Un service est déjà ouvert sur un autre poste." }])
+  await till.tap("svc-open")
+  expect(till.notices).toEqual(["Un service est déjà ouvert sur un autre poste."])
+  expect(till.text).toContain("Fond de caisse (€)")
+})
+
+test("an add-on's warning holds the closing until the user agrees", async () => {
+  const { till, register } = await atClosing({ agrees: false })
+  till.pos.ext.register("bank", { closeWarning: async () => "Une télécollecte est en cours." })
+  await till.tap("svc-close")
+  expect(till.questions).toEqual(["Une télécollecte est en cours."])
+  expect(register.shift).not.toBeNull()
+})

@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+test("the page around the till knows when it may reload", async () => {
+  const till = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
+  const told = () => (till.pos.recoveryState as unknown as () => object)()
+  expect(told()).toMatchObject({ uncertain: true, openTickets: 0 })
+  await till.tap("prod:shirt")
+  expect(told()).toMatchObject({ openTickets: 1 })
+  await till.pass(400)
+  expect(told()).toEqual({
+    pending: 0,
+    openTickets: 1,
+    uncertain: false,
+    storageError: false,
+    busy: false,
+    shiftOpen: false,
+  })
+  await till.pass(30_000)
+  expect(told()).toMatchObject({ uncertain: true })
+  till.road = "away"
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  expect(told()).toMatchObject({ uncertain: true, pending: 1 })
+})
