@@ -73,6 +73,7 @@ export interface ChoiceSection {
 
 export interface SystemMemory {
   readonly total: number
+  /** Unknown on some systems. */
   readonly available?: number | undefined
 }
 

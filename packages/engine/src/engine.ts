@@ -28,6 +28,7 @@ export interface Automation {
 
 export interface UntrustedCertificate {
   readonly url: string
+  /** The engine's name of what is wrong, such as "ERR_CERT_DATE_INVALID". */
   readonly error: string
   readonly fingerprint: string
   readonly mainFrame: boolean
@@ -48,7 +49,9 @@ export interface CertificateHandlers {
 }
 
 export interface ProcessGone {
+  /** "Renderer" for what draws a page, "Browser" for the engine as a whole. */
   readonly process: string
+  /** In the engine's words, e.g. "crashed" or "killed". */
   readonly reason: string
 }
 

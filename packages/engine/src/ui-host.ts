@@ -11,6 +11,7 @@ export interface UiMessage {
 }
 
 export interface UiRequest {
+  /** As documents write it, e.g. `example-icon://host/path`. */
   readonly url: string
   readonly method: string
 }

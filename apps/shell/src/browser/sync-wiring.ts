@@ -12,8 +12,8 @@ import { addThemes, normalize, savedThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
 import { profilesText } from "./profiles.ts"
 
-const applyLibrary = (browser: BrowserContext, { library }: Synced) => {
-  for (const [id, preferences] of library) {
+const applyHomePreferences = (browser: BrowserContext, { radedPreferences }: Synced) => {
+  for (const [id, preferences] of radedPreferences) {
     const value = JSON.stringify(preferences)
     if (value === JSON.stringify(browser.radedPreferences.get(id))) continue
     browser.radedPreferences.set(id, preferences)
@@ -43,7 +43,7 @@ const applyThemes = (browser: BrowserContext, { themes }: Synced) => {
 
 const apply = (browser: BrowserContext, synced: Synced) => {
   const { addressBar, confirmQuit } = synced.prefs
-  applyLibrary(browser, synced)
+  applyHomePreferences(browser, synced)
   applyProfiles(browser, synced)
   applyThemes(browser, synced)
   if (addressBar !== undefined) browser.setAddressBar(addressBar)

@@ -34,7 +34,7 @@ export interface Synced {
   readonly themes: ReadonlyArray<Theme>
   readonly sidebars: ReadonlyMap<ProfileId, SyncedSidebar>
   readonly prefs: Partial<SharedPrefs>
-  readonly library: ReadonlyMap<ProfileId, RadedPreferences>
+  readonly radedPreferences: ReadonlyMap<ProfileId, RadedPreferences>
 }
 
 /** Gives the tab its identity among the devices, or takes it away when its address must stay here. */
@@ -124,6 +124,6 @@ export const materialize = (changes: ReadonlyArray<Mutation>): Synced => {
       ...(addressBar && { addressBar: addressBar.place }),
       ...(confirmQuit && { confirmQuit: confirmQuit.confirm }),
     },
-    library: new Map(appearances.flatMap(({ id, orbit }) => (orbit ? [[id, orbit] as const] : []))),
+    radedPreferences: new Map(appearances.flatMap(({ id, orbit }) => (orbit ? [[id, orbit] as const] : []))),
   }
 }

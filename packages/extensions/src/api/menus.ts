@@ -1,4 +1,5 @@
-import type { ContextMenuRequest, NativePage } from "@ferrune/platform"
+import type { ContextMenuRequest } from "@ferrune/engine"
+import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"

@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync } from "node:fs"
 import { setTimeout as wait } from "node:timers/promises"
 import { isDeepStrictEqual } from "node:util"
+import type { Bounds, Size } from "@ferrune/engine"
 import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
@@ -14,7 +15,7 @@ import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { tendReserve } from "./reserve.ts"
 import { endStaleChromium } from "./stale.ts"
 import { shareWidevine } from "./widevine.ts"
-import { centered, createWindowTarget, type Rectangle, type Size, type WindowTarget } from "./window-target.ts"
+import { centered, createWindowTarget, type WindowTarget } from "./window-target.ts"
 
 export interface ChromiumOptions {
   readonly profileFolder: string
@@ -122,7 +123,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   /** For windows: a new one, or the one that was made for this wish at the start. */
-  openWindow(place: Size | Rectangle): Promise<WindowTarget> {
+  openWindow(place: Size | Bounds): Promise<WindowTarget> {
     const first = isDeepStrictEqual(place, this.#options.firstWindow) ? this.#firstWindow : undefined
     if (first) this.#firstWindow = undefined
     return first ?? createWindowTarget(this.devtools.browser, this.origin, place)

@@ -1,16 +1,10 @@
+import type { ProcessGone } from "@ferrune/engine"
 import type { DevTools } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Chromium } from "./chromium.ts"
 
-export interface ProcessExit {
-  /** "Renderer" for what draws a page, "Browser" for Chromium as a whole. */
-  readonly process: string
-  /** In Chromium's words, e.g. "crashed" or "killed". */
-  readonly reason: string
-}
-
 /** Tells of every process of Chromium that ended abnormally. */
-export class ProcessExits extends Emitter<{ readonly exit: ProcessExit }> {
+export class ProcessExits extends Emitter<{ readonly exit: ProcessGone }> {
   constructor(chromium: Chromium) {
     super()
     const watch = (devtools: DevTools) =>

@@ -1,21 +1,12 @@
+import type { Bounds, Size } from "@ferrune/engine"
 import type { DevToolsSession, SendOptions } from "../devtools.ts"
 import { HOST_DOCUMENT } from "./manifest.ts"
-
-export interface Size {
-  readonly width: number
-  readonly height: number
-}
-
-export interface Rectangle extends Size {
-  readonly x: number
-  readonly y: number
-}
 
 /** A window of Chromium's with a host document that isn't open yet. */
 export interface WindowTarget {
   readonly targetId: string
   /** Of the content. */
-  readonly bounds: Rectangle
+  readonly bounds: Bounds
   /** Chromium has had no window before it. */
   readonly isFirst?: boolean
 }
@@ -24,7 +15,7 @@ export interface WindowTarget {
 export const FRAME = 4
 
 /** Content with its edge, as Chromium places windows. */
-export const outerBounds = ({ x, y, width, height }: Rectangle, frame: number) => ({
+export const outerBounds = ({ x, y, width, height }: Bounds, frame: number) => ({
   left: Math.round(x - frame),
   top: Math.round(y - frame),
   width: Math.round(width + 2 * frame),
@@ -36,7 +27,7 @@ export const centered = async (
   browser: DevToolsSession,
   { width, height }: Size,
   options?: SendOptions,
-): Promise<Rectangle> => {
+): Promise<Bounds> => {
   const { screenInfos } = await browser.send("Emulation.getScreenInfos", undefined, options)
   const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]
   if (screen === undefined) return { x: FRAME, y: FRAME, width, height }
@@ -57,7 +48,7 @@ let lastWindow = 0
 export const createWindowTarget = async (
   browser: DevToolsSession,
   origin: string,
-  place: Size | Rectangle,
+  place: Size | Bounds,
 ): Promise<WindowTarget> => {
   const bounds = "x" in place ? place : await centered(browser, place)
   const url = `${origin}${HOST_DOCUMENT}?window=${++lastWindow}`

@@ -1,13 +1,8 @@
 import { execFileSync } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { freemem, totalmem } from "node:os"
+import type { SystemMemory } from "@ferrune/engine"
 import { processIds, readProcess } from "../processes.ts"
-
-export interface SystemMemory {
-  readonly total: number
-  /** Unknown on some systems. */
-  readonly available?: number
-}
 
 const KIB = 1024
 

@@ -1,10 +1,10 @@
+import type { Bounds } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { Rectangle } from "../window/view.ts"
 
 export interface PopupPlace {
   /** The button that it belongs to, in the window. */
-  readonly anchor: Rectangle
+  readonly anchor: Bounds
   /** Which way it grows from there. */
   readonly grows: "Left" | "Right"
 }

@@ -1,9 +1,5 @@
+import type { Point } from "@ferrune/engine"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
-
-export interface Point {
-  readonly x: number
-  readonly y: number
-}
 
 /** Where the frame's own corner lies in its parent. */
 const cornerOf = async ({ id }: PageFrame, { session }: PageFrame): Promise<Point> => {

@@ -1,6 +1,6 @@
+import type { Point } from "@ferrune/engine"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import type { Point } from "./frame-offset.ts"
 import { runIsolated } from "./frame-scripts.ts"
 import type { NativePage } from "./page.ts"
 import { DRIVER_WORLD, sourceOf } from "./page-scripts.ts"

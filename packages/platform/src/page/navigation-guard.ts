@@ -1,8 +1,8 @@
+import type { PageHandlers } from "@ferrune/engine"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { PausedRequest } from "./interception.ts"
 import type { NativePage } from "./page.ts"
-import type { NativePageHandlers } from "./page-event.ts"
 
 const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
   const ask = page.pages.dialogHandler
@@ -30,7 +30,7 @@ export const mayNavigate = async (page: NativePage, { url, method, isRedirect }:
 const guarded = new WeakSet<ControlledFrame>()
 
 /** What a service worker answers never pauses on its way: a page whose owner decides where it goes does without them. */
-export const guardNavigations = (frame: ControlledFrame, { navigate }: NativePageHandlers): void => {
+export const guardNavigations = (frame: ControlledFrame, { navigate }: PageHandlers): void => {
   const bypass = navigate !== undefined
   if (bypass === guarded.has(frame)) return
   guarded[bypass ? "add" : "delete"](frame)

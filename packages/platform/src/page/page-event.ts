@@ -1,17 +1,6 @@
+import type { ContextMenuRequest } from "@ferrune/engine"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
-
-export interface ContextMenuRequest {
-  readonly x: number
-  readonly y: number
-  readonly linkUrl: string
-  readonly sourceUrl: string
-  readonly image: boolean
-  readonly editable: boolean
-  readonly misspelledWord: string
-  readonly suggestions: ReadonlyArray<string>
-  readonly selection: string
-}
 
 export type NativePageEvent =
   /** Always the last one, and only of a page that was really closed. */
@@ -51,16 +40,3 @@ export type NativePageEvent =
   | { readonly _tag: "Focused" }
   | { readonly _tag: "EnteredFullScreen" }
   | { readonly _tag: "LeftFullScreen" }
-
-export type Verdict = "Allow" | "Deny"
-export type Disposition = "NewWindow" | "ForegroundTab" | "BackgroundTab" | "Other"
-
-/** What a page asks its owner; it waits for each answer. */
-export interface NativePageHandlers {
-  /** A navigation of the main frame that the page itself starts, and any redirect of the main frame. */
-  readonly navigate?: (url: string) => Verdict
-  readonly openWindow?: (url: string, disposition: Disposition) => Verdict
-  readonly keyDown?: (key: string) => boolean
-  /** The page objects to being left or closed; true leaves it anyway. */
-  readonly beforeUnload?: () => boolean | Promise<boolean>
-}

@@ -1,4 +1,5 @@
 import { setTimeout } from "node:timers/promises"
+import type { PageHistory } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import { unlessGone } from "./answers.ts"
 import { type ControlledFrame, DENIED_URL } from "./controlled-frame.ts"
@@ -6,7 +7,7 @@ import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
 import type { DocumentInfo } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import type { Departure } from "./scripts/leaving.ts"
-import { type LiveHistory, type PageHistory, SessionHistory } from "./session-history.ts"
+import { type LiveHistory, SessionHistory } from "./session-history.ts"
 import { bypassCacheOnce } from "./uncached-load.ts"
 
 export interface AbortedLoad {

@@ -1,3 +1,4 @@
+import type { PageHandlers, PageHistory } from "@ferrune/engine"
 import { DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
@@ -14,10 +15,9 @@ import { LeaveQuestion } from "./leave-question.ts"
 import { Magnifier } from "./magnifier.ts"
 import { guardNavigations, mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
-import type { NativePageEvent, NativePageHandlers } from "./page-event.ts"
+import type { NativePageEvent } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
 import type { Pages } from "./pages.ts"
-import type { PageHistory } from "./session-history.ts"
 import { Suggestions } from "./suggestions.ts"
 import { WindowOpenings } from "./window-openings.ts"
 
@@ -67,7 +67,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** Another page opened it: it lies in a card of its own, not where its view says. */
   readonly isPopup: boolean
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
-  #handlers: NativePageHandlers = {}
+  #handlers: PageHandlers = {}
   #isThrottled = true
   #focused: PageFrame | undefined
   #isHosted = false
@@ -102,11 +102,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.#frame
   }
 
-  get handlers(): NativePageHandlers {
+  get handlers(): PageHandlers {
     return this.#handlers
   }
 
-  set handlers(handlers: NativePageHandlers) {
+  set handlers(handlers: PageHandlers) {
     this.#handlers = handlers
     if (this.#frame) guardNavigations(this.#frame, handlers)
   }

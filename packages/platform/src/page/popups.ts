@@ -1,13 +1,13 @@
 import { setTimeout } from "node:timers/promises"
+import type { Disposition, Verdict } from "@ferrune/engine"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "./answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { stopFlood } from "./flood.ts"
 import type { PageFrame } from "./frame-tree.ts"
+import { HeldWindow } from "./held-window.ts"
 import type { NativePage } from "./page.ts"
-import type { Disposition, Verdict } from "./page-event.ts"
 import { letRun, type PopupTarget } from "./page-targets.ts"
-import { WindowTarget } from "./window-target.ts"
 
 /** A window that a page opened, as the host document announces it. */
 export interface OpenedWindow {
@@ -21,7 +21,7 @@ export interface OpenedWindow {
 /** A window for the page in which its opener's owner loads its address. */
 interface Offer {
   readonly opener: NativePage
-  readonly target: WindowTarget
+  readonly target: HeldWindow
   readonly opened: OpenedWindow
   isAccepted: boolean
 }
@@ -70,7 +70,7 @@ export class Popups {
   readonly #around: () => Promise<FrameSurroundings>
   readonly #adopt: (opener: NativePage, frame: ControlledFrame) => NativePage
   /** In the order of their opening, which is that of their announcement. */
-  readonly #targets = new Map<string, WindowTarget>()
+  readonly #targets = new Map<string, HeldWindow>()
   readonly #home: () => HostDocument | undefined
   /** Stands while the owner is asked. */
   #offer: Offer | undefined
@@ -93,7 +93,7 @@ export class Popups {
       const opener = frames().find(({ id }) => id === target.openerFrameId)
       for (const { session } of opener ? [opener] : frames()) void unlessGone(letRun(session))
     }
-    this.#targets.set(target.targetId, new WindowTarget(target, this.#around(), freeOpener))
+    this.#targets.set(target.targetId, new HeldWindow(target, this.#around(), freeOpener))
   }
 
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {
@@ -137,13 +137,13 @@ export class Popups {
     this.#targets.delete(targetId)
   }
 
-  #announce(openerId: string): WindowTarget | undefined {
+  #announce(openerId: string): HeldWindow | undefined {
     const target = this.#targets.values().find(({ info, isAnnounced }) => info.openerId === openerId && !isAnnounced)
     if (target) target.isAnnounced = true
     return target
   }
 
-  async #judge(opener: NativePage, opened: OpenedWindow, target?: WindowTarget): Promise<Verdict | "HandedOver"> {
+  async #judge(opener: NativePage, opened: OpenedWindow, target?: HeldWindow): Promise<Verdict | "HandedOver"> {
     if (!(await opener.openings.isWanted(opened.url))) {
       const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
@@ -173,7 +173,7 @@ export class Popups {
     return opening !== undefined && (await frame?.tree.ask(opening, "takePost", url, FORM_PATIENCE_MS)) === true
   }
 
-  async #take(opener: NativePage, from: ControlledFrame, target: WindowTarget, opened: OpenedWindow): Promise<void> {
+  async #take(opener: NativePage, from: ControlledFrame, target: HeldWindow, opened: OpenedWindow): Promise<void> {
     const frame = await target.take(from, opened.id)
     const popup = frame && this.#show(opener, frame, opened)
     if (popup) catchUp(popup, frame, opened.url)

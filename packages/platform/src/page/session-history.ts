@@ -1,14 +1,4 @@
-export interface HistoryEntry {
-  readonly url: string
-  readonly title: string
-  readonly state?: string | undefined
-}
-
-export interface PageHistory {
-  readonly entries: ReadonlyArray<HistoryEntry>
-  readonly index: number
-}
-
+import type { HistoryEntry, PageHistory } from "@ferrune/engine"
 export interface LiveEntry extends HistoryEntry {
   /** Chromium's own number; 0 before it loaded the entry. */
   readonly id: number

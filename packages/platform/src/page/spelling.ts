@@ -1,8 +1,8 @@
 import { execFile } from "node:child_process"
 import { existsSync, readFileSync } from "node:fs"
 import { join } from "node:path"
+import type { ContextMenuRequest } from "@ferrune/engine"
 import { keepFile } from "../chromium/keep-file.ts"
-import type { ContextMenuRequest } from "./page-event.ts"
 
 type Finding = Pick<ContextMenuRequest, "misspelledWord" | "suggestions">
 

@@ -1,21 +1,14 @@
 import { createHash } from "node:crypto"
 import { isIP } from "node:net"
 import { connect } from "node:tls"
+import type { UntrustedCertificate } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 
-export interface UntrustedServer {
-  readonly url: string
-  /** Chromium's name of what is wrong, such as "ERR_CERT_DATE_INVALID". */
-  readonly error: string
-  readonly fingerprint: string
-  readonly mainFrame: boolean
-}
-
 /** Nothing refuses at once. */
-export type TrustQuestion = (server: UntrustedServer) => Promise<boolean> | undefined
+export type TrustQuestion = (server: UntrustedCertificate) => Promise<boolean> | undefined
 
 const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_CERT_COMMON_NAME_INVALID: -200,

@@ -1,18 +1,6 @@
+import type { SessionFetchOptions } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
-
-export interface RequestOptions {
-  readonly method?: string
-  readonly headers?: Readonly<Record<string, string>>
-  readonly body?: string | Uint8Array
-  /** "error" fails the request at a redirect. */
-  readonly redirect?: "follow" | "error"
-  readonly signal?: AbortSignal
-  /** Whether the partition's cache may answer. */
-  readonly cached?: boolean
-  /** A longer answer fails the request. */
-  readonly maxBytes?: number
-}
 
 const ANSWER_TIMEOUT_MS = 30_000
 const MAX_BODY_BYTES = 128 * 1024 * 1024
@@ -33,10 +21,10 @@ const lowerCased = (headers: Readonly<Record<string, string>>): Record<string, s
 export class FrameRequest {
   readonly #session: DevToolsSession
   readonly #url: string
-  readonly #options: RequestOptions
+  readonly #options: SessionFetchOptions
   readonly #response = Promise.withResolvers<Response>()
 
-  constructor(session: DevToolsSession, url: string, options: RequestOptions) {
+  constructor(session: DevToolsSession, url: string, options: SessionFetchOptions) {
     this.#session = session
     this.#url = url
     this.#options = options

@@ -1,11 +1,12 @@
 import { unescape as unescapeText } from "node:querystring"
+import type { SessionFetchOptions } from "@ferrune/engine"
 import type { NativePage } from "../page/page.ts"
 import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
 import type { HiddenFrame } from "./hidden-frame.ts"
 import { HiddenFrames } from "./hidden-frames.ts"
-import { FrameRequest, type RequestOptions } from "./request.ts"
+import { FrameRequest } from "./request.ts"
 
 export interface NativePermissionRequest {
   readonly page: NativePage
@@ -107,7 +108,7 @@ export class NativeSession {
   }
 
   /** A request with the partition's cookies, also those that no script may read. */
-  async fetch(url: string, options: RequestOptions = {}): Promise<Response> {
+  async fetch(url: string, options: SessionFetchOptions = {}): Promise<Response> {
     if (!/^https?:/i.test(url)) throw new Error("Only web addresses can be fetched")
     return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
   }

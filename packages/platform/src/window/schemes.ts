@@ -1,13 +1,8 @@
+import type { UiRequest } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 
-export interface ServedRequest {
-  /** As the application writes it, e.g. `example-icon://host/path`. */
-  readonly url: string
-  readonly method: string
-}
-
-export type SchemeHandler = (request: ServedRequest) => Promise<Response>
+export type SchemeHandler = (request: UiRequest) => Promise<Response>
 
 type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 

@@ -1,9 +1,7 @@
-import type { Rectangle } from "../chromium/window-target.ts"
+import type { Bounds } from "@ferrune/engine"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativeWindow } from "./window.ts"
-
-export type { Rectangle }
 
 interface ViewEvents {
   /** The view's element has to be made in this document: at first, after a move and after a crash of everything. */
@@ -27,7 +25,7 @@ let lastId = 0
  */
 export class NativeView extends Emitter<ViewEvents> {
   readonly id = ++lastId
-  bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
+  bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   isVisible = true
   isDestroyed = false
   isFocused = false
@@ -42,7 +40,7 @@ export class NativeView extends Emitter<ViewEvents> {
   /** It was given the keyboard while its window was still opening. */
   #awaitsFocus = false
 
-  setBounds(bounds: Rectangle): void {
+  setBounds(bounds: Bounds): void {
     this.bounds = bounds
     this.host?.place({ id: this.id, bounds })
   }

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { Bounds, Size } from "@ferrune/engine"
 import type { Chromium } from "../chromium/chromium.ts"
-import { FRAME, outerBounds, type Rectangle, type Size } from "../chromium/window-target.ts"
+import { FRAME, outerBounds } from "../chromium/window-target.ts"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
@@ -8,7 +9,7 @@ import { HostDocument } from "../host/host-document.ts"
 
 export interface FrameOptions {
   /** With a size alone, the window lies in the middle of the screen. */
-  readonly place: Size | Rectangle
+  readonly place: Size | Bounds
   readonly isHidden: boolean
   /** Runs before the window's document holds any view. */
   readonly prepare: (session: DevToolsSession, targetId: string) => Promise<unknown>
@@ -26,7 +27,7 @@ export const hasReloaded = (cause: unknown): boolean =>
   cause instanceof DevToolsError && cause.message.includes("Cannot find context")
 
 /** Chromium maximises a new window, once it is on the screen, while the one that changed last is maximised. */
-const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Rectangle): Promise<void> => {
+const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Bounds): Promise<void> => {
   const isMaximized = async () =>
     (await browser.send("Browser.getWindowBounds", { windowId })).bounds.windowState === "maximized"
   if (!(await isMaximized())) return
@@ -44,14 +45,14 @@ const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Re
  */
 export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   readonly host: HostDocument
-  readonly bounds: Rectangle
+  readonly bounds: Bounds
   readonly #devtools: DevTools
   readonly windowId: number
-  #wanted: Rectangle | undefined
+  #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
 
-  private constructor(devtools: DevTools, host: HostDocument, windowId: number, bounds: Rectangle) {
+  private constructor(devtools: DevTools, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
     this.#devtools = devtools
     this.host = host
@@ -109,7 +110,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   }
 
   /** A window that grows gets new bounds for every frame; those that come too late for Chromium are left out. */
-  setBounds(bounds: Rectangle, frame: number): void {
+  setBounds(bounds: Bounds, frame: number): void {
     const isBusy = this.#wanted !== undefined
     this.#wanted = bounds
     if (!isBusy) void this.#applyBounds(frame)

@@ -1,10 +1,11 @@
+import type { Bounds } from "@ferrune/engine"
 import { FRAME } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { answerLeaving } from "./leaving.ts"
 import { showProgress } from "./taskbar.ts"
-import type { NativeView, Rectangle } from "./view.ts"
+import type { NativeView } from "./view.ts"
 import { hasReloaded, WindowFrame } from "./window-frame.ts"
 import type { Windows } from "./windows.ts"
 
@@ -49,9 +50,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   readonly #beforeClose: Array<() => void> = []
   #views: ReadonlyArray<NativeView> = []
   #frame: WindowFrame | undefined
-  #bounds: Rectangle | undefined
+  #bounds: Bounds | undefined
   /** Where the window lies when it is neither maximised nor full screen. */
-  #restored: Rectangle | undefined
+  #restored: Bounds | undefined
   #edge = FRAME
   #state: DisplayState = "normal"
   #isKeptHidden: boolean
@@ -87,7 +88,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   /** Where the content lies on the screen. */
-  get contentBounds(): Rectangle {
+  get contentBounds(): Bounds {
     return this.#bounds ?? { x: 0, y: 0, width: this.#options.width, height: this.#options.height }
   }
 
@@ -103,7 +104,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     return this.#state === "fullscreen"
   }
 
-  setContentBounds(bounds: Rectangle): void {
+  setContentBounds(bounds: Bounds): void {
     this.#bounds = bounds
     this.#restored = bounds
     if (this.#state === "maximized" || this.#state === "fullscreen") this.#frame?.setState("normal")

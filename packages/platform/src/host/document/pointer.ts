@@ -1,7 +1,4 @@
-interface Point {
-  readonly x: number
-  readonly y: number
-}
+import type { Point } from "@ferrune/engine"
 
 let last: Point = { x: 0, y: 0 }
 

@@ -1,11 +1,7 @@
+import type { Point } from "@ferrune/engine"
 import { createFloating, element, focusView } from "./modal.ts"
 import { frameOf } from "./pages.ts"
 import { emit, register } from "./registry.ts"
-
-interface Point {
-  readonly x: number
-  readonly y: number
-}
 
 interface ShownSuggestions {
   readonly frame: string

@@ -8,7 +8,7 @@ import { letRun, type PopupTarget, reachWindow } from "./page-targets.ts"
  * The target of a window that a page opened, until a page of ours shows it. It requests nothing before it is taken, and
  * has our scripts before its opener or its own document can use it.
  */
-export class WindowTarget {
+export class HeldWindow {
   readonly info: PopupTarget
   isAnnounced = false
   readonly #around: Promise<FrameSurroundings>
