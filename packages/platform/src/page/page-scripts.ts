@@ -5,6 +5,7 @@ import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
 import { holdDepartures, repeatOf } from "./scripts/leaving.ts"
+import { lendKeyboard } from "./scripts/lent-keyboard.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
@@ -39,5 +40,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping});`,
+  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping}, ${lendKeyboard});`,
 })

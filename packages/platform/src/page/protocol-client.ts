@@ -5,6 +5,7 @@ import { Emitter } from "../emitter.ts"
 import { whileDrawn } from "./capture.ts"
 import type { NativePage } from "./page.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
+import { pressKey, pressMouse } from "./program-input.ts"
 
 export interface ProtocolMessage {
   readonly method: string
@@ -93,6 +94,16 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
       return {}
     },
+    "Input.dispatchMouseEvent": (params, session) => {
+      const send = () => session.send("Input.dispatchMouseEvent", params as never, { timeout: 0 })
+      return params.type === "mousePressed" ? pressMouse(this.#page, send) : send()
+    },
+    "Input.dispatchKeyEvent": (params, session) =>
+      pressKey(this.#page, params as unknown as Protocol.Input.DispatchKeyEventRequest, () =>
+        session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 }),
+      ),
+    "Input.insertText": (params, session) =>
+      pressKey(this.#page, {}, () => session.send("Input.insertText", params as never, { timeout: 0 })),
     "Page.captureScreenshot": (params, session) =>
       whileDrawn(this.#page, () => session.send("Page.captureScreenshot", params, { timeout: SCREENSHOT_TIMEOUT_MS })),
   }

@@ -33,11 +33,11 @@ let given: HTMLElement | undefined
 let next: Element | null | undefined
 
 /** Also within the interface's documents, which forget it as soon as a dialog covers them. */
-const focusedElement = (): Element | null => {
+export const focusedElement = (): Element | null => {
   return loadedDocuments().find((inner) => inner.hasFocus())?.activeElement ?? document.activeElement
 }
 
-const focus = (element: Element | null | undefined): void => {
+export const focus = (element: Element | null | undefined): void => {
   const own = element?.ownerDocument.defaultView
   // A page that only seems to have the keyboard would not take it.
   if (element === document.activeElement && element !== focusedView()) (element as HTMLElement).blur()
@@ -50,6 +50,9 @@ const focus = (element: Element | null | undefined): void => {
 }
 
 export const hasModal = (): boolean => openCount > 0
+
+/** What has the keyboard in the dialogs. */
+export const focusedInModal = (): Element | null => root?.activeElement ?? null
 
 export const viewGivenKeyboard = (): HTMLElement | undefined => (given?.isConnected ? given : undefined)
 

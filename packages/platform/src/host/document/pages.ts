@@ -1,6 +1,7 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
+import { keepKeyboard, lendKeyboard, returnKeyboard } from "./lent-keyboard.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
@@ -278,6 +279,10 @@ const keyboardHolder = (): KeyboardHolder => {
 
 register({
   "pages.keyboardHolder": keyboardHolder,
+  "pages.keepKeyboard": ({ holder, isWindowFocused }: { holder?: string; isWindowFocused: boolean }) =>
+    keepKeyboard(holder === undefined ? undefined : frames.get(holder), isWindowFocused),
+  "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
+  "pages.returnKeyboard": returnKeyboard,
   "pages.create": createFrame,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

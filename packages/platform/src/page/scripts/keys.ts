@@ -1,5 +1,6 @@
 import type { KeyPress } from "../../window/shortcuts.ts"
 import type {} from "./driver.ts"
+import type { lendKeyboard as LendKeyboard } from "./lent-keyboard.ts"
 import type { keepTyping as KeepTyping } from "./typing.ts"
 
 /** A key that waits outside the page, with what it takes to send it there again. */
@@ -16,7 +17,11 @@ export interface HeldKey extends KeyPress {
  * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are held only
  * after a shortcut that opens a field of the application, until it is known whom they are meant for.
  */
-export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTyping: typeof KeepTyping): void => {
+export const holdKeys = (
+  isCommandKey: (event: KeyboardEvent) => boolean,
+  keepTyping: typeof KeepTyping,
+  lendKeyboard: typeof LendKeyboard,
+): void => {
   const { listen, on, push, send } = ferrune
   const SAME_PRESS_MS = 1
   const KEPT = 64
@@ -40,6 +45,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
   })
 
   const typing = keepTyping(describe)
+  const lent = lendKeyboard(describe)
 
   const afterPage = (event: KeyboardEvent): void =>
     push(event.defaultPrevented ? "keyUsed" : "keyUnused", describe(event))
@@ -83,7 +89,7 @@ export const holdKeys = (isCommandKey: (event: KeyboardEvent) => boolean, keepTy
 
   // The only listener of ours that every key passes.
   listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted) return
+    if (!event.isTrusted || lent.ownerOf(event) !== undefined) return
     const { key } = event
     if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")
     const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
