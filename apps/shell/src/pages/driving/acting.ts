@@ -1,0 +1,119 @@
+import { type ControlError, fail, parseChord } from "@ferrune/control"
+import type { TabId } from "@ferrune/protocol"
+import { Effect, Schedule } from "effect"
+import { type Frames, untilDialog } from "./frames.ts"
+import { FocusedElement, Ok, Point } from "./page-request.ts"
+import { LayoutMetrics, send } from "./protocol.ts"
+import type { DriverFrame, Tabs } from "./tabs.ts"
+
+const ACTIONABLE_TIMEOUT_MS = 5_000
+const ACTIONABLE_RETRY_MS = 100
+const SCROLLED_WITHIN_MS = 50
+/** A page may scroll back. */
+const LOCATE_TRIES = 5
+
+export type MouseButton = "left" | "right" | "middle"
+export type Acting = ReturnType<typeof makeActing>
+
+/** An element that can't take the action yet may soon. */
+export const whenActionable = <Value>(attempt: Effect.Effect<Value, ControlError>) =>
+  Effect.retry(attempt, {
+    times: ACTIONABLE_TIMEOUT_MS / ACTIONABLE_RETRY_MS,
+    schedule: Schedule.spaced(ACTIONABLE_RETRY_MS),
+    while: ({ reason }) => reason === "NotActionable",
+  })
+
+/** Acts on pages as a person does, with the mouse and the keyboard. */
+export const makeActing = (tabs: Tabs, frames: Frames) => {
+  const hasDialog = (tab: TabId) => Effect.map(tabs.controlOf(tab), ({ dialog }) => dialog !== null)
+
+  /** Input that opens a dialog gets no answer while the dialog is open. */
+  const input = Effect.fnUntraced(function* (tab: TabId, method: string, params: object) {
+    const { control, client } = yield* tabs.clientOf(tab)
+    yield* Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params)))
+  })
+
+  const mouse = (tab: TabId, type: string, { x, y }: { readonly x: number; readonly y: number }, extra: object = {}) =>
+    input(tab, "Input.dispatchMouseEvent", { type, x, y, ...extra })
+
+  /** After scrolling, the window leads clicks to where things were for another moment. */
+  const locate = (
+    tab: TabId,
+    ref: string,
+    tries = LOCATE_TRIES,
+  ): Effect.Effect<{ readonly x: number; readonly y: number }, ControlError> =>
+    Effect.gen(function* () {
+      const frame = yield* frames.frameOf(tab, ref)
+      const start = yield* frames.script(tab, frame, { op: "locate", ref }, Point)
+      const point = yield* frames.toTop(tab, frame, { ...start, scrollX: 0, scrollY: 0 }, true)
+      if (tries === 1 || !(start.moved || point.moved)) return point
+      return yield* Effect.delay(locate(tab, ref, tries - 1), SCROLLED_WITHIN_MS)
+    })
+
+  const hover = Effect.fnUntraced(function* (tab: TabId, input: string) {
+    const ref = yield* frames.refOf(input)
+    const point = yield* whenActionable(locate(tab, ref))
+    yield* mouse(tab, "mouseMoved", point)
+    return point
+  })
+
+  const click = Effect.fnUntraced(function* (tab: TabId, ref: string, button: MouseButton, count: number) {
+    const point = yield* hover(tab, ref)
+    for (let clickCount = 1; clickCount <= count; clickCount++) {
+      for (const type of ["mousePressed", "mouseReleased"]) yield* mouse(tab, type, point, { button, clickCount })
+      if (yield* hasDialog(tab)) return
+    }
+  })
+
+  const press = Effect.fnUntraced(function* (tab: TabId, chord: string) {
+    const parsed = parseChord(chord)
+    if (typeof parsed === "string") return yield* fail("Invalid", parsed)
+    const { text, commands, ...key } = parsed
+    const down = text === undefined ? { type: "rawKeyDown" } : { type: "keyDown", text }
+    yield* input(tab, "Input.dispatchKeyEvent", { ...key, ...down, commands })
+    if (!(yield* hasDialog(tab))) yield* input(tab, "Input.dispatchKeyEvent", { ...key, type: "keyUp" })
+  })
+
+  const focusedIn = (tab: TabId, frame: DriverFrame) => frames.script(tab, frame, { op: "focused" }, FocusedElement)
+
+  /** The innermost frame with the focus that can be reached, and what is focused there. */
+  const focused = Effect.fnUntraced(function* (tab: TabId) {
+    let frame = yield* frames.mainFrame(tab)
+    let found = yield* focusedIn(tab, frame)
+    while (found.frame !== null) {
+      const inner = yield* Effect.option(frames.childFrame(tab, frame, found.frame))
+      if (inner._tag === "None") return { frame, sensitive: true }
+      frame = inner.value
+      found = yield* focusedIn(tab, frame)
+    }
+    return { frame, sensitive: found.sensitive }
+  })
+
+  /** By the page's own editing: Chromium would send the text to whichever page has the keyboard. */
+  const insertInto = (tab: TabId, frame: DriverFrame, text: string, isAllowed: boolean) =>
+    Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed }, Ok))
+
+  /** `isAllowed`: also into a password or card field. */
+  const insertText = (tab: TabId, text: string, isAllowed: boolean) =>
+    Effect.flatMap(focused(tab), ({ frame }) => insertInto(tab, frame, text, isAllowed))
+
+  const scroll = Effect.fnUntraced(function* (tab: TabId, input: string | null, deltaX: number, deltaY: number) {
+    if (input !== null) {
+      const ref = yield* frames.refOf(input)
+      return void (yield* frames.onRef(tab, { op: "scrollInto", ref }, Ok))
+    }
+    const { cssVisualViewport } = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
+    const centre = { x: cssVisualViewport.clientWidth / 2, y: cssVisualViewport.clientHeight / 2 }
+    yield* mouse(tab, "mouseWheel", centre, { deltaX, deltaY })
+  })
+
+  return {
+    click,
+    hover: (tab: TabId, ref: string) => Effect.asVoid(hover(tab, ref)),
+    press,
+    insertInto,
+    insertText,
+    scroll,
+    focusedSensitive: (tab: TabId) => Effect.map(focused(tab), ({ sensitive }) => sensitive),
+  }
+}

@@ -1,0 +1,63 @@
+import { Schema } from "effect"
+
+type OnElement<Op extends string, Fields = unknown> = { readonly op: Op; readonly ref: string } & Fields
+
+/** What the page driver asks of the script in a frame. */
+export type PageRequest =
+  | { readonly op: "snapshot"; readonly base: number; readonly ref: string | null; readonly urls: boolean }
+  | {
+      readonly op: "throughFrame"
+      readonly token: string
+      readonly x: number
+      readonly y: number
+      /** Fail when the point lies on something else. */
+      readonly hit: boolean
+    }
+  | { readonly op: "text"; readonly ref: string | null; readonly maxChars: number }
+  | {
+      readonly op: "check"
+      readonly text: string | null
+      readonly textGone: string | null
+      readonly ref: string | null
+    }
+  | { readonly op: "focused" }
+  /** Replaces what is selected in the focused field; an empty text deletes it. Secrets are only typed when allowed. */
+  | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean }
+  | OnElement<"readValue" | "field" | "fileInput" | "scrollInto" | "rect" | "focus" | "locate">
+  | OnElement<"selectOptions", { readonly values: ReadonlyArray<string> }>
+  | OnElement<"setValue", { readonly value: string }>
+
+const answer = <Fields extends Schema.Struct.Fields>(fields: Fields) =>
+  Schema.Struct({ ok: Schema.Literal(true), ...fields })
+
+const place = { x: Schema.Finite, y: Schema.Finite }
+const scrolled = { scrollX: Schema.Finite, scrollY: Schema.Finite }
+
+export const PageFailure = Schema.Struct({
+  ok: Schema.Literal(false),
+  reason: Schema.Literals(["StaleRef", "NotActionable", "Invalid"]),
+  message: Schema.String,
+})
+
+const FlatOutline = Schema.Struct({
+  lines: Schema.Array(Schema.String),
+  depths: Schema.Array(Schema.Number),
+  kinds: Schema.Array(Schema.Number),
+  frames: Schema.Record(Schema.String, Schema.String),
+})
+
+export const Ok = answer({})
+export const SnapshotResult = answer({ outline: FlatOutline, from: Schema.Int, next: Schema.Int })
+export const TextResult = answer({ text: Schema.String, truncated: Schema.Boolean })
+export const Point = answer({ ...place, moved: Schema.Boolean })
+export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set"]) })
+export const Value = answer({ value: Schema.String })
+export const Field = answer({
+  kind: Schema.Literals(["checkbox", "radio", "select", "set", "type"]),
+  checked: Schema.Boolean,
+  sensitive: Schema.Boolean,
+})
+export const FocusedElement = answer({ sensitive: Schema.Boolean, frame: Schema.NullOr(Schema.String) })
+export const Box = answer({ ...place, width: Schema.Finite, height: Schema.Finite, ...scrolled })
+export const ThroughFrame = answer({ ...place, ...scrolled, moved: Schema.Boolean })
+export const Checked = answer({ done: Schema.Boolean })

@@ -1,0 +1,142 @@
+import {
+  type ControlError,
+  fail,
+  type Outline,
+  patternProblem,
+  renderSnapshot,
+  type SnapshotNode,
+} from "@ferrune/control"
+import type { TabId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { type Frames, orFail, unlessDialog } from "./frames.ts"
+import { Box, SnapshotResult, TextResult } from "./page-request.ts"
+import { LayoutMetrics, pictureFrame } from "./protocol.ts"
+import { type DriverFrame, handOut, type Tabs } from "./tabs.ts"
+
+const SNAPSHOT_MAX_CHARS = 40_000
+const TEXT_MAX_CHARS = 40_000
+
+export interface SnapshotOptions {
+  readonly interactive: boolean
+  readonly compact: boolean
+  readonly depth: number
+  readonly ref: string | null
+  readonly urls: boolean
+  readonly find: string | null
+}
+
+export interface TabPicture {
+  readonly image: Uint8Array
+  /** How wide the pictured area is, in CSS pixels. */
+  readonly points: number
+}
+
+/** What agents read of pages. */
+export const makeReading = (tabs: Tabs, frames: Frames) => {
+  /** Frames of other sites are read each by itself, and put in where they stand. */
+  const readFrame = (
+    tab: TabId,
+    frame: DriverFrame,
+    ref: string | null,
+    urls: boolean,
+  ): Effect.Effect<ReadonlyArray<SnapshotNode>, ControlError> =>
+    Effect.gen(function* () {
+      const control = yield* tabs.controlOf(tab)
+      const request = { op: "snapshot", base: control.nextRef, ref, urls } as const
+      const { outline, from, next } = yield* frames.script(tab, frame, request, SnapshotResult)
+      handOut(control, from, next, frame)
+      return yield* withFrames(tab, frame, treeOf(outline), urls)
+    })
+
+  const withFrames = (
+    tab: TabId,
+    frame: DriverFrame,
+    nodes: ReadonlyArray<SnapshotNode>,
+    urls: boolean,
+  ): Effect.Effect<ReadonlyArray<SnapshotNode>, ControlError> =>
+    nodes.some(holdsFrame)
+      ? Effect.forEach(nodes, (node) => {
+          if (node.frame !== null) return withDocument(tab, frame, node, node.frame, urls)
+          if (!holdsFrame(node)) return Effect.succeed(node)
+          return Effect.map(withFrames(tab, frame, node.children, urls), (children) => ({ ...node, children }))
+        })
+      : Effect.succeed(nodes)
+
+  const withDocument = (tab: TabId, parent: DriverFrame, node: SnapshotNode, token: string, urls: boolean) =>
+    frames.childFrame(tab, parent, token).pipe(
+      Effect.flatMap((frame) => readFrame(tab, frame, null, urls)),
+      Effect.map((children) => ({ ...node, children })),
+      Effect.catch(() => Effect.succeed({ ...node, line: `${node.line} (not loaded)` })),
+    )
+
+  const snapshot = Effect.fnUntraced(function* (tab: TabId, options: SnapshotOptions) {
+    const { control } = yield* tabs.clientOf(tab)
+    const problem = options.find === null ? undefined : patternProblem(options.find)
+    if (problem !== undefined) return yield* fail("Invalid", problem)
+    const ref = options.ref === null ? null : yield* frames.refOf(options.ref)
+    const frame = yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref)
+    const tree = yield* control.lock.withPermit(readFrame(tab, frame, ref, options.urls))
+    return yield* orFail<Outline>(renderSnapshot(tree, { ...options, maxChars: SNAPSHOT_MAX_CHARS }))
+  })
+
+  const text = Effect.fnUntraced(function* (tab: TabId, input: string | null) {
+    const ref = input === null ? null : yield* frames.refOf(input)
+    const frame = yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref)
+    return yield* frames.script(tab, frame, { op: "text", ref, maxChars: TEXT_MAX_CHARS }, TextResult)
+  })
+
+  const clipOf = Effect.fnUntraced(function* (tab: TabId, input: string) {
+    const ref = yield* frames.refOf(input)
+    const frame = yield* frames.frameOf(tab, ref)
+    const box = yield* frames.script(tab, frame, { op: "rect", ref }, Box)
+    const corner = yield* frames.toTop(tab, frame, box, false)
+    return {
+      x: corner.x + corner.scrollX,
+      y: corner.y + corner.scrollY,
+      width: Math.max(1, box.width),
+      height: Math.max(1, box.height),
+      scale: 1,
+    }
+  })
+
+  const picture = Effect.fnUntraced(function* (tab: TabId, fullPage: boolean, ref: string | null) {
+    const { control, client } = yield* tabs.clientOf(tab)
+    const metrics = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
+    const { width, height } = metrics.cssContentSize
+    const whole = { x: 0, y: 0, width, height, scale: 1 }
+    const clip = ref === null ? (fullPage ? whole : undefined) : yield* clipOf(tab, ref)
+    const params = { format: "png", ...(clip && { clip, captureBeyondViewport: true }) }
+    const image = yield* pictureFrame(control.page, client, params, `Tab ${tab}`)
+    return { image, points: clip?.width ?? metrics.cssVisualViewport.clientWidth }
+  })
+
+  const screenshot = (tab: TabId, fullPage: boolean, ref: string | null): Effect.Effect<TabPicture, ControlError> =>
+    Effect.flatMap(tabs.controlOf(tab), (control) =>
+      unlessDialog(control, control.lock.withPermit(picture(tab, fullPage, ref))),
+    )
+
+  return { snapshot, text, screenshot }
+}
+
+const holdsFrame = ({ frame, children }: SnapshotNode): boolean => frame !== null || children.some(holdsFrame)
+
+type Growing = SnapshotNode & { readonly children: Array<SnapshotNode> }
+
+const treeOf = ({ lines, depths, kinds, frames }: typeof SnapshotResult.Type.outline): ReadonlyArray<SnapshotNode> => {
+  const top: Array<SnapshotNode> = []
+  /** The last node at each depth. */
+  const open: Array<Growing> = []
+  lines.forEach((line, index) => {
+    const [depth = 0, kind = 0] = [depths[index], kinds[index]]
+    const node: Growing = {
+      line,
+      named: kind % 2 === 1,
+      structural: kind > 1,
+      frame: frames[index] ?? null,
+      children: [],
+    }
+    ;(open[depth - 1]?.children ?? top).push(node)
+    open[depth] = node
+  })
+  return top
+}

@@ -1,0 +1,110 @@
+/**
+ * The functions in this folder run inside pages, in a script world that the page can't see. Each is sent as its text, so
+ * it uses nothing from outside its body but its arguments.
+ */
+
+export type Elements = ReturnType<typeof makeElements>
+
+/** Refs of elements, texts, and what stands where in the document. */
+export const makeElements = () => {
+  /** What the frame's document remembers of the elements that were told to agents. */
+  const told = {
+    next: 1,
+    byRef: new Map<string, WeakRef<Element>>(),
+    refs: new WeakMap<Element, string>(),
+    nextFrame: 1,
+    frames: new Map<string, WeakRef<HTMLIFrameElement>>(),
+    frameTokens: new WeakMap<Element, string>(),
+  }
+
+  const alive = <E extends Element>(held: WeakRef<E> | undefined): E | undefined => {
+    const element = held?.deref()
+    return element?.isConnected ? element : undefined
+  }
+
+  /** A page that draws itself anew all the time would fill the tables with what is long gone. */
+  const forgetGone = (): void => {
+    for (const [ref, element] of told.byRef) if (element.deref() === undefined) told.byRef.delete(ref)
+    for (const [token, frame] of told.frames) if (frame.deref() === undefined) told.frames.delete(token)
+  }
+
+  const refOf = (element: Element): string => {
+    const known = told.refs.get(element)
+    if (known !== undefined) return known
+    const ref = `e${told.next++}`
+    told.refs.set(element, ref)
+    told.byRef.set(ref, new WeakRef(element))
+    return ref
+  }
+
+  const tokenOf = (frame: HTMLIFrameElement): string => {
+    const known = told.frameTokens.get(frame)
+    if (known !== undefined) return known
+    const token = `f${told.nextFrame++}`
+    told.frameTokens.set(frame, token)
+    told.frames.set(token, new WeakRef(frame))
+    return token
+  }
+
+  const squash = (text: string, most: number): string => {
+    const short = text.replace(/\s+/g, " ").trim()
+    return short.length > most ? `${short.slice(0, most - 1)}…` : short
+  }
+
+  const windowOf = (element: Element): Window & typeof globalThis => element.ownerDocument.defaultView ?? window
+  const styleOf = (element: Element): CSSStyleDeclaration => windowOf(element).getComputedStyle(element)
+
+  const isPlain = ({ firstChild }: Element): boolean =>
+    firstChild !== null && firstChild.nextSibling === null && firstChild.nodeType === Node.TEXT_NODE
+
+  /** What a person sees of it. Asking for that takes long, and most elements hold nothing but a text. */
+  const wholeText = (element: Element): string => {
+    if (isPlain(element) && styleOf(element).textTransform === "none") return element.textContent ?? ""
+    // biome-ignore lint/performance/useDomNodeTextContent: it includes what is hidden
+    return (element as HTMLElement).innerText ?? element.textContent ?? ""
+  }
+
+  const documentOf = (frame: HTMLIFrameElement): Document | null => {
+    try {
+      return frame.contentDocument
+    } catch {
+      return null
+    }
+  }
+
+  /** Cheaper than to ask for all of it, for who comes down from a visible parent. */
+  const isShown = (element: Element, style: CSSStyleDeclaration): boolean =>
+    style.display === "contents" ||
+    (element.checkVisibility() && style.visibility === "visible" && style.opacity !== "0")
+
+  const isVisible = (element: Element): boolean =>
+    element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
+    styleOf(element).display === "contents"
+
+  /** What is drawn inside a node. */
+  const childrenOf = (element: Element): Iterable<Node> => {
+    if (element.shadowRoot) return element.shadowRoot.childNodes
+    if (element.localName === "slot") return (element as HTMLSlotElement).assignedNodes({ flatten: true })
+    if (element.localName === "iframe") return documentOf(element as HTMLIFrameElement)?.body?.childNodes ?? []
+    return element.childNodes
+  }
+
+  return {
+    told,
+    elementOf: (ref: string) => alive(told.byRef.get(ref)),
+    frameOf: (token: string) => alive(told.frames.get(token)),
+    forgetGone,
+    refOf,
+    tokenOf,
+    squash,
+    quote: (text: string) => JSON.stringify(text),
+    wholeText,
+    textOf: (element: Element) => squash(wholeText(element), 100),
+    documentOf,
+    windowOf,
+    styleOf,
+    isShown,
+    isVisible,
+    childrenOf,
+  }
+}

@@ -1,0 +1,82 @@
+import type { Elements } from "./elements.ts"
+import type { Roles } from "./roles.ts"
+
+export type Fields = ReturnType<typeof makeFields>
+
+/** What fields hold, and what state elements are in. */
+export const makeFields = ({ squash, wholeText }: Elements, { isEditable }: Roles) => {
+  const WITHOUT_TEXT = /^(checkbox|radio|button|submit|reset|image|file)$/
+  const PLAIN = /^(text|search|checkbox|radio|button|submit|reset|image|file|number|range)$/
+  const IS_SET = /^(time|date|datetime-local|month|week|number|range|color)$/
+  const SECRET = /\bcc-|card|cvc|cvv|security-code|password/i
+
+  const inputOf = (element: Element): HTMLInputElement | undefined =>
+    element.localName === "input" ? (element as HTMLInputElement) : undefined
+
+  const isMarked = (element: Element): boolean =>
+    SECRET.test(["autocomplete", "name", "id"].map((name) => element.getAttribute(name) ?? "").join(" "))
+
+  const isSensitive = (element: Element): boolean => {
+    const input = inputOf(element)
+    if (input !== undefined) return input.type === "password" || isMarked(input)
+    if (!(element as HTMLElement).isContentEditable) return false
+    for (let at: Element | null = element; at !== null; at = at.parentElement) if (isMarked(at)) return true
+    return false
+  }
+
+  const isDisabled = (element: Element): boolean =>
+    element.matches(":disabled") || element.getAttribute("aria-disabled") === "true"
+
+  const levelOf = (element: Element): string | undefined => {
+    const level = element.getAttribute("aria-level") ?? element.localName.slice(1)
+    return /^\d{1,2}$/.test(level) ? `level=${level}` : undefined
+  }
+
+  const statesOf = (element: Element, role: string): ReadonlyArray<string> => {
+    const input = inputOf(element)
+    const aria = (name: string) => element.getAttribute(`aria-${name}`)
+    const isChecked =
+      input !== undefined && /^(checkbox|radio)$/.test(role) ? input.checked : aria("checked") === "true"
+    const isSelected =
+      (element.localName === "option" && (element as HTMLOptionElement).selected) || aria("selected") === "true"
+    const expanded = aria("expanded")
+    return [
+      isChecked && "checked",
+      isDisabled(element) && "disabled",
+      expanded !== null && (expanded === "true" ? "expanded" : "collapsed"),
+      isSelected && "selected",
+      role === "heading" && levelOf(element),
+      input !== undefined && !PLAIN.test(input.type) && `type=${input.type}`,
+      ((element as HTMLInputElement).required === true || aria("required") === "true") && "required",
+    ].filter((state) => typeof state === "string")
+  }
+
+  const selectedOf = (select: HTMLSelectElement): string =>
+    squash([...select.selectedOptions].map(({ label }) => label).join(", "), 80)
+
+  /** Null for what has no value to show. */
+  const shownValue = (element: Element, role: string): string | null => {
+    const input = inputOf(element)
+    if (input !== undefined) {
+      if (input.value === "" || WITHOUT_TEXT.test(input.type)) return null
+      return isSensitive(input) ? "••••" : squash(input.value, 80)
+    }
+    if (element.localName === "textarea") return squash((element as HTMLTextAreaElement).value, 80) || null
+    if (element.localName === "select") return selectedOf(element as HTMLSelectElement)
+    if (role !== "textbox" || !isEditable(element)) return null
+    const text = squash(wholeText(element), 80)
+    return text !== "" && isSensitive(element) ? "••••" : text || null
+  }
+
+  return {
+    inputOf,
+    isSensitive,
+    isDisabled,
+    statesOf,
+    shownValue,
+    hasNoText: (input: HTMLInputElement) => WITHOUT_TEXT.test(input.type),
+    modeOf: (element: Element) => (IS_SET.test(inputOf(element)?.type ?? "") ? ("set" as const) : ("type" as const)),
+    currentValue: (element: Element): string =>
+      /^(input|textarea|select)$/.test(element.localName) ? (element as HTMLInputElement).value : wholeText(element),
+  }
+}

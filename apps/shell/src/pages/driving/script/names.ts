@@ -1,0 +1,68 @@
+import type { Elements } from "./elements.ts"
+import type { Roles } from "./roles.ts"
+
+export type Names = ReturnType<typeof makeNames>
+
+/** What each element is called. */
+export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTENT, roleOf }: Roles) => {
+  const FIELDS = /^(input|textarea|select)$/
+  const BUTTONS: Record<string, string> = { button: "", submit: "Submit", reset: "Reset" }
+  const ICONS = /icon|ico-|fa-|material/i
+
+  const attribute = (element: Element, name: string): string => squash(element.getAttribute(name) ?? "", 100)
+
+  const labelledBy = (element: Element): string => {
+    const ids = element.getAttribute("aria-labelledby")?.trim().split(/\s+/) ?? []
+    return squash(ids.map((id) => element.ownerDocument.getElementById(id)?.textContent ?? "").join(" "), 100)
+  }
+
+  const fieldName = (field: HTMLInputElement): string => {
+    const labels = squash([...(field.labels ?? [])].map((label) => label.textContent ?? "").join(" "), 100)
+    if (labels !== "") return labels
+    if (field.localName === "input" && Object.hasOwn(BUTTONS, field.type))
+      return squash(field.value || (BUTTONS[field.type] ?? ""), 100)
+    return attribute(field, "placeholder") || attribute(field, "title")
+  }
+
+  const partName = (element: Element): string => {
+    const part = element.querySelector("img[alt], svg title, [aria-label]")
+    if (part === null) return ""
+    return squash(part.getAttribute("alt") ?? part.getAttribute("aria-label") ?? part.textContent ?? "", 100)
+  }
+
+  const nameOf = (element: Element, role: string | null): string => {
+    const told = labelledBy(element) || attribute(element, "aria-label")
+    if (told !== "") return told
+    if (FIELDS.test(element.localName)) return fieldName(element as HTMLInputElement)
+    if (element.localName === "img") return attribute(element, "alt")
+    const content = role !== null && NAMED_BY_CONTENT.has(role) ? textOf(element) || partName(element) : ""
+    return content || attribute(element, "title")
+  }
+
+  const iconOf = (element: Element): string | undefined => {
+    for (const part of [element, ...element.querySelectorAll("svg, i, span, use")]) {
+      const words = [...(part.getAttribute("class")?.split(/\s+/) ?? []), part.getAttribute("href") ?? ""]
+      const icon = words.find((word) => ICONS.test(word))
+      if (icon !== undefined) return icon
+    }
+    return undefined
+  }
+
+  /** What an element without a name can be told by. */
+  const hintOf = (element: Element): string => {
+    const test = element.getAttribute("data-testid") ?? element.getAttribute("data-test")
+    const name = element.getAttribute("name")
+    const icon = iconOf(element)
+    const parts = [test && `testid:${test}`, name && `name:${name}`, icon && `icon:${icon}`].filter(Boolean)
+    const hint = parts.length === 0 && element.id !== "" ? `id:${element.id}` : parts.slice(0, 2).join("; ")
+    return squash(hint, 120)
+  }
+
+  const describe = (element: Element): string => {
+    const role = roleOf(element)
+    const name = nameOf(element, role)
+    return name === "" ? `<${element.localName}>` : `${role ?? element.localName} ${quote(name)}`
+  }
+
+  return { nameOf, hintOf, describe }
+}

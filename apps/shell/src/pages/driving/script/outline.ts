@@ -1,0 +1,107 @@
+import type { Elements } from "./elements.ts"
+import type { Fields } from "./fields.ts"
+import type { Names } from "./names.ts"
+import type { Roles } from "./roles.ts"
+
+/** The lines of an outline from top to bottom. Lists of their own travel faster than a tree. */
+export interface FlatOutline {
+  readonly lines: Array<string>
+  readonly depths: Array<number>
+  /** 1 for a named one, 2 for a structural one, 3 for both. */
+  readonly kinds: Array<number>
+  /** The iframes whose documents have to be read by themselves, by the place of their lines. */
+  readonly frames: Record<number, string>
+}
+
+export type Reader = ReturnType<typeof makeReader>
+
+/** Reads the document as an outline in which everything that can be acted on has a ref. */
+export const makeReader = (elements: Elements, roles: Roles, names: Names, fields: Fields) => {
+  const { squash, quote } = elements
+  const UNSEEN = /^(script|style|noscript|template|head|meta|link)$/
+  const CONTROLS =
+    "a[href], button, input:not([type=hidden]), select, textarea, summary, iframe, [contenteditable], [tabindex], [onclick], " +
+    "[role=link], [role=button], [role=checkbox], [role=radio], [role=tab], [role=menuitem], [role=switch], [role=textbox], [role=combobox], [role=option]"
+  const TOLD_BY_VALUE = /^(textbox|combobox|listbox)$/
+  const [NAMED, STRUCTURAL] = [1, 2]
+  /** Further down nobody reads, and the way there overflows the stack. */
+  const DEEPEST = 1000
+
+  let outline: FlatOutline = { lines: [], depths: [], kinds: [], frames: {} }
+  let withUrls = false
+
+  const add = (line: string, depth: number, kind = NAMED): void => {
+    outline.lines.push(line)
+    outline.depths.push(depth)
+    outline.kinds.push(kind)
+  }
+
+  const lineOf = (element: Element, role: string, name: string): string => {
+    const isInteractive = roles.INTERACTIVE.has(role)
+    const parts = [role]
+    if (name !== "") parts.push(quote(name))
+    if (isInteractive) parts.push(`[ref=${elements.refOf(element)}]`)
+    for (const state of fields.statesOf(element, role)) parts.push(`[${state}]`)
+    const hint = name === "" && isInteractive ? names.hintOf(element) : ""
+    if (hint !== "") parts.push(`[hint=${quote(hint)}]`)
+    const value = fields.shownValue(element, role)
+    return parts.join(" ") + (value === null ? "" : `: ${quote(value)}`)
+  }
+
+  const addOptions = (select: HTMLSelectElement, depth: number): void => {
+    for (const { label, selected } of select.options)
+      add(`option ${quote(squash(label, 80))}${selected ? " [selected]" : ""}`, depth)
+  }
+
+  /** `level` counts elements, `depth` lines. */
+  const walkInside = (element: Element, depth: number, level: number): void => {
+    for (const child of elements.childrenOf(element)) walk(child, depth, level + 1)
+  }
+
+  const addFrame = (frame: HTMLIFrameElement, depth: number, level: number): void => {
+    const label = squash(frame.getAttribute("title") || frame.getAttribute("src") || "", 80)
+    const isReached = elements.documentOf(frame) !== null
+    if (!isReached) outline.frames[outline.lines.length] = elements.tokenOf(frame)
+    add(`iframe ${quote(label)}`, depth, NAMED | STRUCTURAL)
+    if (isReached) walkInside(frame, depth + 1, level)
+  }
+
+  const addElement = (element: Element, role: string, depth: number, level: number): void => {
+    const isNamedByContent = roles.NAMED_BY_CONTENT.has(role)
+    const holdsControls =
+      isNamedByContent && element.firstElementChild !== null && element.querySelector(CONTROLS) !== null
+    const isContainer = roles.CONTAINERS.has(role) && holdsControls
+    const name = isContainer ? "" : names.nameOf(element, role)
+    const isStructural = roles.STRUCTURAL.has(role) || isContainer
+    add(lineOf(element, role, name), depth, (name === "" ? 0 : NAMED) | (isStructural ? STRUCTURAL : 0))
+    if (withUrls && role === "link" && element.localName === "a")
+      add(`/url: ${quote(squash((element as HTMLAnchorElement).href, 120))}`, depth + 1)
+    if (element.localName === "select") addOptions(element as HTMLSelectElement, depth + 1)
+    else if (!(isNamedByContent && !holdsControls) && !TOLD_BY_VALUE.test(role)) walkInside(element, depth + 1, level)
+  }
+
+  const walk = (node: Node, depth: number, level: number): void => {
+    if (node.nodeType === Node.TEXT_NODE) {
+      const text = squash((node as Text).data, 160)
+      if (text !== "") add(`text: ${quote(text)}`, depth)
+      return
+    }
+    if (node.nodeType !== Node.ELEMENT_NODE || level > DEEPEST) return
+    const element = node as Element
+    if (UNSEEN.test(element.localName) || element.getAttribute("aria-hidden") === "true") return
+    const style = elements.styleOf(element)
+    if (!elements.isShown(element, style)) return
+    const role = roles.roleOf(element, style)
+    if (role === null || role === "generic" || role === "paragraph") walkInside(element, depth, level)
+    else if (role === "iframe" && element.localName === "iframe") addFrame(element as HTMLIFrameElement, depth, level)
+    else addElement(element, role, depth, level)
+  }
+
+  return (root: Element | null, urls: boolean): FlatOutline => {
+    withUrls = urls
+    outline = { lines: [], depths: [], kinds: [], frames: {} }
+    if (root === null) walkInside(document.body ?? document.documentElement, 0, 0)
+    else walk(root, 0, 0)
+    return outline
+  }
+}

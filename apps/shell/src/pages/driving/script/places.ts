@@ -1,0 +1,142 @@
+import type { Elements } from "./elements.ts"
+import type { Names } from "./names.ts"
+
+export type Places = ReturnType<typeof makePlaces>
+
+/** Where elements lie in the window of this frame, and what lies over them. */
+export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
+  interface Point {
+    readonly x: number
+    readonly y: number
+  }
+
+  interface Box extends Point {
+    readonly width: number
+    readonly height: number
+  }
+
+  let hasScrolled = false
+
+  const scrollTo = (element: Element, block: "center" | "nearest"): void => {
+    const corner = () => outward(element, element.getBoundingClientRect())
+    const before = corner()
+    element.scrollIntoView({ block, inline: block, behavior: "instant" })
+    const { x, y } = corner()
+    if (x !== before.x || y !== before.y) hasScrolled = true
+  }
+
+  /** Where an iframe's own document begins. */
+  const insetOf = (frame: Element): Point => {
+    const style = windowOf(frame).getComputedStyle(frame)
+    const sum = (...sizes: ReadonlyArray<string>) => sizes.reduce((total, size) => total + Number.parseFloat(size), 0)
+    return {
+      x: sum(style.borderLeftWidth, style.paddingLeft),
+      y: sum(style.borderTopWidth, style.paddingTop),
+    }
+  }
+
+  const frameAround = (element: Element): Element | null =>
+    windowOf(element) === window ? null : windowOf(element).frameElement
+
+  /** A point of an iframe's document, in the window that holds the iframe. */
+  const inParent = (frame: Element, { x, y }: Point): Point => {
+    const corner = frame.getBoundingClientRect()
+    const inset = insetOf(frame)
+    return { x: x + corner.x + inset.x, y: y + corner.y + inset.y }
+  }
+
+  /** A point of the element's window, as this frame's window counts it. */
+  const outward = (element: Element, point: Point): Point => {
+    const frame = frameAround(element)
+    return frame === null ? point : outward(frame, inParent(frame, point))
+  }
+
+  /** Wholly, in the window of its frame and in those around it. */
+  const isInView = (element: Element): boolean => {
+    const isInside = (inner: Element, { x, y, width, height }: Box): boolean => {
+      const { innerWidth, innerHeight } = windowOf(inner)
+      if (x < 0 || y < 0 || x + width > innerWidth || y + height > innerHeight) return false
+      const frame = frameAround(inner)
+      return frame === null || isInside(frame, { ...inParent(frame, { x, y }), width, height })
+    }
+    return isInside(element, element.getBoundingClientRect())
+  }
+
+  const topmostAt = (element: Element, { x, y }: Point): Element | null => {
+    let found = element.ownerDocument.elementFromPoint(x, y)
+    while (found?.shadowRoot) {
+      const inner = found.shadowRoot.elementFromPoint(x, y)
+      if (inner === null || inner === found) break
+      found = inner
+    }
+    return found
+  }
+
+  const leadsTo = (found: Element, element: Element): boolean => {
+    for (let at: Node | null = found; at !== null; at = at.parentNode ?? (at as ShadowRoot).host ?? null)
+      if (at === element) return true
+    // A click on its label is one on the field.
+    return found.closest("label")?.control === element
+  }
+
+  /** What a click there would hit instead, in the element's document or in one around it. */
+  const coverAt = (element: Element, point: Point): Element | null => {
+    const found = topmostAt(element, point)
+    if (found !== null && !leadsTo(found, element)) return found
+    const frame = frameAround(element)
+    return frame === null ? null : coverAt(frame, inParent(frame, point))
+  }
+
+  const centreOf = ({ x, y, width, height }: DOMRect): Point => ({ x: x + width / 2, y: y + height / 2 })
+
+  /** Of a link over two lines, the middle may be no part. */
+  const centresOf = (element: Element): ReadonlyArray<Point> =>
+    [element.getBoundingClientRect(), ...element.getClientRects()].map(centreOf)
+
+  /** A point where a click reaches the element, or what covers it. */
+  const clickable = (element: Element): Point | string => {
+    const free = () => centresOf(element).find((point) => coverAt(element, point) === null)
+    const point = free()
+    if (point !== undefined) return outward(element, point)
+    // It may have been scrolled away inside a part of the page.
+    scrollTo(element, "center")
+    const later = free()
+    if (later !== undefined) return outward(element, later)
+    const cover = coverAt(element, centreOf(element.getBoundingClientRect()))
+    return cover === null ? "something" : describe(cover)
+  }
+
+  /** A frame of another site cannot scroll the windows around it. */
+  const bringIntoView = (frame: Element, inside: Point): Point => {
+    const { innerWidth, innerHeight } = windowOf(frame)
+    const isSeen = ({ x, y }: Point) => x >= 0 && y >= 0 && x < innerWidth && y < innerHeight
+    if (isSeen(inParent(frame, inside))) return inParent(frame, inside)
+    scrollTo(frame, "nearest")
+    const { x, y } = inParent(frame, inside)
+    if (isSeen({ x, y })) return { x, y }
+    hasScrolled = true
+    windowOf(frame).scrollBy({ left: x - innerWidth / 2, top: y - innerHeight / 2, behavior: "instant" })
+    return inParent(frame, inside)
+  }
+
+  /** Whether anything was scrolled since this was last asked: the window takes a moment to lead clicks elsewhere. */
+  const moved = (): boolean => {
+    const was = hasScrolled
+    hasScrolled = false
+    return was
+  }
+
+  return {
+    moved,
+    isInView,
+    scrollTo,
+    bringIntoView,
+    outward,
+    topmostAt,
+    clickable,
+    boxOf: (element: Element) => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return { ...outward(element, { x, y }), width, height }
+    },
+  }
+}

@@ -1,0 +1,213 @@
+import type { PageRequest } from "../page-request.ts"
+import type { Elements } from "./elements.ts"
+import type { Fields } from "./fields.ts"
+import type { Names } from "./names.ts"
+import type { Reader } from "./outline.ts"
+import type { Places } from "./places.ts"
+
+/** Gives what answers the requests of the page driver. */
+export const makeAnswers = (elements: Elements, names: Names, fields: Fields, read: Reader, places: Places) => {
+  const { told, quote, wholeText, isVisible, windowOf } = elements
+  const { describe } = names
+
+  const refuse = (reason: "StaleRef" | "NotActionable" | "Invalid", message: string): never => {
+    throw { ok: false, reason, message }
+  }
+
+  const elementOf = (ref: string): HTMLElement =>
+    (elements.elementOf(ref) as HTMLElement | undefined) ??
+    refuse(
+      "StaleRef",
+      `Ref ${ref} is not on this page (it is from an earlier snapshot or another page): take a new snapshot`,
+    )
+
+  const snapshot = (base: number, ref: string | null, urls: boolean): object => {
+    told.next = Math.max(told.next, base)
+    elements.forgetGone()
+    const root = ref === null ? null : elementOf(ref)
+    const from = told.next
+    const outline = read(root, urls)
+    return { ok: true, outline, from, next: told.next }
+  }
+
+  const throughFrame = (token: string, x: number, y: number, hit: boolean): object => {
+    const frame =
+      elements.frameOf(token) ??
+      refuse("StaleRef", "The frame this ref is in has gone from the page: take a new snapshot")
+    const point = places.bringIntoView(frame, { x, y })
+    const found = hit ? places.topmostAt(frame, point) : frame
+    if (found === null) return refuse("NotActionable", `${describe(frame)} is scrolled out of view`)
+    if (found !== frame) return refuse("NotActionable", `${describe(frame)} is covered by ${describe(found)}`)
+    return { ok: true, ...places.outward(frame, point), scrollX, scrollY, moved: places.moved() }
+  }
+
+  const text = (ref: string | null, maxChars: number): object => {
+    const whole = wholeText(ref === null ? (document.body ?? document.documentElement) : elementOf(ref))
+    return { ok: true, text: whole.slice(0, maxChars), truncated: whole.length > maxChars }
+  }
+
+  const check = (shown: string | null, gone: string | null, ref: string | null): object => {
+    const page = shown === null && gone === null ? "" : wholeText(document.body).toLowerCase()
+    const element = ref === null ? undefined : elements.elementOf(ref)
+    const isDone =
+      (shown === null || page.includes(shown.toLowerCase())) &&
+      (gone === null || !page.includes(gone.toLowerCase())) &&
+      (ref === null || (element !== undefined && isVisible(element)))
+    return { ok: true, done: isDone }
+  }
+
+  /** Within shadow trees, and within frames that this script can reach. */
+  const focusedIn = (from: Document | ShadowRoot): Element | null => {
+    const element = from.activeElement
+    if (element?.shadowRoot?.activeElement) return focusedIn(element.shadowRoot)
+    const inner = element?.localName === "iframe" ? elements.documentOf(element as HTMLIFrameElement) : null
+    return inner === null ? element : focusedIn(inner)
+  }
+
+  const focused = (): object => {
+    const element = focusedIn(document)
+    if (element?.localName === "iframe")
+      return { ok: true, sensitive: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
+    return { ok: true, sensitive: element !== null && fields.isSensitive(element), frame: null }
+  }
+
+  const insertText = (text: string, isAllowed: boolean): object => {
+    const element = focusedIn(document) ?? document.documentElement
+    if (!isAllowed && fields.isSensitive(element)) {
+      return refuse("NotActionable", `The focus has moved to ${describe(element)}: fill it by its ref`)
+    }
+    const { ownerDocument } = element
+    if (text === "") ownerDocument.execCommand("delete")
+    else if (!ownerDocument.execCommand("insertText", false, text)) {
+      return refuse("Invalid", "Nothing that takes text has the focus: click a field first, or fill it by its ref")
+    }
+    return { ok: true }
+  }
+
+  const tellChange = (element: Element): void => {
+    for (const type of ["input", "change"]) element.dispatchEvent(new Event(type, { bubbles: true }))
+  }
+
+  const selectOptions = (element: Element, values: ReadonlyArray<string>): object => {
+    if (element.localName !== "select") return refuse("Invalid", `${describe(element)} is not a select`)
+    const select = element as HTMLSelectElement
+    const options = [...select.options]
+    const chosen = options.filter(({ value, label }) => values.includes(value) || values.includes(label))
+    if (chosen.length === 0) {
+      const labels = options.slice(0, 20).map(({ label }) => quote(label))
+      return refuse(
+        "Invalid",
+        `No option of ${describe(select)} matches ${values.join(", ")}: its options are ${labels.join(", ")}`,
+      )
+    }
+    if (select.multiple) for (const option of options) option.selected = chosen.includes(option)
+    else select.selectedIndex = options.indexOf(chosen.at(-1) as HTMLOptionElement)
+    tellChange(select)
+    return { ok: true }
+  }
+
+  const setValue = (element: HTMLElement, value: string): object => {
+    if (fields.modeOf(element) !== "set") {
+      return refuse("Invalid", `${describe(element)} takes typed text, not a set value`)
+    }
+    const input = element as HTMLInputElement
+    input.focus()
+    input.value = value
+    tellChange(input)
+    return { ok: true, value: input.value }
+  }
+
+  const selectText = (element: HTMLElement): void => {
+    if (/^(input|textarea)$/.test(element.localName)) (element as HTMLInputElement).select()
+    else if (element.isContentEditable) windowOf(element).getSelection()?.selectAllChildren(element)
+    else refuse("Invalid", `${describe(element)} cannot be typed into`)
+  }
+
+  const focus = (element: HTMLElement): object => {
+    if (!places.isInView(element)) places.scrollTo(element, "center")
+    const input = fields.inputOf(element)
+    if (input !== undefined && fields.hasNoText(input)) {
+      return refuse("Invalid", `${describe(element)} cannot be typed into: click or select it instead`)
+    }
+    element.focus()
+    const mode = fields.modeOf(element)
+    if (mode === "type") selectText(element)
+    return { ok: true, sensitive: fields.isSensitive(element), mode }
+  }
+
+  const locate = (element: HTMLElement): object => {
+    places.moved()
+    if (!places.isInView(element)) places.scrollTo(element, "center")
+    if (!isVisible(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
+    const { width, height } = element.getBoundingClientRect()
+    if (width === 0 || height === 0) return refuse("NotActionable", `${describe(element)} has no size`)
+    const point = places.clickable(element)
+    if (typeof point === "string") return refuse("NotActionable", `${describe(element)} is covered by ${point}`)
+    return { ok: true, ...point, moved: places.moved() }
+  }
+
+  const fieldOf = (element: HTMLElement): object => {
+    const input = fields.inputOf(element)
+    const isBox = input?.type === "checkbox" || input?.type === "radio"
+    const kind = isBox ? input.type : element.localName === "select" ? "select" : fields.modeOf(element)
+    return { ok: true, kind, checked: input?.checked ?? false, sensitive: fields.isSensitive(element) }
+  }
+
+  const act = (request: Extract<PageRequest, { readonly ref: string }>): object => {
+    const element = elementOf(request.ref)
+    switch (request.op) {
+      case "readValue":
+        return { ok: true, value: fields.currentValue(element) }
+      case "field":
+        return fieldOf(element)
+      case "fileInput":
+        if (fields.inputOf(element)?.type === "file") return { ok: true }
+        return refuse("Invalid", `${describe(element)} is not a file input`)
+      case "scrollInto":
+        places.scrollTo(element, "center")
+        return { ok: true }
+      case "rect":
+        places.scrollTo(element, "nearest")
+        return { ok: true, ...places.boxOf(element), scrollX, scrollY }
+      case "selectOptions":
+        return selectOptions(element, request.values)
+    }
+    if (fields.isDisabled(element)) return refuse("NotActionable", `${describe(element)} is disabled`)
+    switch (request.op) {
+      case "setValue":
+        return setValue(element, request.value)
+      case "focus":
+        return focus(element)
+      case "locate":
+        return locate(element)
+    }
+  }
+
+  const answer = (request: PageRequest): object => {
+    switch (request.op) {
+      case "snapshot":
+        return snapshot(request.base, request.ref, request.urls)
+      case "throughFrame":
+        return throughFrame(request.token, request.x, request.y, request.hit)
+      case "text":
+        return text(request.ref, request.maxChars)
+      case "check":
+        return check(request.text, request.textGone, request.ref)
+      case "focused":
+        return focused()
+      case "insertText":
+        return insertText(request.text, request.isAllowed)
+      default:
+        return act(request)
+    }
+  }
+
+  return (request: PageRequest): object => {
+    try {
+      return answer(request)
+    } catch (cause) {
+      if ((cause as { readonly ok?: boolean } | undefined)?.ok === false) return cause as object
+      throw cause
+    }
+  }
+}

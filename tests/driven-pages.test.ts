@@ -1,0 +1,211 @@
+import type { ControlError } from "@ferrune/control"
+import { ProtocolClient } from "@ferrune/platform"
+import { TabId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { beforeEach, expect, test } from "vitest"
+import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
+import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
+import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
+import { at, chromium, eventually, FILL, focus, page, pages, run, stagePages, windows, withBody } from "./page-stage.ts"
+
+const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
+  <main><h1>Sign <em>up</em></h1><ul></ul>
+  <form><label>Name <input name=name></label><input type=email required value="a@b.c" aria-label=Mail>
+  <input type=password name=pw value=secret><input name=card-number value=4111 placeholder=Card>
+  <label><input type=checkbox> Agree</label>
+  <select name=land><option>Germany<option selected value=fr>France</select><input type=date name=day>
+  <button type=button onclick="document.title='Hello '+this.form.name.value">Send</button>
+  <button type=button class="btn fa-close"></button><button disabled>Later</button></form>
+  <div style="cursor:pointer"><span>Card</span> <i>more</i></div><div hidden>Hidden</div>
+  <img alt="" src=x><article><header>Plain</header></article>
+  <table><tr><th>Item<tr><td>Apple<td><input type=checkbox> 3</table>
+  <div contenteditable>Rich text</div>
+  <my-el><template shadowrootmode=open><button onclick="this.textContent='Pressed'">In shadow</button><slot></slot></template>Slotted</my-el>`
+
+stagePages({
+  "/form": () => FORM,
+  "/frames": () =>
+    `<div style="height:1500px"></div><iframe src="${at("/inner", "localhost")}" title=Foreign height=2000></iframe><iframe src=/inner title=Own></iframe>`,
+  "/inner": () =>
+    `<p>Inside</p><div style="height:900px"></div><button onclick="this.textContent='Pressed'">Press</button><input>`,
+  "/dialogs": () => `<button onclick="this.textContent = confirm('Sure?')">Ask</button>`,
+})
+
+const tab = TabId.make("1")
+const allowed = () => Effect.void
+let driver: PageDriver
+/** The answer, or the reason and message of the failure. */
+const ask = (effect: Effect.Effect<unknown, ControlError>): Promise<unknown> =>
+  Effect.runPromise(
+    Effect.match(effect, {
+      onFailure: ({ reason, message }) => `${reason}: ${message}`,
+      onSuccess: (answer) => answer,
+    }),
+  )
+const outline = async (find: string | null = null): Promise<string> => {
+  const options = { interactive: false, compact: false, depth: 99, ref: null, urls: false, find }
+  return ((await ask(driver.snapshot(tab, options))) as { snapshot: string }).snapshot
+}
+const refOf = async (text: string) => /\[ref=(e\d+)\]/.exec(await outline(text))?.[1] ?? `no ${text}`
+
+beforeEach(() => {
+  const driven = pageOf(page)
+  driver = makePages({ contentsOf: () => driven, runFork: (task) => Effect.runFork(task) })
+})
+
+test("an outline tells what a person sees, in the order of the page, and no secrets", async () => {
+  await page.load(at("/form"))
+  expect(await outline()).toBe(`- banner
+  - navigation
+    - list
+      - listitem
+        - link "Home" [ref=e1]
+- main
+  - heading "Sign up" [level=1]
+  - form
+    - text: "Name"
+    - textbox "Name" [ref=e2]
+    - textbox "Mail" [ref=e3] [type=email] [required]: "a@b.c"
+    - textbox [ref=e4] [type=password] [hint="name:pw"]: "••••"
+    - textbox "Card" [ref=e5]: "••••"
+    - checkbox "Agree" [ref=e6]
+    - text: "Agree"
+    - combobox [ref=e7] [hint="name:land"]: "France"
+      - option "Germany"
+      - option "France" [selected]
+    - textbox [ref=e8] [type=date] [hint="name:day"]
+    - button "Send" [ref=e9]
+    - button [ref=e10] [hint="icon:fa-close"]
+    - button "Later" [ref=e11] [disabled]
+  - clickable "Card more" [ref=e12]
+  - article
+    - text: "Plain"
+  - table
+    - row
+      - columnheader "Item"
+    - row
+      - cell "Apple"
+      - cell
+        - checkbox [ref=e13]
+        - text: "3"
+  - textbox [ref=e14]: "Rich text"
+  - button "In shadow" [ref=e15]
+  - text: "Slotted"`)
+})
+
+test("a form is filled as a person fills it", async () => {
+  await page.load(at("/form"))
+  const [name, day, land, agree] = await Promise.all(["Name", "date", "combobox", "checkbox"].map(refOf))
+  const fields = [
+    { ref: `@${name}`, value: "Ann" },
+    { ref: agree, value: "true" },
+    { ref: land, value: "Germany" },
+    { ref: day, value: "2024-05-31" },
+    { ref: await refOf("Rich"), value: "New" },
+  ]
+  expect(await ask(driver.fillForm(tab, fields as never, allowed))).toBeUndefined()
+  expect(await ask(driver.fill(tab, day as string, "31.5.", allowed))).toContain('did not take "31.5.": it holds ""')
+  await ask(driver.click(tab, await refOf("Send"), "left", 1))
+  await eventually(() => run("document.title"), "Hello Ann")
+  expect(await outline("/checked|Germany|New/")).toBe(
+    `- checkbox "Agree" [ref=e6] [checked]\n- combobox [ref=e7] [hint="name:land"]: "Germany"\n- option "Germany" [selected]\n- textbox [ref=e14]: "New"`,
+  )
+})
+
+test("elements in shadow trees and frames of any site are found, scrolled to and clicked", async () => {
+  await page.load(at("/frames"))
+  const lines = (await outline("Press")).split("\n").map((line) => /e\d+/.exec(line)?.[0] ?? "")
+  expect(lines).toHaveLength(2)
+  expect(await Promise.all(lines.map((ref) => ask(driver.frameUrlsOf(tab, ref))))).toEqual([
+    [at("/inner", "localhost")],
+    [],
+  ])
+  for (const ref of lines) expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
+  await eventually(async () => (await outline("Pressed")).split("\n").length, 2)
+})
+
+test("a ref is good for its document alone", async () => {
+  await page.load(at("/form"))
+  const ref = await refOf("Send")
+  await page.load(at("/form", "localhost"))
+  expect(await ask(driver.click(tab, ref, "left", 1))).toContain("StaleRef: Ref e9 is not on this page")
+  expect(await refOf("Send")).toBe("e24")
+  expect(await ask(driver.click(tab, "9", "left", 1))).toContain('InvalidRef: "9" is not a ref')
+})
+
+test("a dialog is told of, answered, and blocks everything else meanwhile", async () => {
+  await page.load(at("/dialogs"))
+  await ask(driver.click(tab, await refOf("Ask"), "left", 1))
+  expect(await ask(driver.status(tab, 0))).toMatchObject({ dialog: "confirm: Sure?" })
+  for (const blocked of [driver.text(tab, null), driver.screenshot(tab, false, null)])
+    expect(await ask(blocked)).toContain("DialogOpen: A dialog is open (confirm: Sure?)")
+  await ask(driver.dialog(tab, true, null))
+  await eventually(() => run("document.body.innerText"), "true")
+})
+
+/** The user is in the page on top; another one lies beneath it. */
+const driveHidden = async (body: string) => {
+  const hidden = pages.create("persist:test")
+  hidden.view.setBounds(FILL)
+  windows.all[0]?.addView(hidden.view, 0)
+  await Promise.all([hidden.load(withBody(body)), page.load(withBody("<input id=field>"))])
+  await focus("field")
+  const client = new ProtocolClient(hidden, () => chromium.devtools)
+  await client.attach()
+  await client.send("Emulation.setFocusEmulationEnabled", { enabled: true })
+  const click = async (x = 100, y = 100) => {
+    for (const type of ["mousePressed", "mouseReleased"])
+      await client.send("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+  }
+  const press = async (key: string, code = key, modifiers = 0) => {
+    for (const type of ["rawKeyDown", "keyUp"])
+      await client.send("Input.dispatchKeyEvent", { type, key, code, modifiers, windowsVirtualKeyCode: 13 })
+  }
+  return { hidden, click, press }
+}
+
+const COUNTING = `<body style="height:600px"><script>log = []
+  for (const type of ["click", "keydown"]) addEventListener(type, ({ key }) => log.push(key ?? type))</script>`
+
+test("a program clicks and presses keys in a hidden page, and the user types on elsewhere", async () => {
+  const { hidden, click, press } = await driveHidden(COUNTING)
+  const host = windows.all[0]?.host
+  const typed = "all of this is the user's"
+  const typing = (async () => {
+    for (const text of typed) {
+      await host?.session.send("Input.dispatchKeyEvent", { type: "keyDown", key: text, text })
+      await new Promise((resolve) => setTimeout(resolve, 60))
+    }
+  })()
+  for (let count = 0; count < 5; count++) {
+    await click()
+    await press("Enter")
+  }
+  await press("l", "KeyL", 2)
+  await typing
+  const sorted = (text: unknown) => [...String(text)].toSorted().join("")
+  await eventually(async () => sorted(await run("field.value")), sorted(typed))
+  expect(await run("log.join()", hidden)).toBe(`${"click,Enter,".repeat(5)}l`)
+})
+
+test("no input of a program reaches a question of the browser", async () => {
+  const { hidden, click, press } = await driveHidden(COUNTING)
+  const host = windows.all[0]?.host
+  const asked = askInWindow(
+    { host },
+    { message: "Allow?", detail: "", buttons: ["No", "Yes"], defaultButton: 1, cancelButton: 0 },
+  )
+  await new Promise((resolve) => setTimeout(resolve, 700))
+  const pressed = press("Enter")
+  for (let y = 20; y < 600; y += 40) for (let x = 20; x < 800; x += 90) await click(x, y)
+  expect(await Promise.race([asked, "unanswered"])).toBe("unanswered")
+  await host?.session.send("Input.dispatchKeyEvent", {
+    type: "rawKeyDown",
+    key: "Escape",
+    code: "Escape",
+    windowsVirtualKeyCode: 27,
+  })
+  expect(await asked).toMatchObject({ button: 0 })
+  await pressed
+  expect(await run("log.at(-1)", hidden)).toBe("Enter")
+})
