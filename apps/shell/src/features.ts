@@ -42,5 +42,5 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* haptics,
     offlinePagesOf(browser),
   ])
-  return { features, downloads }
+  return { features, downloads, mods, boosts }
 })

@@ -13,6 +13,7 @@ import {
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser/browser.ts"
 import { Browser } from "./browser/browser-interface.ts"
+import { controlLayer } from "./control/control.ts"
 import { desktopLayer } from "./desktop/native-desktop.ts"
 import { syncHostLayer } from "./desktop/native-sync-host.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
@@ -93,7 +94,7 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
 export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | Engine | UiHost>
 
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
-  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), addition).pipe(
+  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
     Layer.provideMerge(Layer.provide(Storage.layer, reserveLayer)),

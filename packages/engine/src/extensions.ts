@@ -46,7 +46,12 @@ export interface ExtensionLog {
   readonly sequence: number
   readonly level: "debug" | "info" | "warning" | "error"
   readonly message: string
+  /** Where it ran: in the extension's service worker, in its own pages, or in pages of the web. */
+  readonly context: "worker" | "page" | "content-script"
+  /** The address of the script that logged, and its line there. */
   readonly source: string
+  readonly line: number
+  /** Milliseconds since 1970. */
   readonly time: number
 }
 

@@ -7,8 +7,9 @@ import type {
   ScriptFailed,
   Session,
 } from "@ferrune/engine"
-import type { ActionId, Boost, BrowserState, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
+import type { ActionId, Boost, BoostId, BrowserState, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
 import { Context, type Effect } from "effect"
+import type { ModHost } from "../mods/mod-host.ts"
 import { agentView } from "../pages/agent-view.ts"
 import type { PopupListener } from "../profiles/operations.ts"
 import type { BrowserContext, DownloadGate } from "./context.ts"
@@ -30,8 +31,11 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly run: (command: ShellCommand) => void
   readonly state: () => BrowserState
   readonly agentState: () => BrowserState
+  readonly agentControlOn: () => boolean
   readonly privateOnScreen: () => boolean
   readonly isPrivateTab: (id: TabId) => boolean
+  /** Also of a sleeping tab, which stays asleep. Agents know no private ones. */
+  readonly hasTab: (id: TabId) => boolean
   readonly window: HostWindow
   readonly activateExtension: (action: ExtensionAction) => Effect.Effect<void, ScriptFailed>
   readonly onPopup: (listener: PopupListener) => Remove
@@ -46,6 +50,12 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly close: (id: TabId) => void
   readonly closeGroup: (id: Parameters<SidebarOperations["closeGroup"]>[0]) => void
   readonly boosts: () => ReadonlyArray<Boost>
+  /** The boost of exactly this host, or a new one that is not saved yet. */
+  readonly boostForHost: (host: string) => Boost
+  readonly saveBoost: (boost: Boost) => void
+  readonly deleteBoost: (id: BoostId) => void
+  /** The shown profile's; a private one has none. */
+  readonly mods: () => ModHost | undefined
   readonly installExtension: (id: string) => Effect.Effect<boolean, ExtensionInstallFailed>
   readonly uninstallExtension: (id: string) => void
   readonly extensionLogs: (id: string, since: number) => ReadonlyArray<ExtensionLog>
@@ -68,6 +78,7 @@ const tabsOfInterface = (browser: BrowserContext) => {
   const isPrivateTab = (id: TabId) => browser.tabs.get(id)?.profile.private === true
   return {
     isPrivateTab,
+    hasTab: (id) => browser.tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
     hasTabs: () => browser.tabs.size > 0,
@@ -104,6 +115,10 @@ const sessionsOfInterface = (browser: BrowserContext) => {
     extensionLogs: (id, since) => extensions().logs(id, since),
     setExtensionPinned: browser.setExtensionPinned,
     boosts: () => browser.profile.boosts,
+    boostForHost: (host) => browser.boosts.boostForHost(host),
+    saveBoost: (boost) => browser.boosts.saveBoost(boost),
+    deleteBoost: (id) => browser.boosts.deleteBoost(id),
+    mods: () => browser.mods.hostOf(browser.profile),
   } satisfies Partial<BrowserInterface>
 }
 
@@ -120,6 +135,7 @@ export const browserInterface = (browser: BrowserContext): BrowserInterface => (
       downloads: browser.downloads.privateIds(),
     })
   },
+  agentControlOn: () => browser.agent.enabled,
   privateOnScreen: () => browser.profile.private,
   window: browser.window,
   setSitePermission: browser.setSitePermission,

@@ -12,11 +12,13 @@ import type {
   TabZone,
 } from "@ferrune/protocol"
 import type { Effect, Fiber, Scope, Semaphore } from "effect"
+import type { Boosts } from "../boosts/boosts.ts"
 import type { Downloads } from "../downloads/downloads.ts"
 import type { WindowMode } from "../environment.ts"
 import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Media } from "../media/media.ts"
+import type { Mods } from "../mods/mods.ts"
 import type { Overlays } from "../overlays/overlays.ts"
 import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
@@ -124,6 +126,8 @@ interface Additions {
   readonly pictures: Pictures
   readonly overlays: Overlays
   readonly downloads: Downloads
+  readonly mods: Mods
+  readonly boosts: Boosts
 }
 
 /** One context for all modules: `makeTabs(browser)` and its like each add the operations that they own. */

@@ -104,7 +104,6 @@ const COMING = [
   "ShowOnboarding",
   "SendFeedback",
   "ClearBrowsingData",
-  "ToggleAgentControl",
   "InstallCommandLineTool",
   "NewPullRequestsFolder",
   "MakeDefaultBrowser",

@@ -35,6 +35,7 @@ test("an empty window offers what needs no page", () => {
     "ShowSettings",
     "ToggleFullScreen",
     "OpenUiDevTools",
+    "ToggleAgentControl",
     "NewFolder",
     "CheckForUpdates",
   ])

@@ -1,0 +1,66 @@
+import type { HostWindow, MessageBox } from "@ferrune/engine"
+import { Effect } from "effect"
+import { TestClock } from "effect/testing"
+import { expect, test } from "vitest"
+import { makeApprovals, type Question } from "./approvals.ts"
+
+/** Answers each question with the next button; without one, never. */
+const asking = (buttons: Array<number>, sites?: string) => {
+  const boxes: Array<MessageBox> = []
+  const shown: Array<string> = []
+  const window = { isVisible: () => false, showInactive: () => void shown.push("shown") } as unknown as HostWindow
+  const approvals = makeApprovals({
+    window,
+    readSites: Effect.succeed(sites),
+    ask: (_, box) =>
+      Effect.suspend(() => {
+        boxes.push(box)
+        const button = buttons.shift()
+        return button === undefined ? Effect.never : Effect.succeed(button)
+      }),
+  })
+  return { ...approvals, boxes, shown }
+}
+
+const outcome = (effect: Effect.Effect<void, { readonly message: string }>) =>
+  Effect.match(effect, { onSuccess: () => "allowed", onFailure: ({ message }) => message })
+const upload: Question = { kind: "upload", message: "Upload?", detail: "a", onceOnly: true }
+const install: Question = { kind: "extensions", message: "Install?", detail: "b" }
+
+test("what is allowed until Stop is not asked again, unless it always is", async () => {
+  const { approve, forgetGrants, boxes } = asking([2, 1, 1, 2, 0])
+  const run = (question: Question) => Effect.runPromise(outcome(approve(question)))
+  expect([await run(install), await run(install), await run({ ...install, onceOnly: true })]).toEqual(
+    Array(3).fill("allowed"),
+  )
+  expect(boxes).toHaveLength(2)
+  expect([await run(upload), await run(upload)]).toEqual(["allowed", "allowed"])
+  forgetGrants()
+  expect(await run(install)).toBe("The user did not allow this: Install?")
+  expect(boxes.map(({ buttons }) => buttons?.length)).toEqual([3, 2, 2, 2, 3])
+})
+
+test("a question that nobody answers is refused in a minute, in a window that was hidden", async () => {
+  const { approve, shown } = asking([])
+  const answer = await Effect.runPromise(
+    Effect.raceFirst(outcome(approve(install)), Effect.andThen(TestClock.adjust("61 seconds"), Effect.never)).pipe(
+      Effect.provide(TestClock.layer()),
+    ),
+  )
+  expect([answer, shown]).toEqual(["The user did not allow this: Install?", ["shown"]])
+})
+
+test("each sensitive site is allowed by itself, and a damaged list counts as none", async () => {
+  const { guardSite, boxes } = asking([2, 0], "{")
+  const run = (url: string) => Effect.runPromise(outcome(guardSite(url)))
+  expect(await run("https://example.com/")).toBe("allowed")
+  expect([await run("https://paypal.com/"), await run("https://paypal.com/pay")]).toEqual(["allowed", "allowed"])
+  expect(await run("https://wise.com/")).toContain("Let an agent use wise.com?")
+  expect(boxes).toHaveLength(2)
+})
+
+test("nothing in a question can hide or reorder what the user reads", async () => {
+  const { approve, boxes } = asking([0])
+  await Effect.runPromise(outcome(approve({ ...install, message: "A\u202eB", detail: "c\u0007\n\td" })))
+  expect([boxes[0]?.message, boxes[0]?.detail?.split("\n\n")[0]]).toEqual(["A\\u202eB", "c\\u0007\n\td"])
+})

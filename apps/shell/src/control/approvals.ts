@@ -1,0 +1,85 @@
+import {
+  type AgentSites,
+  AgentSites as AgentSitesRecord,
+  type ControlError,
+  fail,
+  sensitiveHost,
+} from "@ferrune/control"
+import type { Desktop, HostWindow } from "@ferrune/engine"
+import { Effect, Option } from "effect"
+import { decodeJson } from "../storage/saved-file.ts"
+
+const ASK_TIMEOUT_MS = 60_000
+const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
+
+export interface Question {
+  /** Allow Until Stopped answers every later question of the same kind. */
+  readonly kind: string
+  readonly message: string
+  readonly detail: string
+  /** It is asked each time, whatever was allowed before. */
+  readonly onceOnly?: boolean
+}
+
+export interface ApprovalsOptions {
+  readonly ask: Desktop["Service"]["ask"]
+  readonly window: HostWindow
+  /** The text of the user's list of sites. */
+  readonly readSites: Effect.Effect<string | undefined>
+}
+
+export type Approvals = ReturnType<typeof makeApprovals>
+
+const decodeSites = decodeJson(AgentSitesRecord)
+
+/** Characters that would hide or reorder what the user reads. */
+const HIDDEN = /[\u0000-\u0008\u000b-\u001f\u007f-\u009f\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
+
+/** The text with such characters written out. */
+export const readable = (text: string): string =>
+  text.replace(HIDDEN, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`)
+
+const boxOf = ({ message, detail, onceOnly }: Question) => ({
+  kind: "Question" as const,
+  message: readable(message),
+  detail: `${readable(detail)}
+
+An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allow Until Stopped allows it for every agent until you press Stop."} Unanswered, this is refused in a minute.`,
+  buttons: ["Deny", "Allow Once", ...(onceOnly ? [] : ["Allow Until Stopped"])],
+  defaultButton: DENY,
+  cancelButton: DENY,
+})
+
+/** Asks the user before an agent does what may cost money, secrets or work. */
+export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
+  const grants = new Set<string>()
+
+  const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    if (!question.onceOnly && grants.has(question.kind)) return
+    if (!window.isVisible()) window.showInactive()
+    const answer = yield* Effect.timeoutOption(ask(window, boxOf(question)), ASK_TIMEOUT_MS)
+    const button = Option.getOrElse(answer, () => DENY)
+    if (button !== ALLOW_ONCE && button !== ALLOW)
+      return yield* fail("Denied", `The user did not allow this: ${question.message}`)
+    if (button === ALLOW) grants.add(question.kind)
+  })
+
+  const sensitiveHostOf = (url: string): Effect.Effect<string | undefined> =>
+    Effect.map(readSites, (text) => {
+      const none: AgentSites = {}
+      const sites = text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
+      return sensitiveHost(url, sites)
+    })
+
+  const guardSite = Effect.fnUntraced(function* (url: string) {
+    const host = yield* sensitiveHostOf(url)
+    if (host === undefined) return
+    yield* approve({
+      kind: `site:${host}`,
+      message: `Let an agent use ${host}?`,
+      detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
+    })
+  })
+
+  return { approve, guardSite, forgetGrants: () => grants.clear() }
+}

@@ -1,0 +1,124 @@
+import { join } from "node:path"
+import { atLeastLevel, type ExtensionLog, fail, hostOf, isPasswordManager } from "@ferrune/control"
+import { Cause, Effect, Exit } from "effect"
+import type { Handlers, Means } from "./handler.ts"
+
+/** Requests about what the user decides for sites, about extensions and about downloads. */
+export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Means) => {
+  const installed = (id: string) =>
+    Effect.suspend(() => {
+      const extension = browser.agentState().extensions.find((known) => known.id === id)
+      return extension ? Effect.succeed(extension) : Effect.fail(fail("NotAvailable", `No extension ${id}`))
+    })
+
+  const guardPasswords = (id: string, message: string, detail: string) =>
+    isPasswordManager(id) ? approvals.approve({ kind: `site:extension:${id}`, message, detail }) : Effect.void
+
+  return {
+    site_permission: Effect.fnUntraced(function* ({ tab: asked, permission, setting }, client) {
+      const tab = yield* road.enter(client, "site_permission", asked)
+      const page = yield* road.tabContents(tab)
+      if (setting === "Allow") {
+        const message = `Allow this site to use the ${permission.toLowerCase()}?`
+        yield* road.approveOn(tab, { kind: "permissions", message, detail: `For ${hostOf(page.url())}` })
+      }
+      browser.setSitePermission(permission, setting, page)
+    }),
+
+    site_mute: Effect.fnUntraced(function* ({ tab: asked, muted }, client) {
+      const tab = yield* road.enter(client, "site_mute", asked)
+      browser.setSiteMuted(yield* road.tabContents(tab), muted)
+    }),
+
+    site_zoom: Effect.fnUntraced(function* ({ tab: asked, direction }, client) {
+      const tab = yield* road.enter(client, "site_zoom", asked)
+      browser.zoomSite(direction, yield* road.tabContents(tab))
+    }),
+
+    site_clear_data: Effect.fnUntraced(function* ({ tab: asked }, client) {
+      const tab = yield* road.enter(client, "site_clear_data", asked)
+      const page = yield* road.tabContents(tab)
+      const detail = `It signs you out of ${hostOf(page.url())}.`
+      yield* road.approveOn(tab, { kind: "clear-data", message: "Clear this site's cookies and data?", detail })
+      yield* browser.clearSiteData(page)
+    }),
+
+    extension_install: Effect.fnUntraced(function* ({ id }, client) {
+      yield* road.enterBrowser(client, "extension_install")
+      yield* road.outsidePrivate
+      const detail = `Chrome Web Store id ${id}`
+      yield* approvals.approve({ kind: "extensions", message: "Install an extension?", detail })
+      yield* road.outsidePrivate
+      const installation = yield* Effect.exit(browser.installExtension(id))
+      if (Exit.isSuccess(installation)) {
+        if (installation.value) return
+        return yield* fail("Denied", `The user did not install ${id}`)
+      }
+      const failure = Cause.squash(installation.cause)
+      const cause = (failure as { readonly cause?: unknown }).cause ?? failure
+      return yield* fail("PageError", `Could not install ${id}: ${cause instanceof Error ? cause.message : cause}`)
+    }),
+
+    extension_uninstall: Effect.fnUntraced(function* ({ id }, client) {
+      yield* road.enterBrowser(client, "extension_uninstall")
+      yield* road.outsidePrivate
+      const { name } = yield* installed(id)
+      yield* approvals.approve({ kind: "extensions", message: `Remove ${name}?`, detail: `Extension ${id}` })
+      // The user may have turned to another profile meanwhile, which has extensions of its own.
+      yield* road.outsidePrivate
+      yield* installed(id)
+      browser.uninstallExtension(id)
+    }),
+
+    extension_pin: Effect.fnUntraced(function* ({ id, pinned }, client) {
+      yield* road.enterBrowser(client, "extension_pin")
+      yield* road.outsidePrivate
+      browser.setExtensionPinned(id, pinned)
+    }),
+
+    extension_popup: Effect.fnUntraced(function* ({ id }, client) {
+      yield* road.enterBrowser(client, "extension_popup")
+      yield* road.outsidePrivate
+      yield* guardPasswords(
+        id,
+        "Let an agent open your password manager?",
+        "Its popup shows and fills your saved passwords.",
+      )
+      yield* road.outsidePrivate
+      const popup = yield* popups.open(id)
+      yield* road.drive(popup.tab)
+      return popup
+    }),
+
+    extension_popups: (_, client) => Effect.as(road.enterBrowser(client, "extension_popups"), popups.list()),
+
+    extension_popup_close: Effect.fnUntraced(function* ({ tab }, client) {
+      yield* road.enterBrowser(client, "extension_popup_close")
+      if (popups.contentsOf(tab) === undefined) return yield* fail("NoSuchTab", `No extension popup ${tab}`)
+      yield* road.release(tab)
+      road.publishAgents()
+    }),
+
+    extension_logs: Effect.fnUntraced(function* ({ id, since = 0, level = "debug" }, client) {
+      yield* road.enterBrowser(client, "extension_logs")
+      yield* road.outsidePrivate
+      yield* installed(id)
+      yield* guardPasswords(
+        id,
+        "Let an agent read your password manager's logs?",
+        "What it logged may name the sites you use and the items in your vault.",
+      )
+      yield* road.outsidePrivate
+      return browser
+        .extensionLogs(id, since)
+        .filter((entry) => atLeastLevel(entry.level, level))
+        .map(({ sequence, ...entry }): ExtensionLog => ({ seq: sequence, ...entry }))
+    }),
+
+    downloads: Effect.fnUntraced(function* (_, client) {
+      yield* road.enterBrowser(client, "downloads")
+      const folder = desktop.path("downloads")
+      return browser.agentState().downloads.map((download) => ({ ...download, path: join(folder, download.name) }))
+    }),
+  } satisfies Partial<Handlers>
+}

@@ -1,0 +1,50 @@
+import { MAX_MESSAGE_CHARS } from "@ferrune/control"
+import * as RpcSerialization from "effect/rpc/RpcSerialization"
+
+const ndjson = RpcSerialization.makeNdjson({ maxBufferSize: MAX_MESSAGE_CHARS })
+
+type Message = Readonly<Record<string, unknown>>
+
+/** A client may leave out what a request doesn't need. */
+const completed = (message: unknown): Message => {
+  if (typeof message !== "object" || message === null || Array.isArray(message))
+    throw new Error("A message is an object")
+  const given = message as Message
+  return given._tag === "Request" ? { ...given, payload: given.payload ?? {}, headers: [] } : given
+}
+
+interface Cause {
+  readonly _tag: string
+  readonly defect?: unknown
+}
+
+const textOf = (defect: unknown): string =>
+  typeof defect === "string"
+    ? defect
+    : String((defect as { readonly message?: unknown } | undefined)?.message ?? defect)
+
+/** Whatever went wrong with a request, its client hears of it in the same way. Only what was refused unread is a text. */
+const asControlError = (cause: Cause): object => {
+  if (cause._tag !== "Die") return cause
+  const reason = typeof cause.defect === "string" ? "Invalid" : "PageError"
+  const message = textOf(cause.defect).replace(/\s*\n\s*/g, " ")
+  return { _tag: "Fail", error: { _tag: "ControlError", reason, message } }
+}
+
+const answered = (response: unknown): unknown => {
+  const { _tag, exit } = response as { readonly _tag: string; readonly exit?: Message }
+  if (_tag !== "Exit" || exit?._tag !== "Failure") return response
+  return { ...(response as object), exit: { ...exit, cause: (exit.cause as ReadonlyArray<Cause>).map(asControlError) } }
+}
+
+/** One JSON message in each line. */
+export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
+  ...ndjson,
+  makeUnsafe: (options) => {
+    const parser = ndjson.makeUnsafe(options)
+    return {
+      decode: (data) => parser.decode(data).map(completed),
+      encode: (response) => parser.encode(answered(response)),
+    }
+  },
+}
