@@ -54,6 +54,26 @@ test("the command line opens a page in the dialog, which has the keys and closes
   await eventually(() => browser.run(shown), null)
 })
 
+test("a training sale goes from the first article to its receipt", async () => {
+  await open("caisse")
+  const tap = async (action: string) => {
+    const control = `document.querySelector('[data-act="${action}"]:not(:disabled, [data-unavailable])')`
+    await eventually(() => inPage(`${control} !== null`), true)
+    await inPage(`${control}.click()`)
+  }
+  const shows = (text: string) =>
+    eventually(() => inPage(`document.body.innerText.replace(/\\s/g, " ").includes(${JSON.stringify(text)})`), true)
+  const [baguette] = (await inPage(`[...document.querySelectorAll(".prod")].map(({ dataset }) => dataset.act)`)) as [
+    string,
+  ]
+  for (const action of [baguette, baguette, "discount", "disc:pct:10", "topay", "pm:cash"]) await tap(action)
+  for (const key of ["5", "cash-ok", "settle"]) await tap(key === "5" ? "padk:5" : key)
+  await shows("TOTAL 2,34 €")
+  await shows("Espèces (rendu 2,66 €)")
+  await tap("receipt-new")
+  await shows("Total 0,00 €")
+})
+
 test("the calculators answer while one types, and keep what was typed", async () => {
   await open("tools")
   const totals = () =>
