@@ -1,5 +1,6 @@
 import {
   ArchivedTabId,
+  type ArcLibrary,
   BoostId,
   type BrowserState,
   emptyBoost,
@@ -57,6 +58,50 @@ const archived = ["Carnet de route", "Billets de train", "Météo", "Musée des 
   reason: at === 1 ? ("Cleared" as const) : ("Archived" as const),
 }))
 
+const chromiumProfile = { browser: "Chrome", bookmarks: 1204, bookmarksProblem: null, history: true } as const
+
+const chromiumImport = (state: NonNullable<BrowserState["chromiumImport"]>): Change => ({
+  overlay: { _tag: "ChromiumImport" },
+  chromiumImport: state,
+})
+
+const arcItem = (title: string, folder?: string) => ({
+  id: title,
+  title,
+  url: `https://${title.toLowerCase()}.example/`,
+  favicon: null,
+  folders: folder === undefined ? [] : [{ id: folder, name: folder }],
+})
+
+const arcItems = ["Mail", "Atlas", "Radio", "Météo", "Musée", "Billets", "Carnet"].map((title) => arcItem(title))
+
+const arcImport = (state: NonNullable<BrowserState["arcImport"]>): Change => ({
+  overlay: { _tag: "ArcImport" },
+  arcImport: state,
+})
+
+const arcLibrary: ArcLibrary = {
+  favorites: [...arcItems, ...arcItems].map((item, at) => ({ ...item, id: String(at) })),
+  spaces: [
+    {
+      id: "work",
+      title: "Work",
+      icon: "🧰",
+      colors: ["#3139fb", "#ff5060"],
+      pinned: [...arcItems, arcItem("Plans", "A")],
+    },
+    { id: "home", title: "Home", icon: null, colors: [], pinned: [arcItem("Jardin")] },
+    { id: "empty", title: "Empty", icon: null, colors: ["#f6e8b0"], pinned: [] },
+  ],
+  cookies: { count: 240, sites: 38 },
+  extensions: ["Dark pages", "Word keeper", "Reader"].map((name, at) => ({
+    id: name,
+    name,
+    icon: null,
+    installed: at === 2,
+  })),
+}
+
 /** What `?overlay=` may name: the fields that the main process sets to open it. */
 export const overlays: Readonly<Record<string, Change>> = {
   Palette: { overlay: { _tag: "Palette", mode: "NewTab" } },
@@ -91,6 +136,45 @@ export const overlays: Readonly<Record<string, Change>> = {
   Archive: { overlay: { _tag: "Archive" }, archive: { after: "12Hours", tabs: archived } },
   Shortcuts: { overlay: { _tag: "Shortcuts" } },
   Feedback: { overlay: { _tag: "Feedback", sending: false, failed: false } },
+  ArcImport: arcImport({ _tag: "Ready", library: arcLibrary }),
+  ArcNotFound: arcImport({ _tag: "NotFound" }),
+  ArcFailed: arcImport({ _tag: "Failed", reason: "Arc's sidebar is in a format Ferrune Browser doesn't know." }),
+  ArcImporting: arcImport({ _tag: "Importing", step: "Cookies", finished: 1, total: 4 }),
+  ArcImported: arcImport({
+    _tag: "Done",
+    favorites: 14,
+    pinned: 9,
+    profiles: 1,
+    skipped: 2,
+    cookies: 240,
+    extensions: 1,
+    problems: ["Word keeper couldn't be installed from the Chrome Web Store."],
+  }),
+  ChromiumScanning: chromiumImport({ _tag: "Scanning" }),
+  ChromiumImport: chromiumImport({
+    _tag: "Ready",
+    profiles: [
+      { ...chromiumProfile, id: "1", name: "Ada" },
+      { ...chromiumProfile, id: "2", name: "Work", bookmarks: 1, history: false },
+      {
+        ...chromiumProfile,
+        id: "3",
+        browser: "Edge",
+        name: "Profile 1",
+        bookmarks: 0,
+        bookmarksProblem: "Couldn't read Edge's bookmarks file.",
+      },
+    ],
+  }),
+  ChromiumImporting: chromiumImport({ _tag: "Importing", step: "Bookmarks" }),
+  ChromiumImported: chromiumImport({
+    _tag: "Done",
+    browser: "Chrome",
+    pinned: 1200,
+    skipped: 4,
+    history: 931,
+    problems: ["Couldn't read Chrome's history. Quitting Chrome and importing again may help."],
+  }),
   Settings: { overlay: { _tag: "Settings", section: null } },
   Appearance: { overlay: { _tag: "Settings", section: "Appearance" } },
   Find: { overlay: { _tag: "Find", request: 1, searched: true, matches: 12, active: 3 } },

@@ -1,4 +1,6 @@
+import { ArcImport } from "./arc-import/index.ts"
 import { Archive } from "./archive/index.ts"
+import { ChromiumImport } from "./chromium-import/index.ts"
 import { Downloads } from "./downloads/index.ts"
 import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
@@ -24,6 +26,8 @@ export const layers: ReadonlyArray<Layer> = [
   NewMenu,
   Archive,
   Shortcuts,
+  ArcImport,
+  ChromiumImport,
   Settings,
   Downloads,
   FindBar,

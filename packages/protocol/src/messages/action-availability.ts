@@ -94,9 +94,6 @@ const rules: Readonly<Record<ActionId, Rule>> = {
 }
 
 const COMING = [
-  "ImportArcThemes",
-  "ImportFromArc",
-  "ImportBookmarks",
   "OpenInOtherEngine",
   "ToggleSiteEngine",
   "ChangeAppIcon",

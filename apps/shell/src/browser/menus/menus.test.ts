@@ -185,7 +185,7 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     const all = applicationMenu(browser).map(textOf)
-    expect(all.join("\n")).not.toMatch(/Import|Feedback|Intro|Welcome/)
+    expect(all.join("\n")).not.toMatch(/Feedback|Intro|Welcome/)
     expect(all).toContain("Archive: Show Archive, -, (Clear Today)")
     expect(all.find((menu) => menu.startsWith("Profiles"))).toContain("Go to Profile: ✓ Profile default")
     yield* browser.pass()

@@ -1,0 +1,2 @@
+export { ArcImport, keychainNote } from "./arc-import.tsx"
+export * from "./library.ts"

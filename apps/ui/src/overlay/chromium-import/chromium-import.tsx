@@ -1,0 +1,210 @@
+import { glyphIcon, RadioOption } from "@ferrune/interface/kit"
+import { focusElement } from "@ferrune/interface/runtime"
+import { type ChromiumImport as ChromiumImportState, type ChromiumProfile, hasOverlay } from "@ferrune/protocol"
+import { countLabel } from "../counts.ts"
+import {
+  CardContents,
+  entersSheet,
+  ImportCard,
+  ImportProgress,
+  ImportSheet,
+  initialOf,
+  placeholderBars,
+  problemList,
+  SheetFooter,
+  SheetHeader,
+} from "../import-sheet/index.ts"
+import { defineLayer, type LayerProps } from "../layer/index.ts"
+import {
+  broughtSomething,
+  browserColors,
+  CHROMIUM_STEP_PROGRESS,
+  CHROMIUM_STEP_TEXTS,
+  chosenProfile,
+  chromiumDoneSummary,
+  chromiumDoneTitle,
+  chromiumImportLabel,
+  chromiumNothingPicked,
+  chromiumSelectionOf,
+  chromiumSkippedText,
+  HISTORY_COLOURS,
+  importableProfiles,
+  profileContents,
+  profileLabel,
+} from "./profiles.ts"
+import { type ChromiumMessage, followed, type Own, SHEET, UNTOUCHED, update } from "./update.ts"
+
+type Props = LayerProps<Own, ChromiumMessage>
+
+const GLOW = ["#4285f4", "#34a853", "var(--accent)", "var(--ember)"]
+
+const scanningView = (close: () => void) => (
+  <>
+    <SheetHeader name={SHEET} title="Looking for your browsers…" detail="Chrome, Edge, Brave, Vivaldi and Chromium." />
+    {placeholderBars(3)}
+    <SheetFooter quiet={{ label: "Not Now", press: close }} />
+  </>
+)
+
+const nothingView = (close: () => void) => (
+  <>
+    <SheetHeader
+      name={SHEET}
+      title="No other browser here"
+      detail="Ferrune looked for Chrome, Edge, Brave, Vivaldi and Chromium on this computer and found no bookmarks or history to bring over."
+    />
+    <SheetFooter primary={{ label: "Close", press: close }} />
+  </>
+)
+
+const browserCards = ({ send }: Props, profiles: ReadonlyArray<ChromiumProfile>, chosen: ChromiumProfile) => {
+  const offered = importableProfiles(profiles)
+  return (
+    <>
+      <h3>From</h3>
+      <div class="import-cards" role="radiogroup" aria-label="Browser">
+        {offered.map((profile) => (
+          <RadioOption
+            key={profile.id}
+            class="import-card"
+            values={offered.map(({ id }) => id)}
+            value={profile.id}
+            selected={chosen.id}
+            message={(id) => ({ _tag: "ClickedProfile", id }) as const}
+            send={send}
+          >
+            <CardContents
+              colours={browserColors[profile.browser]}
+              swatch={initialOf(profile.browser)}
+              title={profileLabel(profile, profiles)}
+              meta={profileContents(profile)}
+            />
+          </RadioOption>
+        ))}
+      </div>
+    </>
+  )
+}
+
+const bookmarksCard = ({ model, send }: Props, profile: ChromiumProfile) => {
+  const { bookmarks, bookmarksProblem, browser } = profile
+  if (bookmarks === 0 && bookmarksProblem === null) return null
+  return (
+    <ImportCard
+      colours={browserColors[browser]}
+      swatch={glyphIcon("pin")}
+      title="Bookmarks"
+      meta={
+        bookmarks === 0
+          ? (bookmarksProblem ?? "")
+          : `${countLabel(bookmarks, "bookmark", "bookmarks")} as Pinned tabs, in one folder`
+      }
+      picked={bookmarks === 0 ? undefined : !model.leftBookmarks}
+      press={() => send({ _tag: "ClickedBookmarks" })}
+    />
+  )
+}
+
+const historyCard = ({ model, send }: Props) => (
+  <ImportCard
+    colours={HISTORY_COLOURS}
+    swatch={glyphIcon("reopen")}
+    title="History"
+    meta="The sites you visit, for the address bar to suggest"
+    picked={!model.leftHistory}
+    press={() => send({ _tag: "ClickedHistory" })}
+  />
+)
+
+const readyView = (props: Props, profiles: ReadonlyArray<ChromiumProfile>, close: () => void) => {
+  const { model, send } = props
+  const profile = chosenProfile(model, profiles)
+  if (profile === undefined) return nothingView(close)
+  const selection = chromiumSelectionOf(model, profile)
+  return (
+    <>
+      <SheetHeader
+        name={SHEET}
+        title="Bring your bookmarks along"
+        detail="Pick a browser. It stays exactly as it is, and importing again only adds what’s new."
+      />
+      <div class="import-choices">
+        {importableProfiles(profiles).length > 1 ? browserCards(props, profiles, profile) : null}
+        <h3>From {profileLabel(profile, profiles)}</h3>
+        <div class="import-cards">
+          {bookmarksCard(props, profile)}
+          {profile.history ? historyCard(props) : null}
+        </div>
+      </div>
+      <SheetFooter
+        note="Passwords and sign-ins stay where they are."
+        quiet={{ label: "Not Now", press: close }}
+        primary={{
+          label: model.importing ? "Importing…" : chromiumImportLabel(selection, profile),
+          press: () => send({ _tag: "ClickedImport" }),
+          disabled: model.importing || chromiumNothingPicked(selection),
+        }}
+      />
+    </>
+  )
+}
+
+const doneView = (done: Extract<ChromiumImportState, { _tag: "Done" }>, close: () => void) => {
+  const skipped = chromiumSkippedText(done)
+  return (
+    <>
+      <SheetHeader name={SHEET} title={chromiumDoneTitle(done)} done={broughtSomething(done)} />
+      <div class="import-summary">
+        <p>{chromiumDoneSummary(done)}</p>
+        {skipped === null ? null : <p class="soft">{skipped}</p>}
+        {problemList(done.problems)}
+      </div>
+      <SheetFooter primary={{ label: "Done", press: close }} />
+    </>
+  )
+}
+
+const contents = (props: Props) => {
+  const close = () => props.send({ _tag: "ClickedClose" })
+  const stage = props.shown.chromiumImport
+  switch (stage?._tag) {
+    case undefined:
+    case "Scanning":
+      return scanningView(close)
+    case "Ready":
+      return readyView(props, stage.profiles, close)
+    case "Importing":
+      return (
+        <>
+          <SheetHeader name={SHEET} title="Moving you in…" detail="This only takes a moment." />
+          <ImportProgress part={CHROMIUM_STEP_PROGRESS[stage.step]} text={CHROMIUM_STEP_TEXTS[stage.step]} />
+          <SheetFooter note="Hide this if you like. The import keeps going." quiet={{ label: "Hide", press: close }} />
+        </>
+      )
+    case "Done":
+      return doneView(stage, close)
+  }
+}
+
+export const ChromiumImport = defineLayer<Own, ChromiumMessage>({
+  name: "ChromiumImport",
+  class: "import-layer",
+  shows: (state) => (hasOverlay(state, "ChromiumImport") ? "import" : null),
+  exitMillis: 170,
+  initial: UNTOUCHED,
+  opened: () => [UNTOUCHED, [focusElement(`${SHEET}.sheet`)]],
+  followed,
+  update,
+  subscriptions: () => [entersSheet],
+  view: (props) => (
+    <ImportSheet
+      name={SHEET}
+      stage={props.shown.chromiumImport?._tag ?? "Scanning"}
+      leaving={!props.open}
+      importing={props.model.importing}
+      glow={GLOW}
+    >
+      {contents(props)}
+    </ImportSheet>
+  ),
+})

@@ -1,0 +1,2 @@
+export { ChromiumImport } from "./chromium-import.tsx"
+export * from "./profiles.ts"

@@ -1,0 +1,44 @@
+/** Bars that stand where the findings will. */
+export const placeholderBars = (count: number) => (
+  <div class="import-bars" aria-hidden="true">
+    {Array.from({ length: count }, (_, bar) => (
+      <span key={bar} />
+    ))}
+  </div>
+)
+
+type ProgressProps = {
+  readonly part: number
+  readonly text: string
+  readonly finished?: number
+  readonly total?: number
+}
+
+export const ImportProgress = ({ part, text, finished, total }: ProgressProps) => (
+  <>
+    <div
+      class="import-progress"
+      role="progressbar"
+      aria-label="Import progress"
+      aria-valuemin={0}
+      aria-valuemax={total ?? 100}
+      aria-valuenow={finished ?? Math.round(part * 100)}
+      style={{ "--part": String(part) }}
+    />
+    <p class="soft" aria-live="polite">
+      {text}
+    </p>
+  </>
+)
+
+export const problemList = (problems: ReadonlyArray<string>) =>
+  problems.length === 0 ? null : (
+    <section class="import-problems">
+      <h3>{problems.length === 1 ? "One thing didn’t make it" : "A few things didn’t make it"}</h3>
+      <ul>
+        {problems.map((problem) => (
+          <li key={problem}>{problem}</li>
+        ))}
+      </ul>
+    </section>
+  )

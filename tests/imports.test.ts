@@ -1,0 +1,65 @@
+import { mkdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, it, vi } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { startOtherBrowser } from "./other-browser.ts"
+import { userOf } from "./user.ts"
+
+const [own, others] = [freshFolder(), freshFolder()]
+const site = await startSite()
+let source: Awaited<ReturnType<typeof startOtherBrowser>>
+let browser: DrivenBrowser
+const { press } = userOf(() => browser)
+
+beforeAll(async () => {
+  const profiles = join(others.path, "chromium")
+  mkdirSync(profiles)
+  source = await startOtherBrowser(profiles, join(others.path, "gardener"))
+  await source.visit(site.url("roses"))
+  await source.plant({
+    bar: [{ title: "Garden", children: [{ title: "Roses", url: site.url("roses") }] }],
+    other: [{ title: "Seeds", url: "https://seeds.example/" }],
+    history: ["https://soil.example/"],
+  })
+  // A running Chromium writes them every few seconds.
+  const written = { Bookmarks: "seeds.example", History: "soil.example", Favicons: site.url("roses") }
+  for (const [name, text] of Object.entries(written)) {
+    const read = () => readFileSync(join(profiles, "Default", name), "latin1")
+    await vi.waitFor(() => expect(read().includes(text), name).toBe(true), { timeout: 20_000, interval: 200 })
+  }
+  vi.stubEnv("XDG_CONFIG_HOME", others.path)
+  browser = await DrivenBrowser.start(own.path)
+})
+
+afterAll(async () => {
+  await browser?.quit()
+  await source?.quit()
+  site.close()
+  own.remove()
+  others.remove()
+})
+
+const importEverything = async () => {
+  await browser.send({ _tag: "RunAction", id: "ImportBookmarks" })
+  await browser.untilShown("Import 2 Bookmarks & History", "Overlay")
+  await press("Enter")
+  const { chromiumImport } = await browser.until(
+    "the end of the import",
+    (state) => state.chromiumImport?._tag === "Done",
+  )
+  await browser.untilShown("Done", "Overlay")
+  await press("Enter")
+  await browser.until("the closed sheet", ({ overlay }) => overlay === null)
+  return chromiumImport
+}
+
+it("brings bookmarks and history of a Chromium that runs, and nothing twice", async () => {
+  expect(await importEverything()).toMatchObject({ pinned: 2, skipped: 0, problems: [] })
+  const { tabs, folders } = await browser.state()
+  const pinned = tabs.filter(({ zone }) => zone === "Pinned")
+  expect(pinned.map(({ title }) => title)).toEqual(["Roses", "Seeds"])
+  expect(pinned[0]?.favicon).toMatch(/^vesk-icon:/)
+  expect(folders.map(({ name }) => name)).toEqual(["Imported from Chromium", "Garden", "Other bookmarks"])
+  expect(await importEverything()).toMatchObject({ pinned: 0, skipped: 2, history: 0 })
+  expect((await browser.state()).tabs).toHaveLength(tabs.length)
+})
