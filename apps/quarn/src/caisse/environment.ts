@@ -97,6 +97,8 @@ export interface TillDocument {
 /** The page's window. Everything optional belongs to a host that may or may not be there. */
 export interface TillWindow {
   readonly matchMedia: (query: string) => { readonly matches: boolean }
+  readonly innerWidth?: number
+  readonly innerHeight?: number
   readonly self?: unknown
   readonly top?: unknown
   readonly parent?: { readonly postMessage: (message: unknown, origin: string) => void }

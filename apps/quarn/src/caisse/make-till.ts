@@ -14,8 +14,6 @@ import type { Till } from "./till.ts"
 
 export type Confirm = (question: string) => boolean
 
-const NARROW = "(max-width: 600px)"
-
 /** The field gets its focus once the sheet that holds it stands on the screen. */
 const FOCUS_MILLIS = 30
 
@@ -27,11 +25,15 @@ const revealLine = (root: TillElement, state: TillState): void => {
   lines.find((line) => line.getAttribute("data-line") === lineId)?.scrollIntoView?.({ block: "nearest" })
 }
 
+const mark = (root: TillElement, name: string, value: string): void => {
+  if (root.getAttribute(name) !== value) root.setAttribute(name, value)
+}
+
 const drawer = (till: Till, root: TillElement, drawing: DrawingRoot) => (): void => {
   const { state } = till
   if (state.ticket === null && (state.view === "order" || state.view === "pay")) state.view = "floor"
-  root.setAttribute("data-view", state.view)
-  root.setAttribute("data-menu-open", state.view === "order" && state.catalogue.open ? "1" : "0")
+  mark(root, "data-view", state.view)
+  mark(root, "data-menu-open", state.view === "order" && state.catalogue.open ? "1" : "0")
   for (const [id, content] of contents(till, SCREENS)) drawing.draw(id, content)
   revealLine(root, state)
 }
@@ -50,7 +52,7 @@ export interface TillParts {
 export const makeTill = (parts: TillParts): { readonly till: Till; readonly drawing: DrawingRoot } => {
   const { environment, root, settings, addOns, confirm } = parts
   const { document, window } = environment
-  const state = firstState(settings, window.matchMedia(NARROW).matches)
+  const state = firstState(settings, window)
   const drawing = new DrawingRoot(document)
   const till: Till = {
     environment,

@@ -1,4 +1,5 @@
-import { TILES_AT_ONCE } from "./catalogue/tiles-at-once.ts"
+import { tilesAtOnce } from "./catalogue/tiles-at-once.ts"
+import type { TillWindow } from "./environment.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
@@ -50,7 +51,9 @@ export interface TillState {
 
 const EMPTY_REGISTER: RegisterState = { tickets: {}, tables: {}, shift: null, summary: {}, sales: [] }
 
-export const firstState = (settings: Settings, narrow: boolean): TillState => ({
+const NARROW = "(max-width: 600px)"
+
+export const firstState = (settings: Settings, window: TillWindow): TillState => ({
   view: "floor",
   ticket: null,
   sheet: null,
@@ -60,8 +63,14 @@ export const firstState = (settings: Settings, narrow: boolean): TillState => ({
   register: { ...EMPTY_REGISTER, ...settings.boot.state },
   stock: settings.boot.stock ?? null,
   menu: null,
-  floor: { section: "all", status: "all", search: "", mode: narrow ? "list" : "map" },
-  catalogue: { category: settings.categories[0]?.id ?? "", search: "", brand: "", open: false, shown: TILES_AT_ONCE },
+  floor: { section: "all", status: "all", search: "", mode: window.matchMedia(NARROW).matches ? "list" : "map" },
+  catalogue: {
+    category: settings.categories[0]?.id ?? "",
+    search: "",
+    brand: "",
+    open: false,
+    shown: tilesAtOnce(window),
+  },
   brokenPictures: new Set(),
   lastSale: null,
   closing: null,

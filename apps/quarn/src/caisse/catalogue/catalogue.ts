@@ -3,16 +3,16 @@ import { addItemLine } from "../ticket/lines.ts"
 import type { Till, TillModule } from "../till.ts"
 import { catalogueView, productGrid } from "./catalogue-view.ts"
 import { brandsOf } from "./shown-items.ts"
-import { TILES_AT_ONCE } from "./tiles-at-once.ts"
+import { tilesAtOnce } from "./tiles-at-once.ts"
 
 const chooseCategory = (till: Till, category: string): void => {
-  Object.assign(till.state.catalogue, { category, search: "", brand: "", shown: TILES_AT_ONCE })
+  Object.assign(till.state.catalogue, { category, search: "", brand: "", shown: tilesAtOnce(till.environment.window) })
   till.render()
 }
 
 const chooseBrand = (till: Till, position: string): void => {
   const brand = position === "" ? "" : (brandsOf(till)[Number(position)] ?? "")
-  Object.assign(till.state.catalogue, { brand, search: "", shown: TILES_AT_ONCE })
+  Object.assign(till.state.catalogue, { brand, search: "", shown: tilesAtOnce(till.environment.window) })
   till.render()
 }
 
@@ -26,7 +26,7 @@ export const chooseItem = (till: Till, itemId: string): void => {
 }
 
 const search = (till: Till, { value = "" }: TillElement): void => {
-  Object.assign(till.state.catalogue, { search: value, shown: TILES_AT_ONCE })
+  Object.assign(till.state.catalogue, { search: value, shown: tilesAtOnce(till.environment.window) })
   till.redraw("menu-results", productGrid(till))
 }
 
@@ -37,7 +37,7 @@ const growGrid = (till: Till, grid: TillElement): void => {
   const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = grid
   if (grid.id !== "menu-grid" || scrollTop + clientHeight + AHEAD < scrollHeight) return
   if (till.state.catalogue.shown >= till.settings.items.length) return
-  till.state.catalogue.shown += TILES_AT_ONCE
+  till.state.catalogue.shown += tilesAtOnce(till.environment.window)
   till.redraw("menu-results", productGrid(till))
 }
 

@@ -1,4 +1,4 @@
-import { html, type Markup, type Piece } from "../markup/html.ts"
+import { html, type Markup, type Piece, row } from "../markup/html.ts"
 import type { Item } from "../records/catalogue.ts"
 import { eur } from "../rules/money.ts"
 import { counted } from "../rules/text.ts"
@@ -112,7 +112,7 @@ export const productTile = (till: Till, item: Item, pictures: boolean): Markup =
   const tile = till.settings.retail ? tileOfShop(till, item) : tileOfMenu(till, item)
   const drawing = categoryIcon(till.settings.categoryOf.get(item.catId)?.icon)
   const states = [pictures && "pictured", tile.soldOut && "sold-out", tile.onSale && "on-sale"].filter(Boolean)
-  return html`
+  const drawn = html`
     <button type="button" class="prod ${states.join(" ")}" data-key="${item.id}" data-act="prod:${item.id}"
       aria-label="Ajouter ${item.name}, ${tile.spoken}">
       ${pictures ? picture(pictureOf(till, item), drawing) : html`<span class="prod-icon">${drawing}</span>`}
@@ -125,4 +125,5 @@ export const productTile = (till: Till, item: Item, pictures: boolean): Markup =
       </span>
     </button>
   `
+  return row(item.id, drawn)
 }

@@ -2,7 +2,10 @@
 const keyOf = (node: Node): string =>
   node.nodeType === 1 ? ((node as Element).getAttribute("data-key") ?? (node as Element).id) : ""
 
-const isSame = (old: Node, fresh: Node): boolean => old.nodeName === fresh.nodeName && keyOf(old) === keyOf(fresh)
+const standsForOld = (fresh: Node): boolean => fresh.nodeType === 1 && (fresh as Element).hasAttribute("data-same")
+
+const isSame = (old: Node, fresh: Node): boolean =>
+  keyOf(old) === keyOf(fresh) && (old.nodeName === fresh.nodeName || standsForOld(fresh))
 
 const keysIn = (parent: Node): Set<string> => {
   const keys = new Set<string>()
@@ -54,7 +57,7 @@ const followChildren = (parent: Node, fresh: Node): void => {
     }
     if (old === at) at = at.nextSibling
     else parent.insertBefore(old, at)
-    follow(old, next)
+    if (!standsForOld(next)) follow(old, next)
   }
   while (at !== null) {
     const after: Node | null = at.nextSibling
@@ -62,6 +65,9 @@ const followChildren = (parent: Node, fresh: Node): void => {
     at = after
   }
 }
+
+/** Stands for the element with this key as it is. */
+export const unchanged = (key: string): string => `<i data-key="${key}" data-same></i>`
 
 /** Makes an element hold this markup; what was there already stays, with its focus, scroll position and animations. */
 export const morph = (element: Element, markup: string): void => {

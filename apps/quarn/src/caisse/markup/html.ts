@@ -15,10 +15,13 @@ export type Piece = Markup | string | number | false | null | undefined | Readon
 
 const ENTITIES: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" }
 
+// The two characters that set off rows never come from data.
+const SPECIAL = /[&<>"\x01\x02]/
+
 /** The apostrophe stays, so attributes stand in double quotes. */
 export const esc = (text: unknown): string => {
   const plain = String(text ?? "")
-  return /[&<>"]/.test(plain) ? plain.replace(/[&<>"]/g, (character) => ENTITIES[character] ?? "") : plain
+  return SPECIAL.test(plain) ? plain.replace(/[&<>"\x01\x02]/g, (character) => ENTITIES[character] ?? "") : plain
 }
 
 const written = (piece: Piece): string => {
@@ -51,6 +54,15 @@ export const html = (strings: TemplateStringsArray, ...pieces: ReadonlyArray<Pie
   const [first = "", ...rest] = withoutBreaks(strings)
   return new Markup(rest.reduce((text, next, at) => text + written(pieces[at]) + next, first))
 }
+
+/** One element of a long list. It carries the key as `data-key`, and is left alone while its markup stays the same. */
+export const row = (key: string, { text }: Markup): Markup => new Markup(`\x01${esc(key)}\x02${text}\x01`)
+
+/** The markup with each row as `written` says. */
+export const withRows = (markup: string, written: (key: string, row: string) => string): string =>
+  markup.includes("\x01")
+    ? markup.replace(/\x01([^\x02]*)\x02([^\x01]*)\x01/g, (_, key: string, text: string) => written(key, text))
+    : markup
 
 /** Takes markup from an add-on as it is. */
 export const trusted = (text: string): Markup => new Markup(text)

@@ -1,4 +1,4 @@
-import { TILES_AT_ONCE } from "../catalogue/tiles-at-once.ts"
+import { tilesAtOnce } from "../catalogue/tiles-at-once.ts"
 import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
@@ -58,7 +58,7 @@ export const showOrder = (till: Till): void => {
   const { state, settings } = till
   state.view = "order"
   const category = settings.categories[0]?.id ?? ""
-  Object.assign(state.catalogue, { category, search: "", open: false, shown: TILES_AT_ONCE })
+  Object.assign(state.catalogue, { category, search: "", open: false, shown: tilesAtOnce(till.environment.window) })
   till.render()
 }
 

@@ -1,5 +1,5 @@
 import { initialPriceOf } from "../catalogue/markdown.ts"
-import { html, type Markup, type Piece } from "../markup/html.ts"
+import { html, type Markup, type Piece, row } from "../markup/html.ts"
 import type { Line } from "../records/ticket.ts"
 import { eur, lineTotal, r2 } from "../rules/money.ts"
 import type { Till } from "../till.ts"
@@ -46,7 +46,7 @@ const lineState = ({ sent, hold }: Line): string => (sent ? "" : hold ? " unsent
 export const lineRow = (till: Till, line: Line): Markup => {
   const { kitchen } = till.settings.features
   const less = line.qty > 1 ? "Un de moins" : "Retirer la ligne"
-  return html`
+  const drawn = html`
     <div class="tk-line${kitchen ? lineState(line) : ""}" data-key="${line.lineId}" data-line="${line.lineId}">
       <div class="stepper">
         <button type="button" data-act="qdec:${line.lineId}" aria-label="${less}">−</button>
@@ -64,4 +64,5 @@ export const lineRow = (till: Till, line: Line): Markup => {
       </button>
     </div>
   `
+  return row(line.lineId, drawn)
 }

@@ -55,6 +55,9 @@ const environmentOf = (top: VirtualNode, currentTicket: () => Ticket | null): Ti
   const localStorage = memoryStorage()
   const window: { -readonly [Name in keyof TillWindow]: TillWindow[Name] } = {
     matchMedia: () => ({ matches: false }),
+    // Its page tells of no scrolling, so everything is drawn at once.
+    innerWidth: Number.POSITIVE_INFINITY,
+    innerHeight: 1,
     addEventListener: () => {},
     localStorage,
   }
