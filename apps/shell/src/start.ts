@@ -15,6 +15,8 @@ const launch = async (application: Application, loadAddition?: () => Promise<Add
   const launched = Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
+    // A mod that never rests holds up no other.
+    separateSchemes: ["vesk-widget"],
     interfaceUrl: process.env.VESK_UI_URL || undefined,
     firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
   })

@@ -11,6 +11,7 @@ import {
   type ModTheme,
   type ShownSurface,
 } from "./protocol.ts"
+import { onStrayMessage } from "./stray-messages.ts"
 import { makeThrottle } from "./throttle.ts"
 
 export const MOD_STATE_THROTTLE_MS = 50
@@ -54,6 +55,10 @@ const makeCounter = (flooded: () => void) => {
   }
 }
 
+/** A host for each mod: what one does to its process holds up no other. */
+const addressFor = (id: string): string =>
+  ownAddress(WIDGET_URL).replace("https://", `https://${id.replaceAll(/[^a-z0-9]/g, "-").slice(0, 60)}-mod.`)
+
 const makeFrame = (name: string): HTMLIFrameElement => {
   const frame = document.createElement("iframe")
   frame.setAttribute("sandbox", "allow-scripts")
@@ -76,14 +81,11 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
   const stop = (): void => {
     port.close()
     frame.remove()
-    removeEventListener("message", hearWindow)
+    forgetStrays()
     element.textContent = "Stopped: it sent too much"
   }
   const count = makeCounter(stop)
-  /** A frame may post to its window too, but has nothing to say there. */
-  const hearWindow = ({ source }: MessageEvent): void => {
-    if (source === frame.contentWindow) count()
-  }
+  const forgetStrays = onStrayMessage(frame, count)
 
   const tell = (news: ModNews): void => {
     if (isLoaded) port.postMessage(news)
@@ -110,8 +112,7 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
     },
     { once: true },
   )
-  addEventListener("message", hearWindow)
-  frame.src = ownAddress(WIDGET_URL)
+  frame.src = addressFor(id)
   element.append(frame)
 
   return {
@@ -122,7 +123,7 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
     end: () => {
       states.end()
       watch.disconnect()
-      removeEventListener("message", hearWindow)
+      forgetStrays()
       port.close()
       frame.remove()
     },

@@ -27,6 +27,8 @@ export interface ChromiumOptions {
   /** Without a display Chromium runs headless; `true` asks for it anyway. */
   readonly headless?: boolean
   readonly screen?: Size
+  /** Served schemes whose frames run in a process for each host, such as `https://one.example-scheme.invalid`. */
+  readonly separateSchemes?: ReadonlyArray<string>
   readonly flags?: ReadonlyArray<string>
   /** A window of this size is made together with Chromium, for whoever first asks for one like it. */
   readonly firstWindow?: Size | undefined
@@ -158,7 +160,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   #launch(): ChromiumProcess {
-    const { profileFolder, executable, headless, screen, flags } = this.#options
+    const { profileFolder, executable, headless, screen, flags = [], separateSchemes = [] } = this.#options
     writePreferences(profileFolder, this.origin)
     shareWidevine(profileFolder)
     const forgetNotes = keepNotesInMemory(profileFolder)
@@ -170,7 +172,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       host: this.#identity.host,
       port: this.#server.port,
       pin: this.#certificate.pin,
-      flags: flags ?? [],
+      flags: [...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`), ...flags],
     })
     void launched.exited.then(forgetNotes)
     return launched

@@ -6,7 +6,7 @@ export type SchemeHandler = (request: UiRequest) => Promise<Response>
 
 type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 
-const SERVED = /^https:\/\/([a-z][a-z0-9-]*)\.invalid\/([^/?#]*)(.*)$/
+const SERVED = /^https:\/\/(?:[a-z0-9-]+\.)?([a-z][a-z0-9-]*)\.invalid\/([^/?#]*)(.*)$/
 
 /** Chromium loads no schemes of ours. Documents write them as reserved hosts, which no network ever answers. */
 const ownAddress = (url: string): { readonly scheme: string; readonly url: string } | undefined => {
@@ -19,6 +19,9 @@ const EMBEDDABLE = [
   { name: "cross-origin-resource-policy", value: "cross-origin" },
   { name: "cross-origin-embedder-policy", value: "require-corp" },
 ]
+
+/** No content policy keeps a frame from calling other machines this way. */
+const WITHOUT_CALLS = "delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection"
 
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
 export class Schemes {
@@ -80,7 +83,12 @@ export class Schemes {
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
   async #watchFrame(devtools: DevTools, session: DevToolsSession, check: StartCheck): Promise<void> {
     try {
-      await Promise.all([this.#watch(devtools, session, check), session.send("Runtime.runIfWaitingForDebugger")])
+      await Promise.all([
+        this.#watch(devtools, session, check),
+        session.send("Page.enable"),
+        session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_CALLS, runImmediately: true }),
+        session.send("Runtime.runIfWaitingForDebugger"),
+      ])
     } catch (cause) {
       if (!session.isClosed) console.error("A frame of the interface could not be watched", cause)
     }

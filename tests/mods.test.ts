@@ -1,0 +1,125 @@
+import { createSocket } from "node:dgram"
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import type { ModManifest, ModView } from "@ferrune/protocol"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+const user = userOf(() => browser)
+
+const requests: Array<string> = []
+const server = createServer(({ url = "" }, response) => {
+  requests.push(url)
+  response.end()
+})
+const calls = createSocket("udp4", () => requests.push("a call"))
+
+const start = async () => {
+  browser = await DrivenBrowser.start(join(folder.path, "data"))
+}
+
+const install = async (manifest: ModManifest) => {
+  const { activeProfileId: profile } = await browser.state()
+  await browser.send({ _tag: "SaveMod", profile, manifest })
+}
+const inSidebar = (id: string, source: string): ModManifest => ({
+  manifestVersion: 1,
+  id,
+  name: id,
+  ui: { source, sidebar: { height: 60 } },
+})
+const untilShared = async (id: string, test: (value: unknown) => boolean): Promise<unknown> => {
+  const sharedBy = (mods: ReadonlyArray<ModView>) =>
+    JSON.parse(mods.find(({ manifest }) => manifest.id === id)?.shared ?? "null") as unknown
+  return sharedBy((await browser.until(`${id} shares`, ({ mods }) => test(sharedBy(mods)))).mods)
+}
+
+beforeAll(async () => {
+  server.listen(0, "127.0.0.1")
+  calls.bind(0, "127.0.0.1")
+  await Promise.all([once(server, "listening"), once(calls, "listening"), start()])
+})
+
+afterAll(async () => {
+  await browser.quit()
+  server.close()
+  calls.close()
+  folder.remove()
+})
+
+test("a mod's frame takes clicks, and what it saves is there on its other surfaces and after a restart", async () => {
+  const { manifest } = galleryMods.find(({ manifest }) => manifest.id === "vesk.focus")!
+  await install(manifest)
+  const widget = 'document.querySelector(".mod-widget-sidebar > iframe")'
+  await browser.until("it is installed", ({ mods }) => mods.length === 1)
+  const clickUntil = async (count: number) => {
+    for (let tries = 0; tries < 20; tries++) {
+      const corner = (await browser.run(
+        `(({ x, bottom }) => [x, bottom])(${widget}.getBoundingClientRect())`,
+      )) as number[]
+      // "Log session" is the last row's first button. The frame may not have drawn it yet.
+      await user.click(corner[0]! + 40, corner[1]! - 14)
+      const { mods } = await browser.state()
+      if (mods[0]?.shared === String(count)) return
+      await new Promise((resolve) => setTimeout(resolve, 200))
+    }
+    throw new Error(`The count never came to ${count}`)
+  }
+  await clickUntil(1)
+  await browser.quit()
+  await start()
+  expect(await untilShared(manifest.id, (value) => value !== null)).toBeGreaterThanOrEqual(1)
+})
+
+test("a mod reaches no network, no storage and no other document", async () => {
+  const port = (server.address() as AddressInfo).port
+  const site = `http://127.0.0.1:${port}`
+  await install(
+    inSidebar(
+      "reaching",
+      `const reached = []
+const attempt = async (name, act) => { try { await act(); reached.push(name) } catch {} }
+await attempt("fetch", () => fetch("${site}/fetch", { mode: "no-cors" }))
+await attempt("call", async () => {
+  const peer = new RTCPeerConnection({ iceServers: [{ urls: "stun:127.0.0.1:${calls.address().port}" }] })
+  peer.createDataChannel("")
+  await peer.setLocalDescription(await peer.createOffer())
+})
+await attempt("storage", () => localStorage.length)
+await attempt("window", () => parent.document.title)
+await attempt("top", () => top.document.title)
+await attempt("eval", () => eval("1"))
+document.body.insertAdjacentHTML("beforeend", '<img src="${site}/image"><iframe src="${site}/frame"></iframe><form action="${site}/form"></form>')
+document.forms[0].submit()
+open("${site}/open")
+await mod.save(reached)
+location = "${site}/away"`,
+    ),
+  )
+  expect(await untilShared("reaching", Array.isArray)).toEqual([])
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(requests).toEqual([])
+})
+
+test("a mod that never rests or floods the window holds up neither that nor another mod", async () => {
+  await install(inSidebar("loop", "for (;;) {}"))
+  await install(
+    inSidebar(
+      "flood",
+      'for (;;) { for (let i = 0; i < 1000; i++) top.postMessage("x".repeat(1000), "*"); await new Promise((r) => setTimeout(r)) }',
+    ),
+  )
+  await browser.untilShown("Stopped: it sent too much")
+  await install(inSidebar("calm", 'mod.save("fine")'))
+  expect(await untilShared("calm", (value) => value !== null)).toBe("fine")
+  const framesInASecond = await browser.run(
+    "new Promise((done) => { let count = 0; const next = () => { count += 1; requestAnimationFrame(next) }; next(); setTimeout(() => done(count), 1000) })",
+  )
+  expect(framesInASecond).toBeGreaterThan(10)
+})
