@@ -66,7 +66,10 @@ test("a training sale goes from the first article to its receipt", async () => {
   const [baguette] = (await inPage(`[...document.querySelectorAll(".prod")].map(({ dataset }) => dataset.act)`)) as [
     string,
   ]
-  for (const action of [baguette, baguette, "discount", "disc:pct:10", "topay", "pm:cash"]) await tap(action)
+  for (const action of [baguette, baguette, "discount"]) await tap(action)
+  await press("Escape")
+  await eventually(() => inPage(`document.querySelector(".sheet")`), null)
+  for (const action of ["discount", "disc:pct:10", "topay", "pm:cash"]) await tap(action)
   for (const key of ["5", "cash-ok", "settle"]) await tap(key === "5" ? "padk:5" : key)
   await shows("TOTAL 2,34 €")
   await shows("Espèces (rendu 2,66 €)")

@@ -7,14 +7,20 @@ import { narrowImports } from "../../scripts/narrow-imports.ts"
 const source = join(import.meta.dirname, "src")
 const look = join(import.meta.dirname, "..", "..", "packages", "interface", "src", "look")
 
-const ruleOf = (variables: StyleRecord): string =>
-  `.theme{${Object.entries(variables)
+const ruleOf = (selector: string, variables: StyleRecord): string =>
+  `${selector}{${Object.entries(variables)
     .map(([name, value]) => `${name}:${value}`)
     .join(";")}}`
 
-/** No state of the browser reaches these pages, so they wear its first theme, by day and by night as the system says. */
-const theme = `${ruleOf(defaultThemeVariables("Light"))}
-@media (prefers-color-scheme: dark){${ruleOf(defaultThemeVariables("Dark"))}}`
+const [light, dark] = [defaultThemeVariables("Light"), defaultThemeVariables("Dark")]
+
+/**
+ * No state of the browser reaches these pages, so they wear its first theme, by day and by night as the system says, or as
+ * a till is set.
+ */
+const theme = `${ruleOf(".theme", light)}
+@media (prefers-color-scheme: dark){${ruleOf('.theme:not([data-theme="light"])', dark)}}
+${ruleOf('.theme[data-theme="dark"]', dark)}`
 
 const sheetsIn = async (folder: string): Promise<ReadonlyArray<string>> => {
   const sheets = await Array.fromAsync(glob(`${folder}/**/*.css`, { cwd: source }))

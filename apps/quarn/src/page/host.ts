@@ -1,9 +1,9 @@
 /** To the window that frames the page. In a window of its own the page hears itself, and nobody listens. */
 const tellHost = (message: "quarn-ready" | "quarn-close" | "wq-exit"): void => parent.postMessage(message, "*")
 
-const answerEscape = ({ key }: KeyboardEvent): void => {
-  // An open list closes by itself on the same key.
-  if (key !== "Escape" || document.querySelector("select:open")) return
+const answerEscape = ({ key, defaultPrevented }: KeyboardEvent): void => {
+  // Whatever is open inside the page closes first; a list does so by itself.
+  if (key !== "Escape" || defaultPrevented || document.querySelector("select:open")) return
   tellHost("quarn-close")
   if (parent !== window) tellHost("wq-exit")
 }

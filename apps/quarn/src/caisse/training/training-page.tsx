@@ -15,12 +15,19 @@ export class LocalTrainingPage extends Component {
     },
   })
 
+  // The till's own document hears no keys.
+  readonly #takeEscape = (event: KeyboardEvent): void => {
+    if (event.key === "Escape" && this.#training.closeTopmost()) event.preventDefault()
+  }
+
   override componentDidMount(): void {
+    addEventListener("keydown", this.#takeEscape, { capture: true })
     void this.#training.refresh("alimentaire", true)
     this.#timer = setInterval(() => this.#training.refreshQuietly(), REFRESH_MS)
   }
 
   override componentWillUnmount(): void {
+    removeEventListener("keydown", this.#takeEscape, { capture: true })
     clearInterval(this.#timer)
     this.#training.end()
   }

@@ -69,6 +69,14 @@ export class LocalTraining {
     this.#options.changed()
   }
 
+  /** Closes what lies over the till's screen; `false` when nothing does. */
+  closeTopmost(): boolean {
+    if (this.confirmsVoid) this.askToVoid(false)
+    else if (this.#till.pos.sheet() !== null) this.#till.action("sheet:close")
+    else return false
+    return true
+  }
+
   readonly askToVoid = (asks: boolean): void => {
     this.confirmsVoid = asks
     this.#options.changed()
