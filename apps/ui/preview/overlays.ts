@@ -176,6 +176,7 @@ export const overlays: Readonly<Record<string, Change>> = {
     problems: ["Couldn't read Chrome's history. Quitting Chrome and importing again may help."],
   }),
   Settings: { overlay: { _tag: "Settings", section: null } },
+  Extensions: { overlay: { _tag: "Settings", section: "Extensions" } },
   Appearance: { overlay: { _tag: "Settings", section: "Appearance" } },
   Find: { overlay: { _tag: "Find", request: 1, searched: true, matches: 12, active: 3 } },
   Peek: {

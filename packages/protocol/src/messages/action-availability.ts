@@ -105,7 +105,6 @@ const COMING = [
   "NewPullRequestsFolder",
   "MakeDefaultBrowser",
   "AddExtension",
-  "ManageExtensions",
 ] as const satisfies ReadonlyArray<ActionId>
 
 /** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */

@@ -41,6 +41,7 @@ test("an empty window offers what needs no page", () => {
     "ToggleAgentControl",
     "NewFolder",
     "CheckForUpdates",
+    "ManageExtensions",
   ])
 })
 

@@ -14,6 +14,7 @@ export const SETTINGS_SECTIONS: ReadonlyArray<SectionRow> = [
   { section: "General", glyph: "gear", tint: "graphite", name: "Général" },
   { section: "Appearance", glyph: "brush", tint: "pink", name: "Apparence" },
   { section: "Profiles", glyph: "space", tint: "orange", name: "Profils" },
+  { section: "Extensions", glyph: "puzzle", tint: "green", name: "Extensions" },
 ]
 
 export const indexOfSection = (section: SettingsSection): number =>

@@ -25,8 +25,8 @@ test("it opens at the section that is asked for, else where the user left it", (
 
 test("the arrow keys go round the sections", () => {
   const pressed = (key: string) => after(Settings, open(), { _tag: "PressedSectionKey", key }).section
-  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Profiles", "Appearance"])
-  const last = after(Settings, open("Profiles"), { _tag: "PressedSectionKey", key: "ArrowDown" })
+  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Extensions", "Appearance"])
+  const last = after(Settings, open("Extensions"), { _tag: "PressedSectionKey", key: "ArrowDown" })
   expect(last.section).toBe("General")
 })
 

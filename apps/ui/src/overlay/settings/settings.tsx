@@ -6,6 +6,7 @@ import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { AppearanceSection } from "./appearance-section.tsx"
 import { GeneralSection } from "./general-section.tsx"
 import type { Own, SettingsMessage } from "./message.ts"
+import { ModSettings } from "./mods/index.tsx"
 import { ProfilesSection } from "./profiles-section.tsx"
 import type { SectionProps } from "./rows.tsx"
 import { indexOfSection, SETTINGS_SECTIONS } from "./sections.ts"
@@ -17,6 +18,7 @@ const contents: Readonly<Partial<Record<SettingsSection, ComponentType<SectionPr
   General: GeneralSection,
   Appearance: AppearanceSection,
   Profiles: ProfilesSection,
+  Extensions: ({ shown }) => <ModSettings key={shown.activeProfileId} shown={shown} />,
 }
 
 const sectionTabs = ({ model, send }: Props) => {

@@ -1,0 +1,57 @@
+import { Button, glyphIcon, SegmentedChoice } from "@ferrune/interface/kit"
+import { component, onDocument } from "@ferrune/interface/runtime"
+import { privateOnScreen } from "@ferrune/protocol"
+import { ManifestEditor } from "./editor.tsx"
+import { Library } from "./library.tsx"
+import { ListingDetail } from "./listing.tsx"
+import type { Message, Model } from "./message.ts"
+import { type PageProps, Store } from "./store.tsx"
+import { type Args, initial, stepBack, update } from "./update.ts"
+
+const Switcher = ({ model: { page }, shown, send }: PageProps) => (
+  <div class="mod-pages">
+    <SegmentedChoice
+      label="Extension source"
+      options={[
+        { value: "Store", label: "Vesk Store", glyph: "puzzle" },
+        { value: "Library", label: `Installed · ${shown.mods.length}` },
+      ]}
+      current={page}
+      message={(page): Message => ({ _tag: "ChangedPage", page })}
+      send={send}
+    />
+    <Button onClick={() => send({ _tag: "EditedManifest", value: "" })}>
+      {glyphIcon("code")}
+      Custom mod
+    </Button>
+  </div>
+)
+
+const view = (props: PageProps) => {
+  const { page, draft, listing } = props.model
+  if (draft !== null) return <ManifestEditor {...props} />
+  if (listing !== null) return <ListingDetail {...props} />
+  return (
+    <>
+      <Switcher {...props} />
+      {page === "Store" ? <Store {...props} /> : <Library {...props} />}
+    </>
+  )
+}
+
+// It comes before the dialog's own.
+const takesBack = onDocument(
+  "keydown",
+  (event) => (event.key === "Escape" && !event.isComposing ? ({ _tag: "PressedEscape" } as const) : undefined),
+  { capture: true, preventDefault: true },
+)
+
+/** The mods of the shown profile: the store, what is installed, and the manifest editor. Give it the profile as its key. */
+export const ModSettings = component<Args, Model, Message>({
+  name: "ModSettings",
+  init: () => [initial],
+  update,
+  subscriptions: (model) => (stepBack(model) === null ? [] : [takesBack]),
+  view: (model, send, { shown }) =>
+    privateOnScreen(shown) ? <p class="soft">A private profile has no mods.</p> : view({ model, shown, send }),
+})

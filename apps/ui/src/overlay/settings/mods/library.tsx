@@ -1,0 +1,140 @@
+import { Button, firstCharacter, glyphIcon, IconButton, Switch } from "@ferrune/interface/kit"
+import { hasModSurface, ModSurface, type ModView, modProviderAction } from "@ferrune/protocol"
+import { galleryModOf } from "../../../mods/index.ts"
+import { modAccessSummary } from "./access-summary.ts"
+import type { PageProps } from "./store.tsx"
+
+type ModProps = PageProps & { readonly mod: ModView }
+
+const SURFACE_LABELS: Readonly<Record<ModSurface, string>> = {
+  sidebar: "Sidebar",
+  toolbar: "Toolbar",
+  razaziVav: "Razazi Vav",
+  newTab: "New Tab",
+  commands: "Commands",
+}
+
+const Tile = ({ mod: { manifest } }: Pick<ModProps, "mod">) => {
+  const sample = galleryModOf(manifest.id)
+  return sample === undefined ? (
+    <span class="tile tile-graphite">{firstCharacter(manifest.name)}</span>
+  ) : (
+    <span class={`tile tile-${sample.tint}`}>{glyphIcon(sample.glyph)}</span>
+  )
+}
+
+const detailOf = ({ manifest, providerVersion }: ModView): string => {
+  if (manifest.provider === undefined) return modAccessSummary(manifest, true)
+  return providerVersion === undefined
+    ? "Requires the official browser extension"
+    : `Extension ${providerVersion} · Sidebar and palette`
+}
+
+const Surfaces = ({ mod: { manifest, hidden = [] }, send }: ModProps) => (
+  <div class="mod-surfaces">
+    {ModSurface.literals
+      .filter((surface) => hasModSurface(manifest, surface))
+      .map((surface) => {
+        const label = SURFACE_LABELS[surface]
+        const visible = !hidden.includes(surface)
+        return (
+          <button
+            key={surface}
+            type="button"
+            class="ink"
+            aria-pressed={visible}
+            aria-label={`${label} for ${manifest.name}`}
+            title={`${visible ? "Hide" : "Show"} ${label}`}
+            onClick={() => send({ _tag: "ToggledSurface", id: manifest.id, surface, visible: !visible })}
+          >
+            {glyphIcon("check")}
+            {label}
+          </button>
+        )
+      })}
+  </div>
+)
+
+const Use = ({ mod, send }: ModProps) => {
+  const { id, provider } = mod.manifest
+  const action = modProviderAction(mod)?.action
+  if (action !== undefined) {
+    return (
+      <Button onClick={() => send({ _tag: "ClickedProvider", id, action })}>
+        {action === "Open" ? "Open" : "Install…"}
+      </Button>
+    )
+  }
+  return provider === undefined ? (
+    <Button
+      class="quiet"
+      onClick={() => send({ _tag: "EditedManifest", value: JSON.stringify(mod.manifest, null, 2) })}
+    >
+      Edit
+    </Button>
+  ) : null
+}
+
+const Controls = (props: ModProps) => {
+  const { model, mod, send } = props
+  const { id, name } = mod.manifest
+  if (model.removing === id) {
+    return (
+      <div class="control">
+        <Button class="danger" onClick={() => send({ _tag: "RemovedMod", id })}>
+          Remove
+        </Button>
+        <Button class="quiet" onClick={() => send({ _tag: "ClickedKeep" })}>
+          Keep
+        </Button>
+      </div>
+    )
+  }
+  return (
+    <div class="control">
+      <Switch
+        label={`Enable ${name}`}
+        on={mod.enabled}
+        change={() => send({ _tag: "ToggledMod", id, enabled: !mod.enabled })}
+      />
+      <Use {...props} />
+      <IconButton
+        icon="close"
+        label={`Remove ${name}`}
+        title="Remove mod"
+        onClick={() => send({ _tag: "ClickedRemove", id })}
+      />
+    </div>
+  )
+}
+
+/** What is installed in the shown profile. */
+export const Library = (props: PageProps) => {
+  const { shown, send } = props
+  return (
+    <>
+      <h3>Installed Vesk mods</h3>
+      {shown.mods.length === 0 ? (
+        <div class="settings-card mod-none">
+          {glyphIcon("puzzle")}
+          Add a mod to customize this profile.
+          <Button onClick={() => send({ _tag: "ChangedPage", page: "Store" })}>Browse Vesk Store</Button>
+        </div>
+      ) : (
+        <div class="settings-card">
+          {shown.mods.map((mod) => (
+            <div key={mod.manifest.id} class="setting">
+              <Tile mod={mod} />
+              <span class="mod-text">
+                {mod.manifest.name}
+                <small>{detailOf(mod)}</small>
+              </span>
+              <Controls {...props} mod={mod} />
+              {mod.manifest.ui || mod.manifest.commands ? <Surfaces {...props} mod={mod} /> : null}
+            </div>
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
