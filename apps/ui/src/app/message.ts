@@ -1,24 +1,11 @@
 import type { BrowserState } from "@ferrune/protocol"
 import type { AddressBarMessage } from "./address-bar/message.ts"
 import type { DragMessage } from "./drag/message.ts"
-import type { LiveFoldersMessage } from "./live-folders/message.ts"
-import type { ModsMessage } from "./mods/message.ts"
 import type { PagesMessage } from "./pages/message.ts"
-import type { ProfilesMessage } from "./profiles/message.ts"
 import type { SidebarMessage } from "./sidebar/message.ts"
-import type { StatusMessage } from "./status/message.ts"
 import type { TabsMessage } from "./tabs/message.ts"
 
 export type ChangedBrowserState = { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
 
 export type Message =
-  | ChangedBrowserState
-  | AddressBarMessage
-  | DragMessage
-  | LiveFoldersMessage
-  | ModsMessage
-  | PagesMessage
-  | ProfilesMessage
-  | SidebarMessage
-  | StatusMessage
-  | TabsMessage
+  ChangedBrowserState | AddressBarMessage | DragMessage | PagesMessage | SidebarMessage | TabsMessage

@@ -9,5 +9,8 @@ export type Rules<Own extends Tagged> = {
   readonly [Tag in Own["_tag"]]: (model: Model, message: Extract<Own, { readonly _tag: Tag }>) => Next<Model, Message>
 }
 
+/** What a view gets whose gestures all leave as commands. */
+export type ModelProps = { readonly model: Model }
+
 /** What the view of a region gets. */
-export type RegionProps = { readonly model: Model; readonly send: Send<Message> }
+export type RegionProps = ModelProps & { readonly send: Send<Message> }

@@ -1,7 +1,7 @@
 import { type BrowserState, DownloadId, FolderId, ProfileId, SplitId, TabId } from "@ferrune/protocol"
 import { describe, expect, test } from "vitest"
 import { someProfile, someState, someTab } from "../../../../packages/protocol/src/testing.ts"
-import { sendAction, sendCommand } from "../bridge/index.ts"
+import { sendCommand } from "../bridge/index.ts"
 import type { Message } from "./message.ts"
 import { initialModel, type Model } from "./model.ts"
 import { bucketProgress } from "./sidebar/bucket.tsx"
@@ -43,7 +43,6 @@ const after = (...messages: ReadonlyArray<Message>) => {
 const names = (commands: ReadonlyArray<unknown>) => commands.map((command) => (command as { name: string }).name)
 
 test.each<[message: Message, sent: unknown]>([
-  [{ _tag: "RightClickedTab", id: b, x: 10.5, y: 20.4 }, sendCommand({ _tag: "ShowTabMenu", id: b, x: 11, y: 20 })],
   [{ _tag: "ClickedAddress" }, sendCommand({ _tag: "OpenPalette", mode: "CurrentTab" })],
   [
     { _tag: "ClickedFerruneApp", url: "https://x.example/" },
@@ -58,7 +57,6 @@ test.each<[message: Message, sent: unknown]>([
     { _tag: "CompletedMeasureAppMenu", menu: "File", anchor: { x: 4.6, y: 8, width: 40, height: 28 } },
     sendCommand({ _tag: "ShowAppMenu", menu: "File", x: 5, y: 36 }),
   ],
-  [{ _tag: "ClickedSpace" }, sendAction("EditTheme")],
 ])("$_tag sends its command", (message, sent) => {
   const { model, commands } = after(showing(day()), message)
   expect(commands).toEqual([sent])

@@ -2,27 +2,19 @@ import type { Next } from "@ferrune/interface/runtime"
 import { addressBarRules } from "./address-bar/update.ts"
 import { changedBrowserState } from "./changed-state.ts"
 import { dragRules } from "./drag/update.ts"
-import { liveFoldersRules } from "./live-folders/update.ts"
 import type { Message } from "./message.ts"
 import type { Model } from "./model.ts"
-import { modsRules } from "./mods/update.ts"
 import { pagesRules } from "./pages/update.ts"
-import { profilesRules } from "./profiles/update.ts"
 import type { Rules } from "./rules.ts"
 import { sidebarRules } from "./sidebar/update.ts"
-import { statusRules } from "./status/update.ts"
 import { tabsRules } from "./tabs/update.ts"
 
 const rules: Rules<Message> = {
   ChangedBrowserState: changedBrowserState,
   ...addressBarRules,
   ...dragRules,
-  ...liveFoldersRules,
-  ...modsRules,
   ...pagesRules,
-  ...profilesRules,
   ...sidebarRules,
-  ...statusRules,
   ...tabsRules,
 }
 

@@ -6,8 +6,10 @@ const SendShellCommand = command("shell/SendShellCommand", {
   run: ({ command }: { readonly command: ShellCommand }) => ShellBridge.sendNow(command),
 })
 
-/** Sends from inside the caller's own event handler, before any update and drawing. */
-export const sendShellNow = ShellBridge.sendNow
+/** Sends from inside the caller's own event handler, before any update and drawing: for gestures that change no model. */
+export const order = ShellBridge.sendNow
+/** The same for one of the user's named actions. */
+export const act = (id: ActionId): void => order({ _tag: "RunAction", id })
 
 export const sendCommand = (command: ShellCommand) => SendShellCommand({ command })
 export const sendAction = (id: ActionId) => sendCommand({ _tag: "RunAction", id })

@@ -1,9 +1,10 @@
 export {
+  act,
+  order,
   sendAction,
   sendCloseOverlay,
   sendCommand,
   sendFinishedOverlayExit,
-  sendShellNow,
   wait,
   waitForExitThen,
 } from "./commands.ts"

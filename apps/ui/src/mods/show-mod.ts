@@ -1,7 +1,7 @@
 import { ownAddress } from "@ferrune/interface/kit"
 import { mount } from "@ferrune/interface/runtime"
 import { MOD_STATE_LIMIT, type ModView, type ProfileId, WIDGET_URL } from "@ferrune/protocol"
-import { sendShellNow } from "../bridge/index.ts"
+import { order } from "../bridge/index.ts"
 import {
   BACK,
   MOD_THEME_VARIABLES,
@@ -73,7 +73,7 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
   const frame = makeFrame(first.name)
   const { port1: port, port2 } = new MessageChannel()
   const states = makeThrottle(MOD_STATE_THROTTLE_MS, (value: string) =>
-    sendShellNow({ _tag: "SetModState", profile, id, instance, value }),
+    order({ _tag: "SetModState", profile, id, instance, value }),
   )
   let data = dataOf(first)
   let isLoaded = false
@@ -93,7 +93,7 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
 
   port.onmessage = ({ data: said }: MessageEvent<unknown>) => {
     count()
-    if (said === BACK && surface === "command") return sendShellNow({ _tag: "BackModCommand" })
+    if (said === BACK && surface === "command") return order({ _tag: "BackModCommand" })
     if (instance === "" || typeof said !== "string" || said === "" || said.length > MOD_STATE_LIMIT) return
     states.give(said)
   }

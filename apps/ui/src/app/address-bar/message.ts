@@ -1,4 +1,4 @@
-import type { AppMenu, Rect, WindowButton } from "@ferrune/protocol"
+import type { AppMenu, Rect } from "@ferrune/protocol"
 
 export type AddressBarMessage =
   | { readonly _tag: "ClickedAddress" }
@@ -6,10 +6,6 @@ export type AddressBarMessage =
   | { readonly _tag: "CompletedWaitAfterCopy" }
   | { readonly _tag: "ClickedSiteControls" }
   | { readonly _tag: "CompletedMeasureSiteControls"; readonly anchor: Rect | null }
-  | { readonly _tag: "ClickedBack" }
-  | { readonly _tag: "ClickedForward" }
   | { readonly _tag: "ClickedReload" }
-  | { readonly _tag: "ClickedToggleSidebar" }
-  | { readonly _tag: "ClickedWindowButton"; readonly button: WindowButton }
   | { readonly _tag: "ClickedAppMenu"; readonly menu: AppMenu | null }
   | { readonly _tag: "CompletedMeasureAppMenu"; readonly menu: AppMenu | null; readonly anchor: Rect | null }

@@ -1,9 +1,10 @@
 import { activeTab, glyphIcon, IconButton } from "@ferrune/interface/kit"
+import { act } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps, RegionProps } from "../rules.ts"
 
 /** The sidebar button, Back and Forward. */
-export const NavigationButtons = ({ model: { browser }, send }: RegionProps) => {
+export const NavigationButtons = ({ model: { browser } }: ModelProps) => {
   const tab = activeTab(browser)
   const sidebarShown = browser?.sidebarVisible !== false
   return (
@@ -12,15 +13,10 @@ export const NavigationButtons = ({ model: { browser }, send }: RegionProps) => 
         icon="sidebar"
         label={sidebarShown ? "Hide Sidebar" : "Show Sidebar"}
         aria-expanded={sidebarShown}
-        onClick={() => send({ _tag: "ClickedToggleSidebar" })}
+        onClick={() => act("ToggleSidebar")}
       />
-      <IconButton icon="back" label="Back" disabled={!tab?.canGoBack} onClick={() => send({ _tag: "ClickedBack" })} />
-      <IconButton
-        icon="forward"
-        label="Forward"
-        disabled={!tab?.canGoForward}
-        onClick={() => send({ _tag: "ClickedForward" })}
-      />
+      <IconButton icon="back" label="Back" disabled={!tab?.canGoBack} onClick={() => act("GoBack")} />
+      <IconButton icon="forward" label="Forward" disabled={!tab?.canGoForward} onClick={() => act("GoForward")} />
     </>
   )
 }

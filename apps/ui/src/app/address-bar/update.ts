@@ -27,11 +27,7 @@ export const addressBarRules: Rules<AddressBarMessage> = {
     model,
     anchor === null ? [] : [sendCommand({ _tag: "OpenSiteControls", anchor })],
   ],
-  ClickedBack: (model) => [model, [sendAction("GoBack")]],
-  ClickedForward: (model) => [model, [sendAction("GoForward")]],
   ClickedReload: (model) => [{ ...model, reloads: model.reloads + 1 }, [sendAction("Reload")]],
-  ClickedToggleSidebar: (model) => [model, [sendAction("ToggleSidebar")]],
-  ClickedWindowButton: (model, { button }) => [model, [sendCommand({ _tag: "PressWindowButton", button })]],
   ClickedAppMenu: (model, { menu }) => [
     model,
     [

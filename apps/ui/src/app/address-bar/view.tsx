@@ -1,19 +1,22 @@
 import { activeTab } from "@ferrune/interface/kit"
 import { barColors } from "@ferrune/interface/theme"
+import { order } from "../../bridge/index.ts"
 import { ModStrip } from "../../mods/index.ts"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps, RegionProps } from "../rules.ts"
 import { AddressBox } from "./address-box.tsx"
 import { AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
 /** What mods put beside the address. */
-const ModTools = ({ model: { browser }, send }: RegionProps) =>
+const ModTools = ({ model: { browser } }: ModelProps) =>
   browser === null ? null : (
     <ModStrip
       state={browser}
       surface="toolbar"
-      expand={(id, command) => send({ _tag: "ClickedModCommand", profile: browser.activeProfileId, id, command })}
+      expand={(id, command) =>
+        order({ _tag: "OpenModCommand", profile: browser.activeProfileId, id, command, detach: false })
+      }
     />
   )
 
@@ -23,11 +26,11 @@ export const TopBar = ({ model, send }: RegionProps) => {
   const holdsCaption = browser?.windowButtons === "Windows" && !browser.sidebarVisible
   return (
     <header class="top-bar" style={barColors(activeTab(browser)?.color ?? null)}>
-      {holdsCaption ? <WindowCaptionButtons send={send} /> : null}
-      <NavigationButtons model={model} send={send} />
+      {holdsCaption ? <WindowCaptionButtons /> : null}
+      <NavigationButtons model={model} />
       <ReloadButton model={model} send={send} />
       <AddressBox model={model} send={send} place="TopBar" />
-      <ModTools model={model} send={send} />
+      <ModTools model={model} />
     </header>
   )
 }
@@ -37,12 +40,12 @@ export const UnifiedBar = ({ model, send }: RegionProps) => (
   <header class="unified-bar">
     <div>
       <AppMenus send={send} />
-      <NavigationButtons model={model} send={send} />
+      <NavigationButtons model={model} />
     </div>
     <AddressBox model={model} send={send} place="Unified" />
     <div>
-      <ModTools model={model} send={send} />
-      {model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons send={send} />}
+      <ModTools model={model} />
+      {model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons />}
     </div>
   </header>
 )
@@ -54,10 +57,10 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
   return (
     <>
       <header class="title-bar">
-        <TitleBarButtons model={model} send={send} />
+        <TitleBarButtons model={model} />
         {place === "Sidebar" ? (
           <span class="navigation">
-            <NavigationButtons model={model} send={send} />
+            <NavigationButtons model={model} />
             <ReloadButton model={model} send={send} />
           </span>
         ) : null}
@@ -65,7 +68,7 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
       {place === "Sidebar" ? (
         <>
           <AddressBox model={model} send={send} place="Sidebar" />
-          <ModTools model={model} send={send} />
+          <ModTools model={model} />
         </>
       ) : null}
     </>

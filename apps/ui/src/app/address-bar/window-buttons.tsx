@@ -1,6 +1,7 @@
 import { CaptionButtons } from "@ferrune/interface/kit"
 import type { WindowButton } from "@ferrune/protocol"
-import type { RegionProps } from "../rules.ts"
+import { order } from "../../bridge/index.ts"
+import type { ModelProps } from "../rules.ts"
 
 type Pressing = { readonly press: (button: WindowButton) => void }
 
@@ -13,19 +14,19 @@ const TrafficLights = ({ press }: Pressing) => (
   </span>
 )
 
-export const WindowCaptionButtons = ({ send }: Pick<RegionProps, "send">) => (
-  <CaptionButtons press={(button) => send({ _tag: "ClickedWindowButton", button })} />
+export const WindowCaptionButtons = () => (
+  <CaptionButtons press={(button) => order({ _tag: "PressWindowButton", button })} />
 )
 
 /** The window's buttons in the sidebar's title bar, or the room for those of the system. */
-export const TitleBarButtons = ({ model: { browser }, send }: RegionProps) => {
+export const TitleBarButtons = ({ model: { browser } }: ModelProps) => {
   switch (browser?.windowButtons ?? "System") {
     case "System":
       return <span class="traffic-lights" />
     case "FullScreen":
-      return <TrafficLights press={(button) => send({ _tag: "ClickedWindowButton", button })} />
+      return <TrafficLights press={(button) => order({ _tag: "PressWindowButton", button })} />
     case "Windows":
-      return <WindowCaptionButtons send={send} />
+      return <WindowCaptionButtons />
     case "Hidden":
       return null
   }

@@ -1,14 +1,14 @@
 import { glyphIcon, IconButton } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
 import { isItemTab, type LiveFolder, type LiveFolderItem } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
-import type { Message } from "../message.ts"
+import { pointOf } from "../point.ts"
 import { takeRow } from "../tabs/near-rows.tsx"
 import type { RowContext } from "../tabs/row-context.ts"
 
 const UNREACHABLE = "Could not reach GitHub"
 
-const statusOf = ({ id, status, error, items }: LiveFolder, send: Send<Message>) => {
+const statusOf = ({ id, status, error, items }: LiveFolder) => {
   switch (status) {
     case "SignedOut":
       return (
@@ -16,7 +16,7 @@ const statusOf = ({ id, status, error, items }: LiveFolder, send: Send<Message>)
           small
           icon="key"
           label="Sign in to GitHub"
-          onClick={() => send({ _tag: "ClickedLiveFolderKey", id })}
+          onClick={() => order({ _tag: "ConnectLiveFolder", id })}
         />
       )
     case "Loading":
@@ -41,17 +41,16 @@ type ItemProps = {
   readonly folder: LiveFolder
   readonly item: LiveFolderItem
   readonly active: boolean
-  readonly send: Send<Message>
 }
 
-const ItemRow = ({ folder: { id }, item, active, send }: ItemProps) => (
+const ItemRow = ({ folder: { id }, item, active }: ItemProps) => (
   <li class={classList({ active, review: item.role === "Reviewer", draft: item.draft }, "row ink")}>
     <button
       type="button"
       class="select"
       title={titleOf(item)}
       aria-current={active ? "page" : undefined}
-      onClick={() => send({ _tag: "ClickedLiveFolderItem", id, url: item.url })}
+      onClick={() => order({ _tag: "OpenLiveFolderItem", id, url: item.url })}
     >
       {glyphIcon("pull-request")}
       <span class="label">{item.title}</span>
@@ -74,7 +73,6 @@ const note = (text: string) => (
 export const liveFolders = (folders: ReadonlyArray<LiveFolder>, shownUrl: string | null, context: RowContext) =>
   folders.map((folder) => {
     const { id, name, collapsed, items } = folder
-    const { send } = context
     const last = lastLine(folder)
     takeRow(context)
     if (!collapsed) for (let rows = items.length + (last === null ? 0 : 1); rows > 0; rows--) takeRow(context)
@@ -85,7 +83,7 @@ export const liveFolders = (folders: ReadonlyArray<LiveFolder>, shownUrl: string
         aria-label={name}
         onContextMenu={(event) => {
           event.preventDefault()
-          send({ _tag: "RightClickedLiveFolder", id, x: event.clientX, y: event.clientY })
+          order({ _tag: "ShowLiveFolderMenu", id, ...pointOf(event) })
         }}
       >
         <div class="row ink">
@@ -94,18 +92,18 @@ export const liveFolders = (folders: ReadonlyArray<LiveFolder>, shownUrl: string
             class="select"
             title={name}
             aria-expanded={!collapsed}
-            onClick={() => send({ _tag: "ClickedLiveFolderHeader", id })}
+            onClick={() => order({ _tag: "ToggleLiveFolderCollapsed", id })}
           >
             {glyphIcon("folder")}
             <span class="label">{name}</span>
           </button>
-          {statusOf(folder, send)}
+          {statusOf(folder)}
         </div>
         {collapsed ? null : (
           <ul>
             {items.map((item) => {
               const active = shownUrl !== null && isItemTab(item.url, shownUrl)
-              return <ItemRow key={item.url} folder={folder} item={item} active={active} send={send} />
+              return <ItemRow key={item.url} folder={folder} item={item} active={active} />
             })}
             {last === null ? null : note(last)}
           </ul>

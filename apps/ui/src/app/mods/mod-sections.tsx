@@ -1,13 +1,12 @@
 import { glyphIcon, IconButton, kitStyle } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
 import { type ModView, modProviderAction, type ProfileId } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { galleryModOf, modWidget } from "../../mods/index.ts"
-import type { Message } from "../message.ts"
 import { takeRow } from "../tabs/near-rows.tsx"
 import type { RowContext } from "../tabs/row-context.ts"
 
 type Position = "abovePins" | "belowPins"
-type ModProps = { readonly profile: ProfileId; readonly mod: ModView; readonly send: Send<Message> }
+type ModProps = { readonly profile: ProfileId; readonly mod: ModView }
 
 const SECTION = kitStyle({ background: "key", radius: 10, padding: "xs" })
 const ROW_PITCH = 34
@@ -17,7 +16,7 @@ export const showsInSidebar = ({ enabled, hidden = [], manifest }: ModView): boo
   !hidden.includes("sidebar") &&
   (manifest.sidebar ?? manifest.ui?.sidebar ?? manifest.provider) !== undefined
 
-const ProviderRow = ({ profile, mod, send }: ModProps) => {
+const ProviderRow = ({ profile, mod }: ModProps) => {
   const offered = modProviderAction(mod)
   if (offered === undefined) return null
   const { title, action } = offered
@@ -28,7 +27,7 @@ const ProviderRow = ({ profile, mod, send }: ModProps) => {
       class="row ink"
       disabled={action === undefined}
       title={mod.providerVersion === undefined ? title : `${name} extension ${mod.providerVersion}`}
-      onClick={() => action && send({ _tag: "ClickedModProvider", profile, id, action })}
+      onClick={() => action && order({ _tag: "UseModProvider", profile, id, action })}
     >
       {glyphIcon("key")}
       <span class="label">{title}</span>
@@ -37,7 +36,7 @@ const ProviderRow = ({ profile, mod, send }: ModProps) => {
   )
 }
 
-const Refresh = ({ profile, mod: { manifest, status }, send }: ModProps) => {
+const Refresh = ({ profile, mod: { manifest, status } }: ModProps) => {
   const source = manifest.sidebar?.source
   if (source === undefined) return null
   if (status === "Loading") return <span class="spinner" role="status" aria-label="Refreshing" />
@@ -47,7 +46,7 @@ const Refresh = ({ profile, mod: { manifest, status }, send }: ModProps) => {
       icon="reload"
       label={`Refresh ${manifest.name}`}
       title={`Refresh · every ${source.minutes} min`}
-      onClick={() => send({ _tag: "ClickedModRefresh", profile, id: manifest.id })}
+      onClick={() => order({ _tag: "RefreshMod", profile, id: manifest.id })}
     />
   )
 }
@@ -65,7 +64,7 @@ const Header = (props: ModProps) => {
   )
 }
 
-const rowsOf = ({ profile, mod, send }: ModProps) => {
+const rowsOf = ({ profile, mod }: ModProps) => {
   const { rows, status, manifest } = mod
   if (status === "Loading" && rows.length === 0) return <p class="soft">Refreshing…</p>
   return rows.map(({ text, url }, at) =>
@@ -79,7 +78,7 @@ const rowsOf = ({ profile, mod, send }: ModProps) => {
         type="button"
         class="ink"
         title={`${text}\n${url}`}
-        onClick={() => send({ _tag: "ClickedModLink", profile, id: manifest.id, url })}
+        onClick={() => order({ _tag: "OpenModLink", profile, id: manifest.id, url })}
       >
         {text}
       </button>
@@ -119,5 +118,5 @@ export const modSections = (
         1 + (mod.manifest.provider ? 0 : Math.ceil((heightOf(mod) ?? mod.rows.length * ROW_PITCH) / ROW_PITCH))
       for (let rows = room; rows > 0; rows--) takeRow(context)
       const Shown = mod.manifest.provider === undefined ? Section : ProviderRow
-      return <Shown key={`${profile} ${mod.manifest.id}`} profile={profile} mod={mod} send={context.send} />
+      return <Shown key={`${profile} ${mod.manifest.id}`} profile={profile} mod={mod} />
     })

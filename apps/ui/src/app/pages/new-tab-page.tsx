@@ -1,6 +1,7 @@
 import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import type { BrowserState } from "@ferrune/protocol"
+import { act, order } from "../../bridge/index.ts"
 import type { Message } from "../message.ts"
 import { OfflinePages } from "../offline-pages/launcher.tsx"
 import { appsPageLink, makerApps, managePins } from "./maker-links.ts"
@@ -60,7 +61,7 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
           Ferrune<span class="dot">.</span>
         </span>
       </h1>
-      <button type="button" class="search cut" onClick={() => send({ _tag: "ClickedNewTab" })}>
+      <button type="button" class="search cut" onClick={() => order({ _tag: "OpenPalette", mode: "NewTab" })}>
         {glyphIcon("search")}
         <span class="label soft">Rechercher une application ou saisir une adresse</span>
         {shortcutKeyCaps("⌘T", mac)}
@@ -70,7 +71,7 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
       <OfflinePages key={browser.activeProfileId} />
       {browser.closedTabs > 0 ? (
         <footer>
-          <button type="button" class="ink link" onClick={() => send({ _tag: "ClickedReopenClosedTab" })}>
+          <button type="button" class="ink link" onClick={() => act("ReopenClosedTab")}>
             {glyphIcon("reopen")}
             Rouvrir l’onglet fermé
             {shortcutKeyCaps("⇧⌘T", mac)}

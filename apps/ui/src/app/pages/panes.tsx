@@ -1,6 +1,7 @@
 import { Button, markIcon, ownAddress } from "@ferrune/interface/kit"
 import { memo, type Send, WithMounts } from "@ferrune/interface/runtime"
 import { type BrowserState, type PageProblem, type SplitId, splitOf, type Tab } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
 import type { PagesMessage } from "./message.ts"
 import { pageProblemText } from "./problem-text.ts"
@@ -29,12 +30,12 @@ const WakingPicture = ({ snapshot }: Pick<Tab, "snapshot">) => (
   </div>
 )
 
-type PaneProps = Sending & { readonly tab: Tab; readonly share: number; readonly focused: boolean }
+type PaneProps = { readonly tab: Tab; readonly share: number; readonly focused: boolean }
 
 /** What lies under a page: the main process lays the page over it once it has something to show. */
-const Pane = memo("Pane", ({ tab: { id, problem, waking, snapshot }, share, focused, send }: PaneProps) => (
+const Pane = memo("Pane", ({ tab: { id, problem, waking, snapshot }, share, focused }: PaneProps) => (
   <div class={classList({ focused }, "pane")} style={{ "--share": share }}>
-    {problem === null ? null : <ProblemCard problem={problem} reload={() => send({ _tag: "ClickedReloadTab", id })} />}
+    {problem === null ? null : <ProblemCard problem={problem} reload={() => order({ _tag: "ReloadTab", id })} />}
     {problem === null && waking ? <WakingPicture snapshot={snapshot} /> : null}
   </div>
 ))
@@ -60,7 +61,6 @@ export const Panes = ({ browser, send }: Sending & { readonly browser: BrowserSt
           tab={tab}
           share={split?.sizes[at] ?? 1}
           focused={shown.length > 1 && tab.id === activeTabId}
-          send={send}
         />,
       ])}
     </main>

@@ -1,12 +1,11 @@
 import { IconButton, ownAddress } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
 import type { SidePanel } from "@ferrune/protocol"
-import type { PagesMessage } from "./message.ts"
+import { order } from "../../bridge/index.ts"
 
-type Props = { readonly panel: SidePanel; readonly send: Send<PagesMessage> }
+type Props = { readonly panel: SidePanel }
 
 /** The main process lays the extension's page into it, below the header. */
-export const SidePanelFrame = ({ panel: { name, icon, frame }, send }: Props) => (
+export const SidePanelFrame = ({ panel: { name, icon, frame } }: Props) => (
   <aside
     class="side-panel"
     aria-label={name}
@@ -15,7 +14,7 @@ export const SidePanelFrame = ({ panel: { name, icon, frame }, send }: Props) =>
     <header>
       {icon === "" ? null : <img class="favicon" src={ownAddress(icon)} alt="" draggable={false} />}
       <span class="label">{name}</span>
-      <IconButton icon="close" label="Close side panel" onClick={() => send({ _tag: "ClickedCloseSidePanel" })} />
+      <IconButton icon="close" label="Close side panel" onClick={() => order({ _tag: "CloseSidePanel" })} />
     </header>
   </aside>
 )

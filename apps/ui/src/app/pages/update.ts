@@ -1,5 +1,5 @@
 import { evenSizes, type SplitId, withMovedDivider } from "@ferrune/protocol"
-import { sendAction, sendCommand } from "../../bridge/index.ts"
+import { sendCommand } from "../../bridge/index.ts"
 import type { Model } from "../model.ts"
 import type { Rules } from "../rules.ts"
 import type { PagesMessage } from "./message.ts"
@@ -11,9 +11,6 @@ const splitIn = ({ browser }: Model, id: SplitId) => browser?.splits.find((split
 const resizeSplit = (id: SplitId, sizes: ReadonlyArray<number>) => sendCommand({ _tag: "ResizeSplit", id, sizes })
 
 export const pagesRules: Rules<PagesMessage> = {
-  ClickedReloadTab: (model, { id }) => [model, [sendCommand({ _tag: "ReloadTab", id })]],
-  ClickedReopenClosedTab: (model) => [model, [sendAction("ReopenClosedTab")]],
-  ClickedCloseSidePanel: (model) => [model, [sendCommand({ _tag: "CloseSidePanel" })]],
   PressedSplitDivider: (model, { id, index }) => {
     const split = splitIn(model, id)
     return [split === undefined ? model : { ...model, splitResize: { id, index, from: split.sizes } }]

@@ -12,6 +12,6 @@ export const ContentArea = ({ model: { browser }, send }: RegionProps) =>
       ) : (
         <Panes browser={browser} send={send} />
       )}
-      {browser.sidePanel === null ? null : <SidePanelFrame panel={browser.sidePanel} send={send} />}
+      {browser.sidePanel === null ? null : <SidePanelFrame panel={browser.sidePanel} />}
     </>
   )

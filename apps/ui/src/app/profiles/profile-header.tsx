@@ -1,14 +1,15 @@
 import { profileGlyph } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import type { Profile, ProfileId } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import type { Message } from "../message.ts"
 import { pointOf } from "../point.ts"
 
-export const opensProfileMenu = (id: ProfileId, send: Send<Message>) => ({
+export const opensProfileMenu = (id: ProfileId) => ({
   onContextMenu: (event: MouseEvent) => {
     event.preventDefault()
-    send({ _tag: "RightClickedProfile", id, ...pointOf(event) })
+    order({ _tag: "ShowProfileMenu", id, ...pointOf(event) })
   },
 })
 
@@ -18,7 +19,7 @@ type ProfileHeaderProps = { readonly profile: Profile; readonly send: Send<Messa
 export const ProfileHeader = ({ profile, send }: ProfileHeaderProps) => {
   const { id, name } = profile
   const shared = {
-    ...opensProfileMenu(id, send),
+    ...opensProfileMenu(id),
     ...dropTarget("tabs and folders", () => ({ _tag: "Pinned", folder: null, index: 0 }), send),
   }
   if (profile.private)
@@ -39,7 +40,7 @@ export const ProfileHeader = ({ profile, send }: ProfileHeaderProps) => {
       class="profile-name ink"
       title={`Rename ${name} or Change Its Icon`}
       aria-haspopup="dialog"
-      onClick={(event) => send({ _tag: "ClickedProfileName", id, ...pointOf(event) })}
+      onClick={(event) => order({ _tag: "EditProfile", id, ...pointOf(event) })}
       {...shared}
     >
       {profileGlyph(profile)}

@@ -12,6 +12,7 @@ import {
   type TabGroup,
   type TabId,
 } from "@ferrune/protocol"
+import { act, order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
 import { dropTarget } from "../drag/drag-and-drop.ts"
 import { type DragModel, noDrag } from "../drag/model.ts"
@@ -107,7 +108,7 @@ const toTopOfToday = (send: Send<Message>) =>
 const Divider = ({ clears, named, send }: DividerProps) => (
   <div class="divide" {...transitionName("divider", named)} {...toTopOfToday(send)}>
     {clears ? (
-      <button type="button" class="ink" onClick={() => send({ _tag: "ClickedClearToday" })}>
+      <button type="button" class="ink" onClick={() => act("ClearToday")}>
         {glyphIcon("clear")}Clear
       </button>
     ) : null}
@@ -123,7 +124,7 @@ const NewTabButton = ({ opening, named, send }: NewTabProps) => (
     {...transitionName("new-tab", named)}
     {...toTopOfToday(send)}
     aria-haspopup="dialog"
-    onClick={() => send({ _tag: "ClickedNewTab" })}
+    onClick={() => order({ _tag: "OpenPalette", mode: "NewTab" })}
   >
     {glyphIcon("plus")}
     <span class="label" lang="fr">

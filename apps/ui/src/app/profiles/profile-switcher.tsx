@@ -1,8 +1,9 @@
 import { profileGlyph } from "@ferrune/interface/kit"
 import { mount, WithMounts } from "@ferrune/interface/runtime"
 import { hasOverlay, type Profile } from "@ferrune/protocol"
+import { act } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps } from "../rules.ts"
 import { opensProfileMenu } from "./profile-header.tsx"
 
 /** Scrolls the shown profile into view, where there are more than the bar has room for. */
@@ -11,9 +12,9 @@ const RevealCurrent = mount("profiles/RevealCurrent", (button, { current }: { re
   return { end: () => {} }
 })
 
-type ProfileButtonProps = RegionProps & { readonly profile: Profile }
+type ProfileButtonProps = ModelProps & { readonly profile: Profile }
 
-const ProfileButton = ({ profile, model: { browser }, send }: ProfileButtonProps) => {
+const ProfileButton = ({ profile, model: { browser } }: ProfileButtonProps) => {
   const { id, name } = profile
   const current = id === browser?.activeProfileId
   const themed = current && !profile.private
@@ -27,8 +28,8 @@ const ProfileButton = ({ profile, model: { browser }, send }: ProfileButtonProps
         aria-label={name}
         aria-current={current}
         {...(current ? {} : { "data-select-profile": id })}
-        onClick={themed ? () => send({ _tag: "ClickedSpace" }) : undefined}
-        {...opensProfileMenu(id, send)}
+        onClick={themed ? () => act("EditTheme") : undefined}
+        {...opensProfileMenu(id)}
       >
         {profileGlyph(profile)}
       </button>
@@ -36,10 +37,10 @@ const ProfileButton = ({ profile, model: { browser }, send }: ProfileButtonProps
   )
 }
 
-export const ProfileSwitcher = ({ model, send }: RegionProps) => (
+export const ProfileSwitcher = ({ model }: ModelProps) => (
   <nav class="profile-switcher" aria-label="Profiles">
     {model.browser?.profiles.map((profile) => (
-      <ProfileButton key={profile.id} profile={profile} model={model} send={send} />
+      <ProfileButton key={profile.id} profile={profile} model={model} />
     ))}
   </nav>
 )

@@ -1,5 +1,6 @@
 import { WithMounts } from "@ferrune/interface/runtime"
 import type { BrowserState, Profile } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import type { RegionProps } from "../rules.ts"
 import { firstSight } from "../tabs/model.ts"
 import { gesturesIn, ProfilePane } from "./profile-pane.tsx"
@@ -45,7 +46,7 @@ export const ProfileTrack = ({ model, send }: RegionProps) => {
     <WithMounts
       mounts={[
         SwipeProfiles({ ids: profiles.map(({ id }) => id).join(" "), index }, (id) =>
-          send({ _tag: "SwipedToProfile", id }),
+          order({ _tag: "SelectProfile", id }),
         ),
       ]}
     >

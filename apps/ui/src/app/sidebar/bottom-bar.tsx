@@ -33,7 +33,7 @@ export const BottomBar = ({ model, send }: RegionProps) => (
         />
       )}
     </div>
-    <ProfileSwitcher model={model} send={send} />
+    <ProfileSwitcher model={model} />
     <div>
       <NewButton model={model} send={send} />
     </div>

@@ -1,6 +1,6 @@
 import { measureElement } from "@ferrune/interface/runtime"
 import { clampSidebarWidth, scopedLink } from "@ferrune/protocol"
-import { sendAction, sendCommand, wait } from "../../bridge/index.ts"
+import { sendCommand, wait } from "../../bridge/index.ts"
 import type { Rules } from "../rules.ts"
 import type { SidebarMessage } from "./message.ts"
 
@@ -12,7 +12,6 @@ const measureBucket = (expanded: boolean) =>
   measureElement("App.bucket", (anchor) => ({ _tag: "CompletedMeasureBucket", anchor, expanded }) as const)
 
 export const sidebarRules: Rules<SidebarMessage> = {
-  ClickedFerruneHome: (model) => [model, [sendCommand({ _tag: "ShowFerruneHome" })]],
   ClickedFerruneApp: (model, { url }) => [
     model,
     [sendCommand({ _tag: "OpenTab", input: scopedLink(url, model.browser?.workspaceId ?? "") })],
@@ -36,7 +35,6 @@ export const sidebarRules: Rules<SidebarMessage> = {
     return [model, width === browser.sidebarWidth ? [] : [sendCommand({ _tag: "ResizeSidebar", width })]]
   },
   ReleasedSidebarEdge: (model) => [{ ...model, resizeFrom: null }, [sendCommand({ _tag: "EndSidebarResize" })]],
-  DoubleClickedSidebarEdge: (model) => [model, [sendAction("ResetSidebarWidth")]],
   EnteredBucket: (model) => [
     { ...model, hoveringBucket: true },
     [WaitForHoverIntent({ millis: HOVER_INTENT_MS }, () => ({ _tag: "CompletedHoverIntent" }))],

@@ -1,11 +1,12 @@
 import { markIcon } from "@ferrune/interface/kit"
 import { WithMounts } from "@ferrune/interface/runtime"
+import { act, order } from "../../bridge/index.ts"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
 import { beyondDropTargets } from "../drag/drag-and-drop.ts"
 import { ForgetHover } from "../drag/forget-hover.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps, RegionProps } from "../rules.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
 import { MediaStack } from "../status/media-stack.tsx"
 import { UpdateBar } from "../status/update-bar.tsx"
@@ -13,7 +14,7 @@ import { SelectAtOnce } from "../tabs/select-at-once.ts"
 import { BottomBar } from "./bottom-bar.tsx"
 import { TrackSidebarEdge } from "./track-sidebar-edge.ts"
 
-const HomeButton = ({ model: { browser }, send }: RegionProps) => {
+const HomeButton = ({ model: { browser } }: ModelProps) => {
   const current = browser !== null && browser.activeTabId === null
   return (
     <button
@@ -23,7 +24,7 @@ const HomeButton = ({ model: { browser }, send }: RegionProps) => {
       title="Accueil Ferrune"
       aria-label="Accueil Ferrune"
       aria-current={current ? "page" : undefined}
-      onClick={() => send({ _tag: "ClickedFerruneHome" })}
+      onClick={() => order({ _tag: "ShowFerruneHome" })}
     >
       {markIcon()}
       <span>
@@ -41,11 +42,11 @@ export const Sidebar = ({ model, send }: RegionProps) => (
       {...beyondDropTargets(send)}
     >
       <SidebarBars model={model} send={send} />
-      <HomeButton model={model} send={send} />
+      <HomeButton model={model} />
       <ProfileTrack model={model} send={send} />
-      <AgentBar model={model} send={send} />
-      <UpdateBar model={model} send={send} />
-      <MediaStack model={model} send={send} />
+      <AgentBar model={model} />
+      <UpdateBar model={model} />
+      <MediaStack model={model} />
       <BottomBar model={model} send={send} />
     </aside>
   </WithMounts>
@@ -55,6 +56,6 @@ export const Sidebar = ({ model, send }: RegionProps) => (
 export const SidebarEdge = ({ model, send }: RegionProps) =>
   model.browser?.sidebarVisible === false ? null : (
     <WithMounts mounts={[TrackSidebarEdge({}, send)]}>
-      <div class="sidebar-edge" aria-hidden="true" onDblClick={() => send({ _tag: "DoubleClickedSidebarEdge" })} />
+      <div class="sidebar-edge" aria-hidden="true" onDblClick={() => act("ResetSidebarWidth")} />
     </WithMounts>
   )

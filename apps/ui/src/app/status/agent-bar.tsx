@@ -1,9 +1,10 @@
 import { Button } from "@ferrune/interface/kit"
+import { order } from "../../bridge/index.ts"
 import { AgentOrb } from "../agent-orb.tsx"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps } from "../rules.ts"
 
 /** Shown while an agent is connected, and for as long as tabs that one drives are open. */
-export const AgentBar = ({ model: { browser }, send }: RegionProps) => {
+export const AgentBar = ({ model: { browser } }: ModelProps) => {
   const { clients, driving } = browser?.agent ?? { clients: 0, driving: [] }
   if (clients === 0 && driving.length === 0) return null
   const tabs = driving.length === 1 ? "1 tab" : `${driving.length} tabs`
@@ -14,7 +15,7 @@ export const AgentBar = ({ model: { browser }, send }: RegionProps) => {
       <span class="label" title={label}>
         {label}
       </span>
-      <Button onClick={() => send({ _tag: "ClickedStopAgents" })}>Stop</Button>
+      <Button onClick={() => order({ _tag: "StopAgents" })}>Stop</Button>
     </div>
   )
 }

@@ -1,14 +1,13 @@
 import { Favicon, glyphIcon, IconButton, ownAddress } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
 import type { NowPlaying } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
-import type { Message } from "../message.ts"
-import type { RegionProps } from "../rules.ts"
+import type { ModelProps } from "../rules.ts"
 
 const imageReference = (address: string | null): string =>
   address === null ? "none" : `url(${JSON.stringify(ownAddress(address))})`
 
-type CardProps = { readonly media: NowPlaying; readonly depth: number; readonly send: Send<Message> }
+type CardProps = { readonly media: NowPlaying; readonly depth: number }
 
 const Artwork = ({ artwork, favicon, playing, site }: NowPlaying) => (
   <span
@@ -26,7 +25,7 @@ const Artwork = ({ artwork, favicon, playing, site }: NowPlaying) => (
   </span>
 )
 
-const Controls = ({ media, send }: CardProps) => {
+const Controls = ({ media }: Pick<CardProps, "media">) => {
   const { tabId: id, playing, muted, canPrevious, canNext } = media
   return (
     <div class="controls">
@@ -34,53 +33,48 @@ const Controls = ({ media, send }: CardProps) => {
         icon="previous"
         label="Previous Track"
         disabled={!canPrevious}
-        onClick={() => send({ _tag: "ClickedMediaPrevious", id })}
+        onClick={() => order({ _tag: "ControlMedia", id, action: "PreviousTrack" })}
       />
       <IconButton
         icon={playing ? "pause-solid" : "play-solid"}
         label={playing ? "Pause" : "Play"}
         class="main"
-        onClick={() => send({ _tag: playing ? "ClickedMediaPause" : "ClickedMediaPlay", id })}
+        onClick={() => order({ _tag: "ControlMedia", id, action: playing ? "Pause" : "Play" })}
       />
       <IconButton
         icon="next"
         label="Next Track"
         disabled={!canNext}
-        onClick={() => send({ _tag: "ClickedMediaNext", id })}
+        onClick={() => order({ _tag: "ControlMedia", id, action: "NextTrack" })}
       />
       <IconButton
         icon={muted ? "muted" : "sound"}
         label={muted ? "Unmute" : "Mute"}
-        onClick={() => send({ _tag: "ClickedMediaSound", id })}
+        onClick={() => order({ _tag: "ToggleTabMuted", id })}
       />
     </div>
   )
 }
 
-const Card = ({ media, depth, send }: CardProps) => {
+const Card = ({ media, depth }: CardProps) => {
   const { tabId: id, title, artist, site, playing } = media
   return (
     <article class={classList({ behind: depth > 0, playing })} style={{ "--depth": depth }} aria-label={title}>
-      <button
-        type="button"
-        class="body"
-        title={`Go to ${title}`}
-        onClick={() => send({ _tag: "ClickedMediaPlayer", id })}
-      >
+      <button type="button" class="body" title={`Go to ${title}`} onClick={() => order({ _tag: "SelectTab", id })}>
         <Artwork {...media} />
         <span class="by">
           <b>{title}</b>
           {artist === "" ? site : `${artist} · ${site}`}
         </span>
       </button>
-      <IconButton icon="close" label="Close Player" small onClick={() => send({ _tag: "ClickedMediaClose", id })} />
-      <Controls media={media} depth={depth} send={send} />
+      <IconButton icon="close" label="Close Player" small onClick={() => order({ _tag: "DismissMedia", id })} />
+      <Controls media={media} />
     </article>
   )
 }
 
 /** What plays, one card on the other; the pointer or the focus spreads them. */
-export const MediaStack = ({ model: { browser }, send }: RegionProps) => {
+export const MediaStack = ({ model: { browser } }: ModelProps) => {
   const playing = browser?.nowPlaying ?? []
   const count = playing.length
   if (count === 0) return null
@@ -91,7 +85,7 @@ export const MediaStack = ({ model: { browser }, send }: RegionProps) => {
       aria-label={count > 1 ? `Now Playing, ${count} tabs` : "Now Playing"}
     >
       {playing.map((media, depth) => (
-        <Card key={media.tabId} media={media} depth={depth} send={send} />
+        <Card key={media.tabId} media={media} depth={depth} />
       ))}
     </section>
   )

@@ -1,6 +1,7 @@
 import { type Glyph, glyphIcon } from "@ferrune/interface/kit"
 import { shownUpdateStatus, type UpdateState, type UpdateStatus } from "@ferrune/protocol"
-import type { RegionProps } from "../rules.ts"
+import { act } from "../../bridge/index.ts"
+import type { ModelProps } from "../rules.ts"
 
 type Told = { readonly glyph?: Glyph; readonly text: string; readonly mark: string }
 
@@ -17,7 +18,7 @@ const toldOf = (status: Exclude<UpdateStatus, { _tag: "Ready" | "Idle" }>, { ver
   }
 }
 
-export const UpdateBar = ({ model: { browser }, send }: RegionProps) => {
+export const UpdateBar = ({ model: { browser } }: ModelProps) => {
   const status = browser === null ? null : shownUpdateStatus(browser.update)
   if (browser === null || status === null || status._tag === "Idle") return null
   if (status._tag === "Ready")
@@ -26,7 +27,7 @@ export const UpdateBar = ({ model: { browser }, send }: RegionProps) => {
         type="button"
         class="status ready ink"
         title={`Restart Ferrune to update to ${status.version}`}
-        onClick={() => send({ _tag: "ClickedRestartToUpdate" })}
+        onClick={() => act("RestartToUpdate")}
       >
         {glyphIcon("sparkle")}
         <span class="label">Restart to Update</span>

@@ -1,6 +1,7 @@
 import { glyphIcon, TextField } from "@ferrune/interface/kit"
 import { memo, type Send } from "@ferrune/interface/runtime"
 import { FOLDER_NAME_MAX, type FolderId, type PinnedFolder } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
 import { dragSource, dropTarget } from "../drag/drag-and-drop.ts"
 import type { DropMark } from "../drag/marks.ts"
@@ -50,7 +51,7 @@ const gestures = ({ folder: { id, collapsed }, parent, index, send }: FolderHead
   ...dragSource({ _tag: "Folder", id }, send),
   onContextMenu: (event: MouseEvent) => {
     event.preventDefault()
-    send({ _tag: "RightClickedFolder", id, ...pointOf(event) })
+    order({ _tag: "ShowFolderMenu", id, ...pointOf(event) })
   },
 })
 
@@ -70,8 +71,8 @@ export const FolderHeader = memo("FolderHeader", (props: FolderHeaderProps) => {
           class="select"
           title={name}
           aria-expanded={!collapsed}
-          onClick={() => send({ _tag: "ClickedFolderHeader", id })}
-          onDblClick={() => send({ _tag: "DoubleClickedFolderName", id })}
+          onClick={() => order({ _tag: "ToggleFolderCollapsed", id })}
+          onDblClick={() => order({ _tag: "EditFolderName", id })}
         >
           {glyph}
           <span class="label">{name}</span>

@@ -1,6 +1,6 @@
 import { mount } from "@ferrune/interface/runtime"
 import { ProfileId, TabId } from "@ferrune/protocol"
-import { sendShellNow } from "../../bridge/index.ts"
+import { order } from "../../bridge/index.ts"
 
 /** Sends the selection of a tab or profile before the click reaches its row, and before anything is drawn. */
 export const SelectAtOnce = mount("tabs/SelectAtOnce", (element, _: {}) => {
@@ -12,8 +12,8 @@ export const SelectAtOnce = mount("tabs/SelectAtOnce", (element, _: {}) => {
     // The second click of a double click would hand the keyboard to the page just as the name field takes it.
     if (detail > 1 && chosen?.ariaCurrent === "page") return
     const { selectTab, selectProfile } = chosen?.dataset ?? {}
-    if (selectTab !== undefined) sendShellNow({ _tag: "SelectTab", id: TabId.make(selectTab) })
-    else if (selectProfile !== undefined) sendShellNow({ _tag: "SelectProfile", id: ProfileId.make(selectProfile) })
+    if (selectTab !== undefined) order({ _tag: "SelectTab", id: TabId.make(selectTab) })
+    else if (selectProfile !== undefined) order({ _tag: "SelectProfile", id: ProfileId.make(selectProfile) })
   }
   element.addEventListener("click", clicked, { capture: true })
   return { end: () => element.removeEventListener("click", clicked, { capture: true }) }

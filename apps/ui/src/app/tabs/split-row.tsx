@@ -31,7 +31,7 @@ const SplitPart = memo("SplitPart", ({ tab, active, driven, dragged, naming, sen
     {naming === null ? (
       <>
         <SelectButton tab={tab} active={active} driven={driven} send={send} />
-        <CloseButton tab={tab} unpins={false} send={send} />
+        <CloseButton tab={tab} unpins={false} />
       </>
     ) : (
       <TabNameField tab={tab} value={naming} send={send} />

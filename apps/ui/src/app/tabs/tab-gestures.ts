@@ -1,5 +1,6 @@
 import type { Send } from "@ferrune/interface/runtime"
 import type { TabId } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { dragSource } from "../drag/drag-and-drop.ts"
 import type { Message } from "../message.ts"
 import { pointOf } from "../point.ts"
@@ -14,11 +15,11 @@ export const tabGestures = (id: TabId, send: Send<Message>) => ({
     if (event.button === MIDDLE) event.preventDefault()
   },
   onAuxClick: (event: MouseEvent) => {
-    if (event.button === MIDDLE) send({ _tag: "MiddleClickedTab", id })
+    if (event.button === MIDDLE) order({ _tag: "CloseTab", id })
   },
   onContextMenu: (event: MouseEvent) => {
     event.preventDefault()
-    send({ _tag: "RightClickedTab", id, ...pointOf(event) })
+    order({ _tag: "ShowTabMenu", id, ...pointOf(event) })
   },
 })
 

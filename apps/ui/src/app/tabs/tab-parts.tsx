@@ -1,6 +1,7 @@
 import { faviconIcon, glyphIcon, TextField, tabLabel } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import { TAB_NAME_MAX, type Tab } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { AgentOrb } from "../agent-orb.tsx"
 import type { Message } from "../message.ts"
 import { selectsTab } from "./tab-gestures.ts"
@@ -17,7 +18,7 @@ export const SelectButton = ({ tab, active, driven, send }: SelectButtonProps) =
     aria-current={active ? "page" : undefined}
     {...selectsTab(tab.id)}
     onClick={() => send({ _tag: "ClickedTab", id: tab.id })}
-    onDblClick={tab.zone === "Pinned" ? () => send({ _tag: "DoubleClickedTab", id: tab.id }) : undefined}
+    onDblClick={tab.zone === "Pinned" ? () => order({ _tag: "EditTabName", id: tab.id }) : undefined}
   >
     {faviconIcon(tab)}
     <span class="label">{tabLabel(tab)}</span>
@@ -25,7 +26,7 @@ export const SelectButton = ({ tab, active, driven, send }: SelectButtonProps) =
   </button>
 )
 
-export const SoundButton = ({ tab, send }: TabPartProps) => {
+export const SoundButton = ({ tab }: Pick<TabPartProps, "tab">) => {
   const verb = tab.muted ? "Unmute" : "Mute"
   return (
     <button
@@ -33,7 +34,7 @@ export const SoundButton = ({ tab, send }: TabPartProps) => {
       class="sound ink"
       title={`${verb} Tab`}
       aria-label={`${verb} ${tabLabel(tab)}`}
-      onClick={() => send({ _tag: "ClickedTabSound", id: tab.id })}
+      onClick={() => order({ _tag: "ToggleTabMuted", id: tab.id })}
     >
       {glyphIcon(tab.muted ? "muted" : "sound")}
     </button>
@@ -41,13 +42,13 @@ export const SoundButton = ({ tab, send }: TabPartProps) => {
 }
 
 /** Closes the tab, or takes a pinned one out of the list. */
-export const CloseButton = ({ tab, unpins, send }: TabPartProps & { readonly unpins: boolean }) => (
+export const CloseButton = ({ tab, unpins }: Pick<TabPartProps, "tab"> & { readonly unpins: boolean }) => (
   <button
     type="button"
     class={unpins ? "close ink unpins" : "close ink"}
     title={unpins ? "Unpin Tab" : "Close Tab"}
     aria-label={`${unpins ? "Unpin" : "Close"} ${tabLabel(tab)}`}
-    onClick={() => send({ _tag: unpins ? "ClickedRemoveTab" : "ClickedCloseTab", id: tab.id })}
+    onClick={() => order({ _tag: unpins ? "RemoveTab" : "CloseTab", id: tab.id })}
   />
 )
 

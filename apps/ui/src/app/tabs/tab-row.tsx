@@ -56,8 +56,8 @@ const TabRow = memo("TabRow", (props: TabRowProps) => {
       {naming === null ? (
         <>
           <SelectButton tab={tab} active={active} driven={driven} send={send} />
-          {tab.audible || tab.muted ? <SoundButton tab={tab} send={send} /> : null}
-          <CloseButton tab={tab} unpins={tab.zone === "Pinned" && tab.asleep} send={send} />
+          {tab.audible || tab.muted ? <SoundButton tab={tab} /> : null}
+          <CloseButton tab={tab} unpins={tab.zone === "Pinned" && tab.asleep} />
         </>
       ) : (
         <TabNameField tab={tab} value={naming} send={send} />

@@ -1,23 +1,22 @@
-import type { Send } from "@ferrune/interface/runtime"
 import type { Tab, TabGroup } from "@ferrune/protocol"
+import { order } from "../../bridge/index.ts"
 import { classList } from "../class-list.ts"
 import { zoneMark } from "../drag/marks.ts"
-import type { Message } from "../message.ts"
 import { type ListedTab, type ListRow, rowLister, rowSize } from "./list-rows.ts"
 import { type Branch, nearRows, type Standing, takeRow } from "./near-rows.tsx"
 import type { RowContext } from "./row-context.ts"
 import { listRow } from "./split-row.tsx"
 
-type GroupHeaderProps = { readonly group: TabGroup; readonly count: number; readonly send: Send<Message> }
+type GroupHeaderProps = { readonly group: TabGroup; readonly count: number }
 
-const GroupHeader = ({ group: { id, name, collapsed }, count, send }: GroupHeaderProps) => (
+const GroupHeader = ({ group: { id, name, collapsed }, count }: GroupHeaderProps) => (
   <div class="row ink">
     <button
       type="button"
       class="select"
       title={name}
       aria-expanded={!collapsed}
-      onClick={() => send({ _tag: "ClickedGroupHeader", id })}
+      onClick={() => order({ _tag: "ToggleGroupCollapsed", id })}
     >
       <span class="label">{name}</span>
       <span class="count">{count}</span>
@@ -27,7 +26,7 @@ const GroupHeader = ({ group: { id, name, collapsed }, count, send }: GroupHeade
       class="close ink"
       title={`Close the tabs in ${name}`}
       aria-label={`Close the tabs in ${name}`}
-      onClick={() => send({ _tag: "ClickedCloseGroup", id })}
+      onClick={() => order({ _tag: "CloseGroup", id })}
     />
   </div>
 )
@@ -54,7 +53,7 @@ export const todayList = (tabs: ReadonlyArray<Tab>, groups: ReadonlyArray<TabGro
         key={`group-${group.id}`}
         class={classList({ collapsed: group.collapsed }, `group group-${group.color.toLowerCase()}`)}
       >
-        <GroupHeader group={group} count={members.length} send={context.send} />
+        <GroupHeader group={group} count={members.length} />
         {group.collapsed ? null : <ul>{nearRows(rows, context, row)}</ul>}
       </li>
     )
