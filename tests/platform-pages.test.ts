@@ -522,7 +522,10 @@ test("fifty pages leave nothing behind", async () => {
   }, 0)
 }, 90_000)
 
-test("when Chromium dies its pages have crashed, not closed, and load again when asked", async () => {
+test("when Chromium dies its pages have crashed, not closed, and load again when asked; one that was opening just opens", async () => {
+  const opening = pages.create("persist:test")
+  windows.all[0]?.addView(opening.view)
+  void opening.load(at("/there"))
   process.kill(chromium.processId!, "SIGKILL")
   expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
   expect([page.url, page.isDestroyed]).toEqual([at("/start"), false])
@@ -530,4 +533,5 @@ test("when Chromium dies its pages have crashed, not closed, and load again when
   await whenSeen("FinishedLoad")
   expect(await run("document.title")).toBe("/start")
   expect(events.some(({ _tag }) => _tag === "Destroyed")).toBe(false)
+  await eventually(() => opening.title, "/there")
 })

@@ -201,7 +201,8 @@ export class PageNavigation {
     const frame = await unlessGone(this.#page.opened())
     const mayGo = frame !== undefined && (await this.#mayDepart(departure, url))
     if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
-    if (attempt !== this.#attempts || frame?.isGone) return
+    // A page that lost its frame on the way still wants to go there when it gets another.
+    if (attempt !== this.#attempts || !frame || frame.isGone) return
     this.#ownLoads.delete(withoutFragment(url))
     this.#wanted = undefined
     this.#stepping = undefined

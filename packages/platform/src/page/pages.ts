@@ -20,6 +20,7 @@ import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { SpareFrames } from "./spare-frames.ts"
 import { Spelling } from "./spelling.ts"
+import { Turns } from "./turns.ts"
 
 interface FromFrame {
   readonly frame: string
@@ -43,6 +44,7 @@ export class Pages extends Emitter<PagesEvents> {
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   readonly spelling: Spelling
   readonly #windows: Windows
+  readonly #turns = new Turns()
   readonly #spares = new SpareFrames(() => this.#around)
   readonly popups = new Popups(
     () => this.#around,
@@ -94,8 +96,8 @@ export class Pages extends Emitter<PagesEvents> {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
       await this.#windows.whenFirstDrawn()
-      const frame = (await this.popups.frameFor(page, host)) ?? (await this.#spares.take(host, partition))
-      return this.#register(frame, page)
+      const find = async () => (await this.popups.frameFor(page, host)) ?? (await this.#spares.take(host, partition))
+      return this.#register(await this.#turns.take(() => page.isShown, find), page)
     })
     return this.#hear(page)
   }

@@ -6,7 +6,7 @@ import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 const REFILL_AFTER_MS = 400
 /** The same for a page that found none, and still has to start a process of its own. */
 const FILL_AFTER_MS = 800
-const MAX_TRIES = 4
+const MAX_TRIES = 20
 
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
