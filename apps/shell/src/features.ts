@@ -1,10 +1,11 @@
 import { Effect } from "effect"
 import { boostsOf } from "./boosts/in-browser.ts"
 import type { BrowserContext } from "./browser/context.ts"
-import { wireImports } from "./browser/import-wiring.ts"
 import { downloadsOf } from "./downloads/in-browser.ts"
 import { joinFeatures } from "./feature.ts"
 import { haptics } from "./haptics/in-browser.ts"
+import { importsOf } from "./imports/in-browser.ts"
+import { introOf } from "./intro/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
@@ -26,7 +27,7 @@ export const makeServices = (browser: BrowserContext) => ({
  */
 export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext) {
   const downloads = yield* downloadsOf(browser)
-  const imports = wireImports(browser)
+  const imports = importsOf(browser)
   const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
   const boosts = boostsOf(browser, mods.viewsOf)
   const features = joinFeatures([
@@ -39,6 +40,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     imports.chromium,
     imports.arc,
     imports.arcThemes,
+    yield* introOf(browser, imports.rescan),
     yield* haptics,
     offlinePagesOf(browser),
   ])

@@ -135,6 +135,8 @@ export const overlays: Readonly<Record<string, Change>> = {
   },
   Archive: { overlay: { _tag: "Archive" }, archive: { after: "12Hours", tabs: archived } },
   Shortcuts: { overlay: { _tag: "Shortcuts" } },
+  Intro: { overlay: { _tag: "Intro", onboarding: false } },
+  Onboarding: { overlay: { _tag: "Intro", onboarding: true }, usageAsked: false, defaultBrowser: false },
   Feedback: { overlay: { _tag: "Feedback", sending: false, failed: false } },
   ArcImport: arcImport({ _tag: "Ready", library: arcLibrary }),
   ArcNotFound: arcImport({ _tag: "NotFound" }),

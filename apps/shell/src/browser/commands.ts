@@ -10,7 +10,7 @@ import type { CommandOperations } from "./operations.ts"
 import { makeQuit } from "./quit.ts"
 
 /** Everything that the user asks the browser to do comes in here. */
-export const makeCommands = (browser: BrowserContext): Omit<CommandOperations, "showWindow" | "startedIntro"> => ({
+export const makeCommands = (browser: BrowserContext): Omit<CommandOperations, "showWindow"> => ({
   ...makeRun(browser),
   ...makeActions(browser),
   ...makeNumbered(browser),

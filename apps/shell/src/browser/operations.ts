@@ -309,7 +309,6 @@ export interface CommandOperations {
   /** Whether the browser may end now. If not, the user is asked, and quits again by the answer. */
   readonly guardDownloads: () => boolean
   readonly showWindow: () => void
-  readonly startedIntro: () => void
 }
 
 export type Operations = PublishingOperations &

@@ -10,7 +10,7 @@ import { hasRoomForSystemButtons } from "./window-buttons.ts"
 const LOAD_DEADLINE = "10 seconds"
 const INTRO_START_DEADLINE_MS = 2000
 
-export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperations, "showWindow" | "startedIntro"> => {
+export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperations, "showWindow"> => {
   const showWindow = () => {
     if (browser.windowShown) return
     browser.windowShown = true
@@ -18,10 +18,6 @@ export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperatio
   }
   return {
     showWindow,
-    startedIntro: () => {
-      showWindow()
-      if (browser.overlays.shown?._tag === "Intro") browser.overlayView.page.focus()
-    },
   }
 }
 

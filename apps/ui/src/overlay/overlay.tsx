@@ -1,3 +1,4 @@
+import { Intro } from "./intro/index.ts"
 import { layers } from "./layers.ts"
 
 /** What lies over the pages. The main process opens and closes the layers; each follows the browser's state by itself. */
@@ -6,5 +7,6 @@ export const Overlay = () => (
     {layers.map(({ name, Placed }) => (
       <Placed key={name} />
     ))}
+    <Intro />
   </div>
 )

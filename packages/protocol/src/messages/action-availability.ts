@@ -97,8 +97,6 @@ const COMING = [
   "OpenInOtherEngine",
   "ToggleSiteEngine",
   "ChangeAppIcon",
-  "PlayIntro",
-  "ShowOnboarding",
   "SendFeedback",
   "ClearBrowsingData",
   "InstallCommandLineTool",

@@ -32,6 +32,8 @@ test("an empty window offers what needs no page", () => {
     "EditTheme",
     "ImportArcThemes",
     "ShowDownloads",
+    "PlayIntro",
+    "ShowOnboarding",
     "ShowShortcuts",
     "ShowSettings",
     "ToggleFullScreen",

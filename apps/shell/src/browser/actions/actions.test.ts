@@ -81,7 +81,7 @@ it(
   "closes the command bar for everything but itself, and does nothing that is not to be had",
   inBrowser(function* (browser) {
     commanding(browser)
-    run(browser, "NewTab", "PlayIntro", "CloseTab")
+    run(browser, "NewTab", "OpenInOtherEngine", "CloseTab")
     expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "NewTab" })
     run(browser, "OpenLocation")
     expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "CurrentTab" })

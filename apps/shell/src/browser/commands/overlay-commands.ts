@@ -10,7 +10,6 @@ export const overlayCommands = (browser: BrowserContext) =>
     FindInPage: ({ text, forward }) => browser.findInPage(text, forward),
     CloseOverlay: () => browser.overlays.close(),
     FinishedOverlayExit: () => browser.overlays.finishExit(),
-    StartedIntro: () => browser.startedIntro(),
     ShowNewMenu: ({ anchor }) => browser.overlays.toggle({ _tag: "NewMenu", anchor }),
     ShowTabMenu: ({ id, x, y }) => browser.tabMenu(id, x, y),
     ShowSiteMenu: ({ x, y }) => browser.siteMenu(x, y),

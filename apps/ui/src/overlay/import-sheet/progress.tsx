@@ -9,7 +9,7 @@ export const placeholderBars = (count: number) => (
 
 type ProgressProps = {
   readonly part: number
-  readonly text: string
+  readonly text?: string
   readonly finished?: number
   readonly total?: number
 }
@@ -25,9 +25,11 @@ export const ImportProgress = ({ part, text, finished, total }: ProgressProps) =
       aria-valuenow={finished ?? Math.round(part * 100)}
       style={{ "--part": String(part) }}
     />
-    <p class="soft" aria-live="polite">
-      {text}
-    </p>
+    {text === undefined ? null : (
+      <p class="soft" aria-live="polite">
+        {text}
+      </p>
+    )}
   </>
 )
 

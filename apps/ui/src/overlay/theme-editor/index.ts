@@ -1,2 +1,1 @@
-export { hexToOklab } from "./oklab.ts"
 export { ThemeEditor } from "./theme-editor.tsx"

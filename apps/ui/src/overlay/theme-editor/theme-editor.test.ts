@@ -1,9 +1,10 @@
+import { hexToOklab } from "@ferrune/interface/theme"
 import { type Backdrop, type BrowserState, PRESET_THEMES, type Theme, ThemeId } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { someState } from "../../../../../packages/protocol/src/testing.ts"
 import { sendCommand } from "../../bridge/index.ts"
 import { after, changed, ran } from "../layer/testing.ts"
-import { hexToOklab, ThemeEditor } from "./index.ts"
+import { ThemeEditor } from "./index.ts"
 import { themePageCount, tilesOnPage } from "./theme-pages.ts"
 
 const backdrop = (over: Partial<Backdrop> = {}): Backdrop => ({

@@ -1,17 +1,17 @@
 import { randomUUID } from "node:crypto"
 import { nextProfileIcon, nextProfileTheme, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { makeArcImport, type NewProfile } from "../imports/arc/arc-import.ts"
-import { makeArcReader } from "../imports/arc/arc-reader.ts"
-import { makeArcThemes } from "../imports/arc/arc-themes.ts"
-import { type ChromiumHome, chromiumHomesOf } from "../imports/chromium-homes.ts"
-import { makeChromiumImport } from "../imports/chromium-import.ts"
-import { makeChromiumReader } from "../imports/chromium-reader.ts"
-import { placesFrom } from "../imports/places.ts"
+import { urlOf } from "../browser/browser-model.ts"
+import type { BrowserContext } from "../browser/context.ts"
+import type { ProfileRecord } from "../browser/records.ts"
 import { addThemes } from "../themes.ts"
-import { urlOf } from "./browser-model.ts"
-import type { BrowserContext } from "./context.ts"
-import type { ProfileRecord } from "./records.ts"
+import { makeArcImport, type NewProfile } from "./arc/arc-import.ts"
+import { makeArcReader } from "./arc/arc-reader.ts"
+import { makeArcThemes } from "./arc/arc-themes.ts"
+import { type ChromiumHome, chromiumHomesOf } from "./chromium-homes.ts"
+import { makeChromiumImport } from "./chromium-import.ts"
+import { makeChromiumReader } from "./chromium-reader.ts"
+import { placesFrom } from "./places.ts"
 
 const profileMaker = (browser: BrowserContext) =>
   Effect.fnUntraced(function* ({ name, theme, icon }: NewProfile) {
@@ -41,7 +41,7 @@ const addressesIn = (browser: BrowserContext, owner: ProfileRecord) =>
   )
 
 /** Imports from other browsers, into the profiles of this one. */
-export const wireImports = (browser: BrowserContext) => {
+export const importsOf = (browser: BrowserContext) => {
   const { desktop, window } = browser
   const places = placesFrom(process.platform, desktop.path("home"), process.env)
   const arc = makeArcReader(places)
@@ -61,19 +61,25 @@ export const wireImports = (browser: BrowserContext) => {
     addressesIn: (profile: ProfileRecord) => addressesIn(browser, profile),
     addTabs: browser.addTabs,
   }
+  const chromiumImport = makeChromiumImport({
+    ...around,
+    reader: makeChromiumReader(Effect.map(arcHome, (home) => [...chromiumHomesOf(places), ...home])),
+    changeHistory: browser.changeHistory,
+  })
+  const arcImport = makeArcImport({
+    ...around,
+    reader: arc,
+    publicProfiles: () => browser.profiles.filter((profile) => !profile.private),
+    makeProfile: profileMaker(browser),
+    iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profile),
+  })
   return {
-    chromium: makeChromiumImport({
-      ...around,
-      reader: makeChromiumReader(Effect.map(arcHome, (home) => [...chromiumHomesOf(places), ...home])),
-      changeHistory: browser.changeHistory,
-    }),
-    arc: makeArcImport({
-      ...around,
-      reader: arc,
-      publicProfiles: () => browser.profiles.filter((profile) => !profile.private),
-      makeProfile: profileMaker(browser),
-      iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profile),
-    }),
+    chromium: chromiumImport,
+    arc: arcImport,
+    rescan: () => {
+      arcImport.rescan()
+      chromiumImport.rescan()
+    },
     arcThemes: makeArcThemes({
       ...around,
       reader: arc,

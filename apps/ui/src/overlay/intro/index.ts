@@ -1,0 +1,1 @@
+export { Intro } from "./intro.tsx"

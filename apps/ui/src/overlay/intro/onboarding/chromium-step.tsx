@@ -1,0 +1,128 @@
+import { glyphIcon, RadioOption } from "@ferrune/interface/kit"
+import type { ChromiumProfile } from "@ferrune/protocol"
+import {
+  browserColors,
+  CHROMIUM_STEP_PROGRESS,
+  CHROMIUM_STEP_TEXTS,
+  chromiumDoneSummary,
+  chromiumDoneTitle,
+  chromiumSkippedText,
+  HISTORY_COLOURS,
+  importableProfiles,
+  profileContents,
+  profileLabel,
+} from "../../chromium-import/index.ts"
+import { countLabel } from "../../counts.ts"
+import { CardContents, ImportCard, ImportProgress, initialOf, placeholderBars } from "../../import-sheet/index.ts"
+import { doneProblems } from "./arc-step.tsx"
+import { StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { chromiumChoice } from "./steps.ts"
+
+const browserCards = ({ send }: StepProps, profiles: ReadonlyArray<ChromiumProfile>, chosen: ChromiumProfile) => {
+  const offered = importableProfiles(profiles)
+  if (offered.length < 2) return null
+  return (
+    <div class="import-cards" role="radiogroup" aria-label="Browser">
+      {offered.map((profile) => (
+        <RadioOption
+          key={profile.id}
+          class="import-card"
+          values={offered.map(({ id }) => id)}
+          value={profile.id}
+          selected={chosen.id}
+          message={(id) => ({ _tag: "ClickedChromiumProfile", id }) as const}
+          send={send}
+        >
+          <CardContents
+            colours={browserColors[profile.browser]}
+            swatch={initialOf(profile.browser)}
+            title={profileLabel(profile, profiles)}
+            meta={profileContents(profile)}
+          />
+        </RadioOption>
+      ))}
+    </div>
+  )
+}
+
+const partCards = ({ model, send }: StepProps, { browser, bookmarks, history }: ChromiumProfile) => (
+  // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend of its own
+  <div class="import-cards" role="group" aria-label="What to bring over" inert={model.chromiumImporting}>
+    {bookmarks === 0 ? null : (
+      <ImportCard
+        colours={browserColors[browser]}
+        swatch={glyphIcon("pin")}
+        title="Bookmarks"
+        meta={`${countLabel(bookmarks, "bookmark", "bookmarks")}, pinned in one folder`}
+        picked={model.chromiumBookmarks}
+        press={() => send({ _tag: "ClickedChromiumPart", part: "chromiumBookmarks" })}
+      />
+    )}
+    {history ? (
+      <ImportCard
+        colours={HISTORY_COLOURS}
+        swatch={glyphIcon("reopen")}
+        title="History"
+        meta="So the address bar knows your sites"
+        picked={model.chromiumHistory}
+        press={() => send({ _tag: "ClickedChromiumPart", part: "chromiumHistory" })}
+      />
+    ) : null}
+  </div>
+)
+
+const readyView = (props: StepProps, profiles: ReadonlyArray<ChromiumProfile>, profile: ChromiumProfile) => (
+  <>
+    <StepHeading
+      titleId={props.titleId}
+      title="Bring your bookmarks"
+      detail={`From ${profileLabel(profile, profiles)}, which stays exactly as it is.`}
+    />
+    {browserCards(props, profiles, profile)}
+    {partCards(props, profile)}
+    {profile.bookmarks === 0 && profile.bookmarksProblem !== null ? stepNote("pin", profile.bookmarksProblem) : null}
+    {stepNote("lock", "Passwords and sign-ins stay where they are.")}
+    <StepFooter model={props.model} send={props.send} skippable />
+  </>
+)
+
+const scanningView = ({ titleId, model, send }: StepProps) => (
+  <>
+    <StepHeading
+      titleId={titleId}
+      title="Looking for Chrome…"
+      detail="Finding your bookmarks and history in Chrome, Edge, Brave and the like."
+    />
+    {placeholderBars(2)}
+    <StepFooter model={model} send={send} skippable />
+  </>
+)
+
+export const ChromiumStep = (props: StepProps) => {
+  const { model, shown, send, titleId } = props
+  const stage = shown.chromiumImport
+  switch (stage?._tag) {
+    case "Ready": {
+      const choice = chromiumChoice({ ...model, browser: shown })
+      return choice === undefined ? scanningView(props) : readyView(props, stage.profiles, choice.profile)
+    }
+    case "Importing":
+      return (
+        <>
+          <StepHeading titleId={titleId} title="Moving you in…" detail={CHROMIUM_STEP_TEXTS[stage.step]} />
+          <ImportProgress part={CHROMIUM_STEP_PROGRESS[stage.step]} />
+          <StepFooter model={model} send={send} note="No need to wait: the import keeps going." />
+        </>
+      )
+    case "Done":
+      return (
+        <>
+          <StepHeading titleId={titleId} title={chromiumDoneTitle(stage)} detail={chromiumDoneSummary(stage)} />
+          {doneProblems(chromiumSkippedText(stage), stage.problems)}
+          <StepFooter model={model} send={send} />
+        </>
+      )
+    default:
+      return scanningView(props)
+  }
+}

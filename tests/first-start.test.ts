@@ -1,0 +1,36 @@
+import { rmSync } from "node:fs"
+import { join } from "node:path"
+import { afterAll, expect, it, vi } from "vitest"
+import { DrivenBrowser, freshFolder, INTRO_FILE } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const [folder, elsewhere] = [freshFolder(), freshFolder()]
+rmSync(join(folder.path, INTRO_FILE))
+let browser: DrivenBrowser
+const { press } = userOf(() => browser)
+
+afterAll(async () => {
+  await browser?.quit()
+  folder.remove()
+  elsewhere.remove()
+})
+
+it("leads a new user through the first steps by keyboard, once", async () => {
+  // No other browser has been used there.
+  vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
+  vi.stubEnv("HOME", elsewhere.path)
+  browser = await DrivenBrowser.start(folder.path)
+  expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
+  await browser.untilShown("Welcome to Ferrune", "Overlay")
+  await press("Enter")
+  await browser.untilShown("Make it yours", "Overlay")
+  await press("Enter")
+  await browser.untilShown("Open links in Ferrune", "Overlay")
+  await press("Tab")
+  await press("Enter")
+  await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
+
+  await browser.quit("SIGKILL")
+  browser = await DrivenBrowser.start(folder.path)
+  expect((await browser.state()).overlay).toBeNull()
+})
