@@ -72,6 +72,7 @@ const emptyText = (till: Till): Markup => html`
   <div class="empty">
     ${glyph("receipt")}
     <p>Ajoutez des articles depuis ${till.settings.features.floor ? "le menu" : "le catalogue"}</p>
+    <button type="button" class="button primary narrow-only" data-act="tomenu-mobile">${glyph("grid")}${till.settings.words.catalogue || "Catalogue"}</button>
   </div>
 `
 
