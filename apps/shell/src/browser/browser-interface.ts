@@ -129,10 +129,10 @@ export const browserInterface = (browser: BrowserContext): BrowserInterface => (
   run: browser.run,
   state: browser.state,
   agentState: () => {
-    const hidden = [...browser.tabs.values()].filter((tab) => tab.profile.private)
+    const hidden = browser.downloads.privateIds()
     return agentView(browser.state(), {
-      tabs: new Set(hidden.map(({ id }) => id)),
-      downloads: browser.downloads.privateIds(),
+      tab: (id) => browser.tabs.get(id)?.profile.private === false,
+      download: (id) => !hidden.has(id),
     })
   },
   agentControlOn: () => browser.agent.enabled,

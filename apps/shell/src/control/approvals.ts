@@ -3,6 +3,7 @@ import {
   AgentSites as AgentSitesRecord,
   type ControlError,
   fail,
+  isPasswordManager,
   sensitiveHost,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
@@ -53,6 +54,8 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 /** Asks the user before an agent does what may cost money, secrets or work. */
 export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const grants = new Set<string>()
+  /** Whether frames of these sites may be read within other pages. One question for each is enough. */
+  const readFrames = new Map<string, boolean>()
 
   const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (!question.onceOnly && grants.has(question.kind)) return
@@ -71,15 +74,41 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
       return sensitiveHost(url, sites)
     })
 
-  const guardSite = Effect.fnUntraced(function* (url: string) {
-    const host = yield* sensitiveHostOf(url)
-    if (host === undefined) return
-    yield* approve({
+  const askForHost = (host: string) =>
+    approve({
       kind: `site:${host}`,
       message: `Let an agent use ${host}?`,
       detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
     })
+
+  const guardSite = (url: string) =>
+    Effect.flatMap(sensitiveHostOf(url), (host) => (host === undefined ? Effect.void : askForHost(host)))
+
+  /** Many pages hold a frame of a site where agents ask first, which is not worth a question each time. */
+  const mayReadFrame = Effect.fnUntraced(function* (url: string) {
+    const host = yield* sensitiveHostOf(url)
+    if (host === undefined || grants.has(`site:${host}`)) return true
+    const known = readFrames.get(host)
+    if (known !== undefined) return known
+    const isAllowed = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
+    readFrames.set(host, isAllowed)
+    return isAllowed
   })
 
-  return { approve, guardSite, forgetGrants: () => grants.clear() }
+  /** What an extension shows may be the user's passwords, wherever it shows it. */
+  const guardExtension = (id: string | undefined): Effect.Effect<void, ControlError> =>
+    id !== undefined && isPasswordManager(id)
+      ? approve({
+          kind: `site:extension:${id}`,
+          message: "Let an agent open your password manager?",
+          detail: "Its popup shows and fills your saved passwords.",
+        })
+      : Effect.void
+
+  const forgetGrants = () => {
+    grants.clear()
+    readFrames.clear()
+  }
+
+  return { approve, guardSite, guardExtension, mayReadFrame, forgetGrants }
 }

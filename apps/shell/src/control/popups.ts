@@ -105,6 +105,7 @@ export const makePopups = (browser: PopupBrowser) => {
 
   return {
     dispose,
+    extensionOf: (id: TabId): string | undefined => entries.get(id)?.popup.extension,
     contentsOf: (id: TabId): Page | undefined => liveEntry(id)?.popup.page,
     list: (): ReadonlyArray<ExtensionPopup> => live().map(describe),
     open,

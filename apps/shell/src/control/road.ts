@@ -4,7 +4,7 @@ import type { Page } from "@ferrune/engine"
 import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { BrowserInterface } from "../browser/browser-interface.ts"
-import type { PageDriver } from "../pages/driving/page-driver.ts"
+import { ELSEWHERE, type PageDriver } from "../pages/driving/page-driver.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Approvals, Question } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
@@ -80,11 +80,17 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const ownerOf = (tab: TabId, url: string) =>
     url.startsWith("about:") ? Effect.catch(driver.pageUrlOf(tab), () => Effect.succeed(url)) : Effect.succeed(url)
 
+  const guardAddress = (tab: TabId, url: string) => {
+    const { protocol, hostname } = URL.parse(url) ?? {}
+    const extension = popups.extensionOf(tab) ?? (protocol === "chrome-extension:" ? hostname : undefined)
+    return Effect.andThen(approvals.guardExtension(extension), guardSite(url))
+  }
+
   /** Pages may go elsewhere while the user is asked, so what counts is where they are in the end. */
   const guardPage = Effect.fnUntraced(function* (tab: TabId, page: Page) {
     for (;;) {
       const url = yield* addressOf(page)
-      yield* guardSite(url)
+      yield* guardAddress(tab, url)
       yield* drive(tab)
       const owner = yield* ownerOf(tab, url)
       if (owner !== url) yield* guardSite(owner)
@@ -128,17 +134,17 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     const page = yield* tabContents(tab)
     const host = hostOf(page.url())
     const value = yield* read
-    if (hostOf(page.url()) !== host) yield* guardSite(page.url())
+    if (hostOf(page.url()) !== host) yield* guardAddress(tab, page.url())
     return value
   })
 
-  /** An answer counts for the site that it was given for. */
+  /** An answer counts for the origin that it was given for, which this gives. */
   const approveOn = Effect.fnUntraced(function* (tab: TabId, question: Question) {
     const page = yield* tabContents(tab)
-    const { origin } = URL.parse(page.url()) ?? {}
+    const originOf = () => URL.parse(page.url())?.origin ?? "null"
+    const origin = originOf()
     yield* approvals.approve(question)
-    if (URL.parse(page.url())?.origin !== origin)
-      return yield* fail("NotAvailable", "The page went to another site during approval. Try again.")
+    return originOf() === origin ? origin : yield* fail("NotAvailable", ELSEWHERE)
   })
 
   const askSensitive = Effect.fnUntraced(function* (tab: TabId, sensitive: boolean) {

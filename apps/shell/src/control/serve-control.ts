@@ -47,9 +47,13 @@ export const serveControl = Effect.gen(function* () {
     Effect.sync(() => makePopups(browser)),
     ({ dispose }) => Effect.sync(dispose),
   )
-  const driver = makePages({ contentsOf: (tab) => browser.contentsOf(tab) ?? popups.contentsOf(tab), runFork })
   const readSites = storage.read(join(userData, "agent-sites.json"))
   const approvals = makeApprovals({ ask: desktop.ask, window: browser.window, readSites })
+  const driver = makePages({
+    contentsOf: (tab) => browser.contentsOf(tab) ?? popups.contentsOf(tab),
+    runFork,
+    mayRead: approvals.mayReadFrame,
+  })
   const road = makeRoad({ browser, driver, popups, approvals, storage, userData })
   const means = { browser, driver, popups, approvals, road, desktop, automation: engine.automation }
 

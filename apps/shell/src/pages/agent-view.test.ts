@@ -31,7 +31,7 @@ const split = (id: string, ...tabs: ReadonlyArray<string>) => ({
 })
 
 const open = someProfile()
-const hidden = { tabs: new Set([TabId.make("8"), TabId.make("9")]), downloads: new Set([DownloadId.make("secret")]) }
+const seen = { tab: (id: TabId) => id === "1" || id === "2", download: (id: DownloadId) => id === "open" }
 const state = someState({
   profiles: [open, someProfile({ id: secret, private: true, tabs: [someTab("9")], activeTabId: TabId.make("9") })],
   tabs: [someTab("1")],
@@ -43,10 +43,10 @@ const state = someState({
 })
 
 test("agents see nothing of a private profile in the background", () => {
-  const seen = agentView(state, hidden)
-  expect(JSON.stringify(seen)).not.toMatch(/secret|"[89]"/)
-  expect(seen).toMatchObject({ tabs: state.tabs, closedTabs: 3, razaziVavs: [{ id: "2" }], splits: [{ id: "b" }] })
-  expect(seen.downloads.map(({ id }) => id)).toEqual(["open"])
+  const view = agentView(state, seen)
+  expect(JSON.stringify(view)).not.toMatch(/secret|"[89]"/)
+  expect(view).toMatchObject({ tabs: state.tabs, closedTabs: 3, razaziVavs: [{ id: "2" }], splits: [{ id: "b" }] })
+  expect(view.downloads.map(({ id }) => id)).toEqual(["open"])
 })
 
 test("with a private profile on screen, agents see the settings alone", () => {
@@ -58,12 +58,11 @@ test("with a private profile on screen, agents see the settings alone", () => {
     renamingTab: TabId.make("9"),
     overlay: { _tag: "Palette", mode: "NewTab" } as const,
   }
-  const seen = agentView(shown, hidden)
-  expect(JSON.stringify(seen)).not.toMatch(/secret"|"[89]"|Palette/)
-  expect(seen).toMatchObject({ tabs: [], activeTabId: null, closedTabs: 0, themes: state.themes })
+  const view = agentView(shown, seen)
+  expect(JSON.stringify(view)).not.toMatch(/secret"|"[89]"|Palette/)
+  expect(view).toMatchObject({ tabs: [], activeTabId: null, closedTabs: 0, themes: state.themes })
 })
 
-test("without a private profile, the state is the same one", () => {
-  const plain = someState()
-  expect(agentView(plain, { tabs: new Set(), downloads: new Set() })).toBe(plain)
+test("what nobody listed for agents stays unseen", () => {
+  expect(agentView({ ...state, history: ["secret"] } as never, seen)).not.toHaveProperty("history")
 })

@@ -155,9 +155,10 @@ export const pageHandlers = ({ driver, road }: Means) => {
       const tab = yield* road.enter(client, "eval", asked)
       const page = yield* road.tabContents(tab)
       const detail = `On ${page.url()}:\n\n${shownCode(expression)}`
-      yield* road.approveOn(tab, { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true })
+      const question = { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true }
+      const origin = yield* road.approveOn(tab, question)
       const late = fail("Timeout", `The script did not finish in ${EVAL_TIMEOUT_MS / 1000}s`)
-      const evaluated = Effect.timeoutOrElse(driver.evaluate(tab, expression), {
+      const evaluated = Effect.timeoutOrElse(driver.evaluate(tab, expression, origin), {
         duration: EVAL_TIMEOUT_MS,
         orElse: () => Effect.fail(late),
       })

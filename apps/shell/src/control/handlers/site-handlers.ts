@@ -11,8 +11,11 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       return extension ? Effect.succeed(extension) : Effect.fail(fail("NotAvailable", `No extension ${id}`))
     })
 
-  const guardPasswords = (id: string, message: string, detail: string) =>
-    isPasswordManager(id) ? approvals.approve({ kind: `site:extension:${id}`, message, detail }) : Effect.void
+  const guardLogs = (id: string) => {
+    const message = "Let an agent read your password manager's logs?"
+    const detail = "What it logged may name the sites you use and the items in your vault."
+    return isPasswordManager(id) ? approvals.approve({ kind: `site:extension:${id}`, message, detail }) : Effect.void
+  }
 
   return {
     site_permission: Effect.fnUntraced(function* ({ tab: asked, permission, setting }, client) {
@@ -79,18 +82,14 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
     extension_popup: Effect.fnUntraced(function* ({ id }, client) {
       yield* road.enterBrowser(client, "extension_popup")
       yield* road.outsidePrivate
-      yield* guardPasswords(
-        id,
-        "Let an agent open your password manager?",
-        "Its popup shows and fills your saved passwords.",
-      )
+      yield* approvals.guardExtension(id)
       yield* road.outsidePrivate
       const popup = yield* popups.open(id)
       yield* road.drive(popup.tab)
       return popup
     }),
 
-    extension_popups: (_, client) => Effect.as(road.enterBrowser(client, "extension_popups"), popups.list()),
+    extension_popups: (_, client) => Effect.map(road.enterBrowser(client, "extension_popups"), popups.list),
 
     extension_popup_close: Effect.fnUntraced(function* ({ tab }, client) {
       yield* road.enterBrowser(client, "extension_popup_close")
@@ -103,11 +102,7 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       yield* road.enterBrowser(client, "extension_logs")
       yield* road.outsidePrivate
       yield* installed(id)
-      yield* guardPasswords(
-        id,
-        "Let an agent read your password manager's logs?",
-        "What it logged may name the sites you use and the items in your vault.",
-      )
+      yield* guardLogs(id)
       yield* road.outsidePrivate
       return browser
         .extensionLogs(id, since)

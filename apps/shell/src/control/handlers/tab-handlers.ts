@@ -37,7 +37,7 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
   })
 
   return {
-    state: (_, client) => Effect.as(road.enterBrowser(client, "state"), browser.agentState()),
+    state: (_, client) => Effect.map(road.enterBrowser(client, "state"), browser.agentState),
 
     tab_open: Effect.fnUntraced(function* (payload, client) {
       yield* road.enterBrowser(client, "tab_open")

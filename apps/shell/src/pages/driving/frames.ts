@@ -136,7 +136,7 @@ export const makeFrames = (tabs: Tabs) => {
     record: Schema.Codec<Value, Encoded>,
   ) => Effect.flatMap(frameOf(tab, request.ref), (frame) => script(tab, frame, request, record))
 
-  /** A handle to what the script knows by this key, for as long as the caller uses it. */
+  /** A handle to what the script knows by this key, for as long as the caller uses it. A page that hangs keeps nobody. */
   const withElement = <Value>(
     tab: TabId,
     frame: DriverFrame,
@@ -150,7 +150,7 @@ export const makeFrames = (tabs: Tabs) => {
       ({ objectId }) =>
         objectId === undefined
           ? Effect.void
-          : Effect.ignore(inFrame(tab, frame, "Runtime.releaseObject", { objectId })),
+          : Effect.sync(() => tabs.runFork(Effect.ignore(inFrame(tab, frame, "Runtime.releaseObject", { objectId })))),
     )
 
   const childFrame = Effect.fnUntraced(function* (tab: TabId, parent: DriverFrame, token: string) {
@@ -186,5 +186,24 @@ export const makeFrames = (tabs: Tabs) => {
 
   const refOf = (input: string): Effect.Effect<string, ControlError> => orFail(parseRef(input))
 
-  return { cdp, inFrame, mainFrame, evaluateIn, script, frameOf, onRef, withElement, childFrame, toTop, refOf }
+  /** What a document without an address of its own can see belongs to whoever made it. */
+  const addressOf = (tab: TabId, frame: DriverFrame) =>
+    evaluateIn(tab, frame, 'location.protocol === "about:" ? origin : location.href').pipe(
+      Effect.flatMap(({ value }) => decode(Schema.String, value, `frame ${frame.id}`)),
+    )
+
+  return {
+    addressOf,
+    cdp,
+    inFrame,
+    mainFrame,
+    evaluateIn,
+    script,
+    frameOf,
+    onRef,
+    withElement,
+    childFrame,
+    toTop,
+    refOf,
+  }
 }

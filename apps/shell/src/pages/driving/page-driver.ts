@@ -1,18 +1,21 @@
 import { type ControlError, fail, type PageStatus } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
-import { Clock, Effect, Schema } from "effect"
+import { Clock, Effect, Option } from "effect"
 import { makeActing } from "./acting.ts"
 import { makeForms } from "./forms.ts"
 import { makeFrames } from "./frames.ts"
 import { Checked } from "./page-request.ts"
-import { decode, send } from "./protocol.ts"
-import { makeReading } from "./reading.ts"
-import { type DriverFrame, makeTabs, type TabsOptions } from "./tabs.ts"
+import { send } from "./protocol.ts"
+import { type MayRead, makeReading } from "./reading.ts"
+import { makeTabs, type TabControl, type TabsOptions } from "./tabs.ts"
 
 export { DEFAULT_TIMEOUT_MS } from "./frames.ts"
 
+export const ELSEWHERE = "The page went to another site during approval. Try again."
+
 const SETTLE_MS = 150
 const CHECK_MS = 100
+const TITLE_WITHIN_MS = 500
 
 export interface WaitCondition {
   readonly text: string | null
@@ -44,20 +47,30 @@ const evaluatedJson = (value: unknown): Effect.Effect<string, ControlError> =>
   })
 
 /** Reads and drives pages for agents. */
-export const makePages = (options: TabsOptions) => {
+export const makePages = ({
+  mayRead = () => Effect.succeed(true),
+  ...options
+}: TabsOptions & { mayRead?: MayRead }) => {
   const tabs = makeTabs(options)
   const frames = makeFrames(tabs)
   const acting = makeActing(tabs, frames)
 
-  const status = (tab: TabId, before: number): Effect.Effect<PageStatus, ControlError> =>
-    Effect.map(tabs.controlOf(tab), ({ page, navigations, dialog }) => ({
-      tab,
-      url: page.url(),
-      title: page.title(),
-      loading: page.isLoading(),
-      navigated: navigations !== before,
-      dialog,
-    }))
+  /** The browser hears a new page's title a moment after the page. */
+  const titleOf = Effect.fnUntraced(function* (tab: TabId, { page }: TabControl) {
+    const told = yield* Effect.flatMap(frames.mainFrame(tab), (main) =>
+      frames.evaluateIn(tab, main, "document.title"),
+    ).pipe(Effect.timeoutOption(TITLE_WITHIN_MS), Effect.option, Effect.map(Option.flatten))
+    const title = Option.getOrUndefined(told)?.value
+    return typeof title === "string" && title !== "" ? title : page.title()
+  })
+
+  const status = Effect.fnUntraced(function* (tab: TabId, before: number): Effect.fn.Return<PageStatus, ControlError> {
+    const control = yield* tabs.controlOf(tab)
+    const { page, dialog } = control
+    const navigated = control.navigations !== before
+    const title = navigated && dialog === null ? yield* titleOf(tab, control) : page.title()
+    return { tab, url: page.url(), title, loading: page.isLoading(), navigated, dialog }
+  })
 
   /** Never fails: a page that has gone has settled too. */
   const settle = Effect.fnUntraced(function* (tab: TabId, timeoutMs: number) {
@@ -95,13 +108,23 @@ export const makePages = (options: TabsOptions) => {
     return yield* fail("Timeout", `Still waiting after ${timeoutMs}ms for ${conditionsOf(until)}`)
   })
 
-  /** A script that is given up would go on in the page, which would answer nobody any more. */
-  const evaluate = (tab: TabId, expression: string): Effect.Effect<string, ControlError> =>
+  /**
+   * Runs only on pages of that origin: the page may be on its way elsewhere. A script that is given up would go on, and
+   * the page would answer nobody any more.
+   */
+  const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
     Effect.flatMap(tabs.clientOf(tab), ({ control, client }) =>
-      control.page.run(expression, true).pipe(
-        Effect.mapError(({ cause }) => fail("PageError", cause instanceof Error ? cause.message : String(cause))),
-        Effect.onInterrupt(() => Effect.ignore(send(client, "Runtime.terminateExecution"))),
-      ),
+      control.page
+        .run(`if (location.origin !== ${JSON.stringify(origin)}) throw new Error("${ELSEWHERE}");\n${expression}`, true)
+        .pipe(
+          Effect.mapError(({ cause }) => {
+            const message = cause instanceof Error ? cause.message : String(cause)
+            return message.includes(ELSEWHERE) ? fail("NotAvailable", ELSEWHERE) : fail("PageError", message)
+          }),
+          Effect.onInterrupt(() =>
+            Effect.sync(() => void options.runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
+          ),
+        ),
     ).pipe(Effect.flatMap(evaluatedJson))
 
   const dialog = Effect.fnUntraced(function* (tab: TabId, accept: boolean, text: string | null) {
@@ -112,17 +135,11 @@ export const makePages = (options: TabsOptions) => {
     control.dialog = null
   })
 
-  /** What a document without an address of its own can see belongs to whoever made it. */
-  const addressOf = (tab: TabId, frame: DriverFrame) =>
-    frames
-      .evaluateIn(tab, frame, 'location.protocol === "about:" ? origin : location.href')
-      .pipe(Effect.flatMap(({ value }) => decode(Schema.String, value, `frame ${frame.id}`)))
-
   /** The addresses of the frames that hold the element, from its own outwards, without the page's. */
   const frameUrlsOf = Effect.fnUntraced(function* (tab: TabId, input: string) {
     const urls: Array<string> = []
     let frame = yield* frames.frameOf(tab, yield* frames.refOf(input))
-    for (; frame.parent !== null; frame = frame.parent.frame) urls.push(yield* addressOf(tab, frame))
+    for (; frame.parent !== null; frame = frame.parent.frame) urls.push(yield* frames.addressOf(tab, frame))
     return urls
   })
 
@@ -136,8 +153,8 @@ export const makePages = (options: TabsOptions) => {
     evaluate,
     dialog,
     frameUrlsOf,
-    pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => addressOf(tab, main)),
-    ...makeReading(tabs, frames),
+    pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => frames.addressOf(tab, main)),
+    ...makeReading(tabs, frames, mayRead),
     ...acting,
     ...makeForms(frames, acting),
   }

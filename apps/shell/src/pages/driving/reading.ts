@@ -1,6 +1,7 @@
 import {
   type ControlError,
   fail,
+  hostOf,
   type Outline,
   patternProblem,
   renderSnapshot,
@@ -9,7 +10,7 @@ import {
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
-import { Box, SnapshotResult, TextResult } from "./page-request.ts"
+import { Box, ShownFrames, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, type Tabs } from "./tabs.ts"
 
@@ -31,8 +32,11 @@ export interface TabPicture {
   readonly points: number
 }
 
+/** Asked before a frame of another site is read. */
+export type MayRead = (url: string) => Effect.Effect<boolean>
+
 /** What agents read of pages. */
-export const makeReading = (tabs: Tabs, frames: Frames) => {
+export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
   /** Frames of other sites are read each by itself, and put in where they stand. */
   const readFrame = (
     tab: TabId,
@@ -62,8 +66,15 @@ export const makeReading = (tabs: Tabs, frames: Frames) => {
         })
       : Effect.succeed(nodes)
 
+  const openFrame = Effect.fnUntraced(function* (tab: TabId, parent: DriverFrame, token: string) {
+    const frame = yield* frames.childFrame(tab, parent, token)
+    const url = yield* frames.addressOf(tab, frame)
+    if (!(yield* mayRead(url))) return yield* fail("Denied", `The user did not allow reading ${hostOf(url)}`)
+    return frame
+  })
+
   const withDocument = (tab: TabId, parent: DriverFrame, node: SnapshotNode, token: string, urls: boolean) =>
-    frames.childFrame(tab, parent, token).pipe(
+    openFrame(tab, parent, token).pipe(
       Effect.flatMap((frame) => readFrame(tab, frame, null, urls)),
       Effect.map((children) => ({ ...node, children })),
       Effect.catch(() => Effect.succeed({ ...node, line: `${node.line} (not loaded)` })),
@@ -85,8 +96,7 @@ export const makeReading = (tabs: Tabs, frames: Frames) => {
     return yield* frames.script(tab, frame, { op: "text", ref, maxChars: TEXT_MAX_CHARS }, TextResult)
   })
 
-  const clipOf = Effect.fnUntraced(function* (tab: TabId, input: string) {
-    const ref = yield* frames.refOf(input)
+  const clipOf = Effect.fnUntraced(function* (tab: TabId, ref: string) {
     const frame = yield* frames.frameOf(tab, ref)
     const box = yield* frames.script(tab, frame, { op: "rect", ref }, Box)
     const corner = yield* frames.toTop(tab, frame, box, false)
@@ -99,8 +109,21 @@ export const makeReading = (tabs: Tabs, frames: Frames) => {
     }
   })
 
-  const picture = Effect.fnUntraced(function* (tab: TabId, fullPage: boolean, ref: string | null) {
+  /** Also pictures tell what frames show. A frame that can't be reached shows nothing yet. */
+  const openFrames = (tab: TabId, within: DriverFrame, ref: string | null): Effect.Effect<void, ControlError> =>
+    Effect.gen(function* () {
+      const { tokens } = yield* frames.script(tab, within, { op: "frames", ref }, ShownFrames)
+      for (const token of tokens) {
+        const frame = yield* Effect.result(openFrame(tab, within, token))
+        if (frame._tag === "Success") yield* openFrames(tab, frame.success, null)
+        else if (frame.failure.reason === "Denied") return yield* frame.failure
+      }
+    })
+
+  const picture = Effect.fnUntraced(function* (tab: TabId, fullPage: boolean, input: string | null) {
     const { control, client } = yield* tabs.clientOf(tab)
+    const ref = input === null ? null : yield* frames.refOf(input)
+    yield* openFrames(tab, yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref), ref)
     const metrics = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
     const { width, height } = metrics.cssContentSize
     const whole = { x: 0, y: 0, width, height, scale: 1 }

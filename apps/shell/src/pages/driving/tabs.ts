@@ -171,6 +171,7 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
   })
 
   return {
+    runFork,
     controlOf,
     clientOf,
     navigations: (tab: TabId) => controls.get(tab)?.navigations ?? 0,

@@ -44,15 +44,15 @@ const whenLeft = (): Promise<unknown> =>
   ])
 
 /**
- * Notes who has the keyboard, before a program's input takes it. `page` has it, as far as the main process knows; when
+ * Notes who has the keyboard, before a program's input takes it. `page` has it, as far as the main process has heard; when
  * nobody else does, it is the one that the input is for.
  */
 export const keepKeyboard = (page: HTMLElement | undefined, isWindowFocused: boolean): void => {
   const last = performance.now() < strayUntil ? lastHolder : undefined
   strayUntil = Number.POSITIVE_INFINITY
   if (hasModal()) holder = focusedInModal()
-  else if (isWindowFocused && !page && !document.hasFocus()) holder = last
-  else holder = page ?? focusedElement()
+  else if (document.hasFocus()) holder = focusedElement()
+  else holder = page ?? (isWindowFocused ? last : focusedElement())
   lastHolder = holder
 }
 

@@ -1,0 +1,232 @@
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import type { BrowserState } from "@ferrune/protocol"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ControlClient } from "./control-client.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { questionsOf } from "./questions.ts"
+import { userOf } from "./user.ts"
+
+const PATIENCE = { timeout: 20_000, interval: 50 }
+
+const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
+  <label>Name <input name=name></label><label><input type=checkbox name=gift> Gift</label>
+  <select name=size><option>S<option>M</select><input type=file name=receipt><button>Order</button></form>
+  <button onclick="this.textContent = prompt('Code?')">Voucher</button><a href="/bill.txt" download>Bill</a>`
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+let agent: ControlClient
+let port = 0
+/** The same pages under two sites: agents must ask before they use the second one. */
+const open = (path = "") => `http://127.0.0.1:${port}/${path}`
+const guarded = (path = "") => `http://localhost:${port}/${path}`
+const questions = questionsOf(() => browser)
+const user = userOf(() => browser)
+
+interface Status {
+  readonly tab: string
+  readonly url: string
+  readonly title: string
+  readonly dialog: string | null
+}
+
+const site = createServer(({ url = "/" }, response) => {
+  const { pathname, searchParams } = new URL(url, "http://site")
+  if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
+  response.setHeader("content-type", "text/html; charset=utf-8")
+  if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
+  if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
+  response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
+})
+
+interface CodeResult {
+  readonly value: string
+  readonly images: ReadonlyArray<object>
+  readonly logs: ReadonlyArray<string>
+}
+
+const openTab = (url: string) => agent.ask<Status>("tab_open", { url, background: true })
+const refOf = async (tab: string, text: string): Promise<string> => {
+  const { snapshot } = await agent.ask<{ readonly snapshot: string }>("find", { tab, text })
+  return /\[ref=(e\d+)\]/.exec(snapshot)?.[1] ?? `nothing for ${text}`
+}
+
+const turnOn = async (): Promise<void> => {
+  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), PATIENCE)
+}
+
+beforeAll(async () => {
+  site.listen(0)
+  await vi.waitFor(() => expect(site.listening).toBe(true))
+  port = (site.address() as AddressInfo).port
+  writeFileSync(join(folder.path, "agent-sites.json"), JSON.stringify({ ask: ["localhost"] }))
+  browser = await DrivenBrowser.start(folder.path)
+  await turnOn()
+  agent = await ControlClient.connect(folder.path)
+})
+
+afterAll(async () => {
+  await browser.quit()
+  expect(existsSync(join(folder.path, "control.json"))).toBe(false)
+  site.closeAllConnections()
+  site.close()
+  folder.remove()
+})
+
+test("an agent does a day's work in the background", async () => {
+  expect(statSync(join(folder.path, "Control")).mode & 0o777).toBe(0o700)
+  await browser.send({ _tag: "OpenTab", input: open("mine") })
+  await browser.until("the user's page", ({ tabs }) => tabs[0]?.title === "Page /mine")
+  const { tab, title } = await openTab(open("shop"))
+  expect(title).toBe("Shop")
+
+  const fields = [
+    { ref: await refOf(tab, "Name"), value: "Ann" },
+    { ref: await refOf(tab, "Gift"), value: "true" },
+    { ref: await refOf(tab, "combobox"), value: "M" },
+  ]
+  expect(await agent.ask("fill_form", { tab, fields })).toMatchObject({ tab, navigated: false })
+  await agent.ask("click", { tab, ref: await refOf(tab, "Voucher") })
+  expect(await agent.ask("text", { tab })).toBe(
+    "DialogOpen: A dialog is open (prompt: Code?): answer it with dialog first",
+  )
+  await agent.ask("dialog", { tab, accept: true, text: "SAVE" })
+  expect(await refOf(tab, "SAVE")).toMatch(/^e/)
+  expect(await agent.ask("click", { tab, ref: await refOf(tab, "Order") })).toMatchObject({ title: "Page /order" })
+  expect(await agent.ask("text", { tab })).toMatchObject({ text: expect.stringContaining("name=Ann&gift=on&size=M") })
+  expect(await agent.ask("tab_history", { tab, go: "back" })).toMatchObject({ title: "Shop" })
+  expect(await agent.ask("wait", { tab, text: "gone", timeout: 300 })).toBe(
+    'Timeout: Still waiting after 300ms for the text "gone" to show',
+  )
+
+  const { activeTabId, agent: mark } = await browser.state()
+  expect([activeTabId === tab, mark]).toEqual([false, { enabled: true, clients: 1, driving: [tab] }])
+  await browser.untilShown("Agent connected · 1 tab")
+  await agent.ask("tab_close", { tab })
+  const lastEntry = () => readFileSync(join(folder.path, "agent-log.ndjson"), "utf8").trim().split("\n").at(-1) ?? ""
+  await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
+})
+
+test("a script makes many requests in one", async () => {
+  const code = `const { tab } = await vesk.tab_open({ url: "${open("one")}", background: true })
+    const image = await vesk.screenshot({ tab })
+    console.warn("seen")
+    const refused = await vesk.click({ tab, ref: "e99" }).catch(({ reason }) => reason)
+    await vesk.tab_close({ tab })
+    return { image, refused, watch: typeof vesk.watch }`
+  const { value, images, logs } = await agent.ask<CodeResult>("run_code", { code })
+  expect(JSON.parse(value)).toEqual({ image: "[image 1]", refused: "StaleRef", watch: "undefined" })
+  expect([images, logs]).toEqual([[expect.objectContaining({ label: "image", format: "png" })], ["warning: seen"]])
+  expect(await agent.ask("run_code", { code: "await sleep(9e9)", timeout: 1500 })).toBe(
+    "Timeout: The script did not finish in 1.5s",
+  )
+})
+
+test("whoever watches hears of each change, and nobody of a private profile", async () => {
+  const states: Array<BrowserState> = []
+  const watcher = await ControlClient.connect(folder.path)
+  watcher.watch("watch", (state) => states.push(state as BrowserState))
+  await vi.waitFor(() => expect(states.at(-1)?.tabs).not.toHaveLength(0), PATIENCE)
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.send({ _tag: "OpenTab", input: open("hidden") })
+  await vi.waitFor(() => expect(states.at(-1)?.profiles.some((profile) => profile.private)).toBe(true), PATIENCE)
+  const { tabs } = await browser.until("the private tab", (state) => state.tabs[0]?.title === "Page /hidden")
+  expect(await agent.ask("snapshot", {})).toBe("NoSuchTab: No tab is open")
+  expect(await agent.ask("snapshot", { tab: tabs[0]?.id })).toBe(`NoSuchTab: No tab ${tabs[0]?.id}`)
+  expect(await openTab(open("more"))).toContain("A Private profile is on screen")
+  expect(JSON.stringify(states)).not.toContain("hidden")
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await browser.until("the public profile", ({ activeProfileId }) => activeProfileId === "default")
+  watcher.close()
+})
+
+/** What an agent may try, and what it says when the user denies it. */
+const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown>]> = [
+  ["open the site", () => openTab(guarded("secret"))],
+  [
+    "come by a redirect",
+    async () => {
+      const { tab } = await openTab(open(`moved?to=${guarded("secret")}`))
+      return agent.ask("text", { tab })
+    },
+  ],
+  [
+    "go there by a script",
+    (tab) => agent.ask("run_code", { code: `return vesk.tab_navigate({ tab: "${tab}", url: "${guarded()}" })` }),
+  ],
+  [
+    "read while the page goes there",
+    async (tab) => {
+      await browser.runInPage(tab, `setTimeout(() => { location = "${guarded("secret")}" }, 50)`)
+      return agent.ask("wait", { tab, text: "secret", timeout: 5000 })
+    },
+  ],
+  [
+    "picture it in a frame",
+    async () => {
+      const { tab } = await openTab(open("framing"))
+      return agent.ask("screenshot", { tab })
+    },
+  ],
+]
+
+test.each(attempts)("no way past the question for a site: %s", async (_, attempt) => {
+  const { tab } = await openTab(open("start"))
+  const result = attempt(tab)
+  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  expect(JSON.stringify(await result)).toContain("The user did not allow")
+  expect(JSON.stringify(await result)).not.toContain("This is")
+})
+
+test("an answer holds for its site alone, and no agent gives it", async () => {
+  const { tab } = await openTab(open("start"))
+  const evaluated = agent.ask("eval", { tab, expression: "document.body.innerText" })
+  await vi.waitFor(async () => expect(await questions.isAsked()).toBe(true), PATIENCE)
+  const other = await openTab(open("other"))
+  const pressed = agent.ask("press", { tab: other.tab, key: "Enter" })
+  await browser.runInPage(tab, `location = "${guarded("secret")}"`)
+  await browser.until("the other site", ({ tabs }) => tabs.some(({ url }) => url === guarded("secret")))
+  expect(await questions.answer("Allow Once")).toContain("Run JavaScript in this page?")
+  expect(await evaluated).toBe("NotAvailable: The page went to another site during approval. Try again.")
+  await pressed
+})
+
+test("the user types on while an agent works, and Stop ends whatever it does", async () => {
+  const { tab } = await openTab(open("shop"))
+  const ref = await refOf(tab, "Name")
+  await user.press("Ctrl+T")
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await browser.untilShown("", "Overlay")
+  await vi.waitFor(
+    async () => expect(await browser.run("document.activeElement.localName", "Overlay")).toBe("input"),
+    PATIENCE,
+  )
+  await user.type("ab")
+  await agent.ask("click", { tab, ref })
+  await user.type("cd")
+  await agent.ask("press", { tab, key: "x" })
+  await user.type("ef")
+  await vi.waitFor(
+    async () => expect(await browser.run("document.activeElement.value", "Overlay")).toBe("abcdef"),
+    PATIENCE,
+  )
+  expect(await refOf(tab, 'Name" .*x')).toContain("nothing")
+  expect(await refOf(tab, '/Name.*"x"/')).toBe(ref)
+  await user.press("Escape")
+
+  const endless = agent.ask("eval", { tab, expression: "for (;;);" })
+  await questions.answer("Allow Once")
+  void endless
+  const start = performance.now()
+  await browser.send({ _tag: "StopAgents" })
+  await agent.ended
+  expect(performance.now() - start).toBeLessThan(1000)
+  await browser.until("no agent", (state) => state.agent.clients === 0 && state.agent.driving.length === 0)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "1 + 1")).toBe(2), PATIENCE)
+  agent = await ControlClient.connect(folder.path)
+  expect(await agent.ask("state")).toMatchObject({ agent: { clients: 1 } })
+})

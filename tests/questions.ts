@@ -1,0 +1,62 @@
+import { setTimeout as wait } from "node:timers/promises"
+import type { DrivenBrowser } from "./driver.ts"
+
+interface DomNode {
+  readonly nodeId: number
+  readonly nodeName: string
+  readonly nodeValue: string
+  readonly attributes?: ReadonlyArray<string>
+  readonly children?: ReadonlyArray<DomNode>
+  readonly shadowRoots?: ReadonlyArray<DomNode>
+}
+
+/** Buttons do nothing for a moment after a question has come up. */
+const DEAF_MS = 600
+const PATIENCE_MS = 15_000
+
+const partsOf = (node: DomNode): ReadonlyArray<DomNode> => [
+  node,
+  ...[...(node.children ?? []), ...(node.shadowRoots ?? [])].flatMap(partsOf),
+]
+const textOf = (node: DomNode): string =>
+  partsOf(node)
+    .map(({ nodeValue }) => nodeValue)
+    .join("")
+
+/** The questions that the browser itself asks, which only its user can see and answer. */
+export const questionsOf = (browser: () => DrivenBrowser) => {
+  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters })
+
+  const shown = async (): Promise<DomNode | undefined> => {
+    const { root } = (await send("DOM.getDocument", { depth: -1, pierce: true })) as { readonly root: DomNode }
+    return partsOf(root).find(({ nodeName, attributes }) => nodeName === "DIALOG" && attributes?.includes("open"))
+  }
+
+  const whenShown = async (): Promise<DomNode> => {
+    for (let waited = 0; waited < PATIENCE_MS; waited += 100) {
+      const box = await shown()
+      if (box !== undefined) return box
+      await wait(100)
+    }
+    throw new Error("The browser asked nothing")
+  }
+
+  return {
+    isAsked: async () => (await shown()) !== undefined,
+
+    /** Presses a button of the question on screen, as soon as there is one, and gives the question's text. */
+    answer: async (label: string): Promise<string> => {
+      const box = await whenShown()
+      await wait(DEAF_MS)
+      const button = partsOf(box).find((part) => part.nodeName === "BUTTON" && textOf(part) === label)
+      if (button === undefined) throw new Error(`The question has no ${label}: ${textOf(box)}`)
+      const { quads } = (await send("DOM.getContentQuads", { nodeId: button.nodeId })) as {
+        readonly quads: ReadonlyArray<ReadonlyArray<number>>
+      }
+      const [x = 0, y = 0] = quads[0] ?? []
+      for (const type of ["mousePressed", "mouseReleased"])
+        await send("Input.dispatchMouseEvent", { type, x: x + 2, y: y + 2, button: "left", clickCount: 1 })
+      return textOf(box)
+    },
+  }
+}
