@@ -6,6 +6,7 @@ import { joinFeatures } from "./feature.ts"
 import { haptics } from "./haptics/in-browser.ts"
 import { importsOf } from "./imports/in-browser.ts"
 import { introOf } from "./intro/in-browser.ts"
+import { liveFoldersOf } from "./live-folders/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
@@ -36,6 +37,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     browser.media,
     downloads,
     mods,
+    liveFoldersOf(browser),
     boosts,
     imports.chromium,
     imports.arc,

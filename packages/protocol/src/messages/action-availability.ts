@@ -100,7 +100,6 @@ const COMING = [
   "SendFeedback",
   "ClearBrowsingData",
   "InstallCommandLineTool",
-  "NewPullRequestsFolder",
   "MakeDefaultBrowser",
   "AddExtension",
 ] as const satisfies ReadonlyArray<ActionId>

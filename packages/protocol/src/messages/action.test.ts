@@ -41,6 +41,7 @@ test("an empty window offers what needs no page", () => {
     "ImportFromArc",
     "ImportBookmarks",
     "ToggleAgentControl",
+    "NewPullRequestsFolder",
     "NewFolder",
     "CheckForUpdates",
     "ManageExtensions",
