@@ -1,6 +1,7 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
+import { withoutTicket } from "../rules/open-tickets.ts"
 import { dropTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets, takeParked } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
@@ -26,8 +27,7 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed
 const forget = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   const { state, register, settings } = till
   register.absorb(j)
-  const { [ticketId]: _gone, ...tickets } = state.register.tickets
-  state.register.tickets = tickets
+  Object.assign(state.register, withoutTicket(state.register, ticketId))
   if (settings.retail) takeParked(till, ticketId)
   if (state.ticket?.id !== ticketId) return
   dropTicket(till)

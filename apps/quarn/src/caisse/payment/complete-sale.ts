@@ -1,6 +1,7 @@
 import type { Sale } from "../records/sale.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
+import { withoutTicket } from "../rules/open-tickets.ts"
 import { dropTicket } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
@@ -17,8 +18,7 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
 const closeTicket = (till: Till, ticketId: string): void => {
   const { state, register } = till
   register.dropSaves(ticketId)
-  const { [ticketId]: _settled, ...open } = state.register.tickets
-  state.register.tickets = open
+  Object.assign(state.register, withoutTicket(state.register, ticketId))
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
 

@@ -54,9 +54,13 @@ const FIRST_FLUSH_MS = 800
 
 export const connection: TillModule = {
   verbs: { conn: tapPill },
-  start: ({ register, environment }) => {
+  start: ({ register, environment, state }) => {
     environment.window.addEventListener("online", () => register.setOnline(true))
     environment.window.addEventListener("offline", () => register.setOnline(false))
-    if (register.waiting() > 0) register.scheduleFlush(FIRST_FLUSH_MS)
+    if (register.waiting() === 0) return
+    // The page came with what the register knows, which is older.
+    const { tickets, tables } = state.register
+    register.absorb({ tickets, tables })
+    register.scheduleFlush(FIRST_FLUSH_MS)
   },
 }

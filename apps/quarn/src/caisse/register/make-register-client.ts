@@ -1,3 +1,5 @@
+import type { RegisterTicket } from "../records/register-state.ts"
+import { listed } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -50,7 +52,10 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     if (!reply) return
     absorbed += 1
     if (reply.tickets && reply.shift !== undefined) lastFullStateAt = Date.now()
-    absorbState(till().state, reply)
+    const { state } = till()
+    absorbState(state, reply)
+    // What still waits here is newer than what the register tells.
+    Object.assign(state.register, queue.applyTo(state.register))
   }
 
   const setOnline = (next: boolean): void => {
@@ -65,8 +70,14 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     till().addOns.tell("onContact")
   }
 
+  const shownTicket = (ticketId: string | undefined): RegisterTicket | undefined => {
+    const { ticket, register } = till().state
+    return ticket !== null && ticket.id === ticketId ? listed(ticket) : register.tickets[ticketId ?? ""]
+  }
+
   const enqueue = (op: RegisterOperation, payload: Payload): void => {
-    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now() })
+    const ticket = op === "saveTicket" ? shownTicket(ticketIdOf(op, payload)) : undefined
+    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now(), ...(ticket ? { ticket } : {}) })
     refreshPill(till())
   }
 

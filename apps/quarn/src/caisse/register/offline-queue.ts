@@ -1,4 +1,6 @@
 import type { TillStorage } from "../environment.ts"
+import type { RegisterTicket } from "../records/register-state.ts"
+import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Payload, RegisterOperation } from "./register-client.ts"
 
 export interface OfflineQueueEntry {
@@ -6,6 +8,8 @@ export interface OfflineQueueEntry {
   readonly op: RegisterOperation
   readonly payload: Payload
   readonly ts: number
+  /** A saved ticket as the till shows it: the payload names no articles. */
+  readonly ticket?: RegisterTicket
 }
 
 const QUEUEABLE: ReadonlyArray<RegisterOperation> = [
@@ -57,6 +61,14 @@ export class OfflineQueue {
   dropSaves(ticketId: string | undefined): void {
     const kept = this.#withoutSaves(ticketId)
     if (kept.length < this.#entries.length) this.#write(kept)
+  }
+
+  /** The open tickets as they will be once the register has heard of everything that waits here. */
+  applyTo(open: OpenTickets): OpenTickets {
+    return this.#entries.reduce((now, { op, payload, ticket }) => {
+      if (op === "saveTicket" && ticket !== undefined) return withTicket(now, ticket)
+      return op === "voidTicket" ? withoutTicket(now, String(payload.ticketId)) : now
+    }, open)
   }
 
   holdsSave(ticketId: string): boolean {

@@ -44,6 +44,21 @@ test("a ticket that was left while the register was away still stands among the 
   expect(till.pos.state().tickets[id]).toMatchObject({ no: 1 })
 })
 
+test("a reloaded till shows what it could not send, before the register has heard of it", async () => {
+  const { till, register, kept } = openShop()
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  const id = till.pos.cur()?.id ?? ""
+  till.road = "away"
+  await till.tap("prod:shirt")
+  await till.tap("back")
+
+  const boot = bootOf({ ...boutique, posDefaultView: "floor" }, { state: structuredClone(register.state) as never })
+  const reloaded = new TillAtWork({ boot, register, kept })
+  await reloaded.tap(`jumpticket:${id}`)
+  expect(reloaded.pos.cur()?.lines).toMatchObject([{ name: "Chemise", qty: 2 }])
+})
+
 test("a refused replay keeps its place and holds back what follows, an unsuccessful one tries ever more rarely", async () => {
   const { till, register, kept } = openShop()
   till.road = "away"

@@ -13,7 +13,7 @@ interface Operation {
   readonly ticketId?: string
   readonly toTableId?: string
   readonly tableId?: string
-  readonly payments?: ReadonlyArray<{ readonly method: string; readonly amount: number }>
+  readonly payments?: ReadonlyArray<{ readonly method: string; readonly amount: number; readonly tendered?: number }>
   readonly tip?: number
   readonly clientId?: string
   readonly redemption?: { readonly points: number }
@@ -148,7 +148,10 @@ export class StandInRegister {
       tip,
       total: ticketTotal(ticket),
       vat: [{ rate: 0.2, ht: r2(ticketTotal(ticket) / 1.2), tva: r2(ticketTotal(ticket) - ticketTotal(ticket) / 1.2) }],
-      payments,
+      payments: payments.map((payment) => ({
+        ...payment,
+        change: r2((payment.tendered ?? payment.amount) - payment.amount),
+      })),
       hash: "9f2c41d07be3",
     }
     this.sales.push(sale)

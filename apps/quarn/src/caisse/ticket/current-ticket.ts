@@ -2,7 +2,7 @@ import { tilesAtOnce } from "../catalogue/tiles-at-once.ts"
 import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { ticketTotal } from "../rules/money.ts"
+import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
@@ -25,12 +25,7 @@ export const whoServes = ({ state, settings }: Till): string => state.staff?.nam
 
 // Until the register answers, an open ticket that was left must still stand among the open ones.
 const keepAmongOpen = ({ state }: Till, ticket: Ticket): void => {
-  if (ticket.lines.length === 0) return
-  const { register } = state
-  register.tickets = { ...register.tickets, [ticket.id]: { ...copyTicket(ticket), total: ticketTotal(ticket) } }
-  if (ticket.tableId === null) return
-  const table = { status: "occupied", ticketId: ticket.id, covers: ticket.covers } as const
-  register.tables = { ...register.tables, [ticket.tableId]: table }
+  if (ticket.lines.length > 0) Object.assign(state.register, withTicket(state.register, listed(ticket)))
 }
 
 /** Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first. */

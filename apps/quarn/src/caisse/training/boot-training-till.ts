@@ -1,4 +1,4 @@
-import type { TillEnvironment, TillWindow } from "../environment.ts"
+import type { TillEnvironment, TillKeyEvent, TillWindow } from "../environment.ts"
 import type { BootRecord, StaffMember } from "../records/boot.ts"
 import type { RegisterState } from "../records/register-state.ts"
 import type { OpenSheet } from "../records/sheets.ts"
@@ -26,6 +26,8 @@ export interface TrainingTill {
   /** Does what a tap on the control with this `data-act` does; fails when there is none, or none that is offered. */
   readonly action: (actionText: string) => void
   readonly can: (node: VirtualNode) => boolean
+  /** A key of the keyboard, or of a scanner that types; `focusedId` is the field that has the focus. */
+  readonly press: (event: KeyboardEvent, focusedId: string) => void
   /** Tells of drawings, notices and the line to scroll to; without functions it tells nobody. */
   readonly subscribe: (listener?: TrainingListener) => void
 }
@@ -34,6 +36,7 @@ export interface TrainingListener {
   readonly drawn: () => void
   readonly notice: (message: string, kind: string) => void
   readonly reveal: (node: VirtualNode) => void
+  readonly focus: (node: VirtualNode) => void
 }
 
 const PAGE = `<div id="pos-root" class="pos"><p class="pos-splash">Ouverture de la caisse…</p></div>
@@ -51,7 +54,13 @@ const memoryStorage = () => {
 /** Nothing happens by itself in a training till. */
 const never = (): number => 0
 
-const environmentOf = (top: VirtualNode, currentTicket: () => Ticket | null): TillEnvironment => {
+/** What the page around the till's document knows of the keyboard. */
+interface Keyboard {
+  focused: VirtualNode | null
+  readonly listeners: Array<(event: TillKeyEvent) => void>
+}
+
+const environmentOf = (top: VirtualNode, keyboard: Keyboard, currentTicket: () => Ticket | null): TillEnvironment => {
   const localStorage = memoryStorage()
   const window: { -readonly [Name in keyof TillWindow]: TillWindow[Name] } = {
     matchMedia: () => ({ matches: false }),
@@ -68,7 +77,12 @@ const environmentOf = (top: VirtualNode, currentTicket: () => Ticket | null): Ti
     document: {
       documentElement: top,
       getElementById: (id) => top.querySelector(`#${id}`),
-      addEventListener: () => {},
+      addEventListener: (type, listener) => {
+        if (type === "keydown") keyboard.listeners.push(listener)
+      },
+      get activeElement() {
+        return keyboard.focused
+      },
     },
     navigator: { onLine: true },
     history: {},
@@ -96,7 +110,8 @@ export const bootTrainingTill = (record: BootRecord): TrainingTill => {
   const root = find("pos-root")
   if (boot === null || root === null) throw new Error("The till's page has lost its root")
   boot.textContent = JSON.stringify(record)
-  const environment = environmentOf(top, () => pos().cur())
+  const keyboard: Keyboard = { focused: null, listeners: [] }
+  const environment = environmentOf(top, keyboard, () => pos().cur())
   const pos = () => environment.window.qevPos as TrainingApi
   TillRuntime(environment)
   const can = (node: VirtualNode): boolean => TrainingActionGate(node, pos())
@@ -105,6 +120,11 @@ export const bootTrainingTill = (record: BootRecord): TrainingTill => {
     pos: pos(),
     find,
     can,
+    press: (event, focusedId) => {
+      keyboard.focused = focusedId === "" ? null : find(focusedId)
+      // The till reads the key alone, never the element of the page that it was pressed on.
+      for (const listener of keyboard.listeners) listener(event as unknown as TillKeyEvent)
+    },
     action: (actionText) => {
       const node = root.querySelectorAll("[data-act]").find(({ attrs }) => attrs.get("data-act") === actionText)
       if (node === undefined) throw new Error(`Absent ${actionText}`)
@@ -116,6 +136,7 @@ export const bootTrainingTill = (record: BootRecord): TrainingTill => {
     subscribe: (listener) => {
       root.onRender = listener?.drawn
       root.onReveal = listener?.reveal
+      root.onFocus = listener?.focus
       const window: { zintToast?: TillWindow["zintToast"] } = environment.window
       if (listener === undefined) delete window.zintToast
       else window.zintToast = listener.notice

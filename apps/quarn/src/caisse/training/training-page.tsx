@@ -13,21 +13,23 @@ export class LocalTrainingPage extends Component {
     reveal: (lineId) => {
       this.#revealed = lineId
     },
+    focus: (fieldId) => document.getElementById(fieldId)?.focus(),
   })
 
-  // The till's own document hears no keys.
-  readonly #takeEscape = (event: KeyboardEvent): void => {
-    if (event.key === "Escape" && this.#training.closeTopmost()) event.preventDefault()
+  // Heard before the page's own answer to Escape.
+  readonly #takeKey = (event: KeyboardEvent): void => {
+    if (event.key !== "Escape") this.#training.press(event)
+    else if (this.#training.closeTopmost()) event.preventDefault()
   }
 
   override componentDidMount(): void {
-    addEventListener("keydown", this.#takeEscape, { capture: true })
+    addEventListener("keydown", this.#takeKey, { capture: true })
     void this.#training.refresh("alimentaire", true)
     this.#timer = setInterval(() => this.#training.refreshQuietly(), REFRESH_MS)
   }
 
   override componentWillUnmount(): void {
-    removeEventListener("keydown", this.#takeEscape, { capture: true })
+    removeEventListener("keydown", this.#takeKey, { capture: true })
     clearInterval(this.#timer)
     this.#training.end()
   }

@@ -12,6 +12,7 @@ export interface TrainingOptions {
   /** Something to draw has changed. */
   readonly changed: () => void
   readonly reveal?: (lineId: string) => void
+  readonly focus?: (fieldId: string) => void
   readonly source?: (kind: DemoKind) => Promise<string>
 }
 
@@ -53,6 +54,16 @@ export class LocalTraining {
     } else if (action === "voidticket" && this.#hasLines) this.askToVoid(true)
     else if (action === "conn") void this.refresh(this.#kind, true)
     else this.#pass(node, action, value)
+  }
+
+  /** A key pressed on the page, or sent by a scanner. */
+  readonly press = (event: KeyboardEvent): void => {
+    if (this.#till.pos.sheet()?.kind === "staffpin") return
+    const focused = document.activeElement
+    const field = focused instanceof HTMLInputElement ? focused.id : ""
+    this.#actions += 1
+    this.#till.press(event, field)
+    this.#options.changed()
   }
 
   #pass(node: VirtualNode, action: string, value: string | undefined): void {
@@ -165,6 +176,7 @@ export class LocalTraining {
     till.subscribe({
       drawn: this.#options.changed,
       notice: (message, kind) => this.#say(message, kind === "error"),
+      focus: ({ id }) => this.#options.focus?.(id),
       reveal: (node) => this.#options.reveal?.(node.getAttribute("data-line") ?? ""),
     })
     return till

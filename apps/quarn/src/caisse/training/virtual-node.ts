@@ -25,6 +25,8 @@ export class VirtualNode implements TillElement {
   onRender: (() => void) | undefined
   /** The element that should be scrolled to, if any. */
   onReveal: ((node: VirtualNode) => void) | undefined
+  /** The field that should have the focus. */
+  onFocus: ((node: VirtualNode) => void) | undefined
 
   constructor(tag: string, attrs: Readonly<Record<string, string>> = {}, parent?: VirtualNode) {
     this.tag = tag
@@ -82,11 +84,7 @@ export class VirtualNode implements TillElement {
   }
 
   /** As a press on the element: the till listens above it. */
-  readonly click = (): void => {
-    let above: VirtualNode | undefined = this
-    while (above !== undefined && !above.handlers.has("click")) above = above.parent
-    above?.fire("click", this)
-  }
+  readonly click = (): void => this.#above((node) => node.handlers.has("click"))?.fire("click", this)
 
   readonly closest = (selector: string): VirtualNode | null =>
     selector === "[data-act]" && this.attrs.has("data-act") ? this : (this.parent?.closest(selector) ?? null)
@@ -150,15 +148,16 @@ export class VirtualNode implements TillElement {
     this.#tell()
   }
 
-  readonly scrollIntoView = (): void => {
-    let above: VirtualNode | undefined = this
-    while (above !== undefined && above.onReveal === undefined) above = above.parent
-    above?.onReveal?.(this)
-  }
+  readonly scrollIntoView = (): void => this.#above((node) => node.onReveal !== undefined)?.onReveal?.(this)
+
+  readonly focus = (): void => this.#above((node) => node.onFocus !== undefined)?.onFocus?.(this)
 
   #tell(): void {
-    let above: VirtualNode | undefined = this
-    while (above !== undefined && above.onRender === undefined) above = above.parent
-    above?.onRender?.()
+    this.#above((node) => node.onRender !== undefined)?.onRender?.()
+  }
+
+  #above(listens: (node: VirtualNode) => boolean): VirtualNode | undefined {
+    if (listens(this)) return this
+    return this.parent === undefined ? undefined : this.parent.#above(listens)
   }
 }

@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { bootOf, restaurant } from "../apps/quarn/src/caisse/stand-in/shop.fixture.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { TillServer } from "./till-server.ts"
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+let server: TillServer
+let page: string
+
+const inPage = (code: string) => browser.runInPage(page, code)
+const eventually = (read: () => unknown, expected: unknown) =>
+  vi.waitFor(async () => expect(await read()).toEqual(expected), { timeout: 20_000, interval: 20 })
+const text = async () => String(await inPage("document.body.innerText")).replace(/\s+/g, " ")
+const shows = (expected: string) =>
+  vi.waitFor(async () => expect(await text()).toContain(expected), { timeout: 20_000, interval: 50 })
+
+const tap = async (...actions: ReadonlyArray<string>) => {
+  for (const action of actions) {
+    const control = `document.querySelector('[data-act="${action}"]:not(:disabled)')`
+    await eventually(() => inPage(`${control} === null ? "${action}" : ""`), "")
+    await inPage(`${control}.click()`)
+  }
+}
+
+beforeAll(async () => {
+  server = await TillServer.start(bootOf(restaurant))
+  browser = await DrivenBrowser.start(folder.path)
+  await browser.send({ _tag: "OpenTab", input: server.address })
+  page = (await browser.until("the till", ({ tabs }) => tabs.some(({ title }) => title === "Caisse"))).activeTabId ?? ""
+})
+afterAll(async () => {
+  await browser.quit()
+  server.stop()
+  folder.remove()
+})
+
+test("a day at the register: open, serve a table while the register is away, reload, cash in, close", async () => {
+  const { register } = server
+  await tap("service", "svc-open")
+  await eventually(() => register.shift?.float, 150)
+
+  await tap("table:t1", "covers-open", "prod:burger")
+  await eventually(() => [...register.tickets.values()].map(({ lines }) => lines.length), [1])
+  server.away = true
+  await tap("cat:vins", "prod:rouge", "back")
+  await shows("Hors ligne, 1 en attente")
+  // What was not sent yet lies in the browser.
+  await inPage("setTimeout(() => location.reload())")
+  await eventually(() => inPage("document.querySelector('.c-sync, .c-off') !== null"), true)
+  server.away = false
+
+  await eventually(() => [...register.tickets.values()].map(({ total }) => total), [20])
+  await tap("table:t1", "topay", "tip:-10", "pm:cash", "cashq:40", "cash-ok", "settle")
+  await shows("Espèces (rendu 18,00 €)")
+  expect(register.sales).toMatchObject([{ total: 20, tip: 2 }])
+  await tap("receipt-new", "service", "svc-close")
+  await shows("CLÔTURE Z")
+  expect(register.shift).toBeNull()
+  expect(register.tickets.size).toBe(0)
+})
