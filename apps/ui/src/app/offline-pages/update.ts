@@ -18,7 +18,7 @@ const heard = (page: OpenPage, signal: "quarn-ready" | "quarn-close"): Next<Mode
 export const update = (model: Model, message: Message): Next<Model, Message> => {
   const { page } = model
   if (message._tag === "ChosePage")
-    return [load({ id: message.id, load: 0, status: "Opening", narrow: false }, message.id)]
+    return [load({ id: message.id, load: page?.load ?? 0, status: "Opening", narrow: false }, message.id)]
   if (page === null) return [model]
   switch (message._tag) {
     case "ClickedTab":
