@@ -183,3 +183,12 @@ test("before a document has begun, shortcuts work and Chromium gets no key; afte
   response.write("<textarea autofocus></textarea>")
   await vi.waitUntil(() => type("a").then(() => inShownPage("document.activeElement?.value")), PATIENCE)
 })
+
+test("what is typed on the start page goes into the command bar", async () => {
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.until("the start page", ({ activeTabId, overlay }) => activeTabId === null && overlay === null)
+  await vi.waitUntil(() => browser.run(HAS_KEYBOARD), PATIENCE)
+  await type("ferrune")
+  const typed = `document.querySelector("input")?.value`
+  await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
+})

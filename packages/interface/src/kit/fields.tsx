@@ -1,5 +1,18 @@
 import { named } from "../runtime/index.ts"
 
+const KEYBOARD_SETTLES_MS = 100
+
+/** Whether the window has given the keyboard to something beside this document. */
+const isElsewhere = () =>
+  window.frameElement === null ? !document.hasFocus() : parent.document.activeElement !== window.frameElement
+
+/** A page that was shown just before the field can take the keyboard late, without being given it. */
+const whenLeft = (left: () => void) => (event: { readonly currentTarget: HTMLInputElement }) => {
+  const field = event.currentTarget
+  const isLeft = () => (document.hasFocus() ? document.activeElement !== field : isElsewhere())
+  setTimeout(() => field.isConnected && isLeft() && left(), KEYBOARD_SETTLES_MS)
+}
+
 type TypedEvent = { readonly currentTarget: HTMLInputElement }
 
 type TextFieldProps = {
@@ -31,7 +44,7 @@ export const TextField = ({ label, typed, pressed, left, secret, class: own, nam
     spellcheck: false,
     "aria-label": label,
     onInput: (event: TypedEvent) => typed(event.currentTarget.value),
-    onBlur: left,
+    onBlur: left && whenLeft(left),
     onKeyDown: (event: KeyboardEvent) => {
       if (event.isComposing || pressed?.(event.key, event.shiftKey) !== true) return
       event.preventDefault()

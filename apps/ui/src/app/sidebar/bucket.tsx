@@ -48,7 +48,8 @@ export const Bucket = ({ model: { browser }, send }: RegionProps) => {
         aria-haspopup="dialog"
         aria-expanded={open}
         {...named("App.bucket")}
-        onPointerEnter={() => send({ _tag: "EnteredBucket" })}
+        // From nowhere it comes when a card that lay over the button has just closed under it.
+        onPointerEnter={({ relatedTarget }) => relatedTarget === null || send({ _tag: "EnteredBucket" })}
         onPointerLeave={() => send({ _tag: "LeftBucket" })}
         onClick={() => send({ _tag: "ClickedBucket" })}
       />

@@ -13,7 +13,7 @@ export const tabOf = (section: SettingsSection): string => `Settings.section.${s
 
 const requestedIn = ({ overlay }: BrowserState): SettingsSection | null => {
   const section = overlay?._tag === "Settings" ? overlay.section : null
-  return section !== null && indexOfSection(section) >= 0 ? section : null
+  return section === null || indexOfSection(section) >= 0 ? section : "General"
 }
 
 /** It opens where the user left it, unless a section is asked for. */

@@ -5,6 +5,10 @@ import { type HeardKey, opensField } from "./take-keys.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
 const LONGEST_HOLD_MS = 1_000
+/** For a field that is looked for all the while. */
+const FIELD_OPENS_WITHIN_MS = 5_000
+const FIELD_RETURNS_WITHIN_MS = 300
+const LOOK_MS = 16
 const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
 let held: Array<HeardKey> | undefined
@@ -31,10 +35,17 @@ const focusedField = (): Element | undefined => {
   return focused?.matches("input[type=text]") ? focused : undefined
 }
 
+/** A page that was shown just before takes the keyboard late, and gives it back at once. */
+const fieldSoon = async (): Promise<Element | undefined> => {
+  const end = performance.now() + FIELD_RETURNS_WITHIN_MS
+  while (!focusedField() && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+  return focusedField()
+}
+
 /** Only fields are typed into: no button is pressed by a key from before it was there. */
 const type = async (key: HeardKey): Promise<void> => {
   const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
-  const field = focusedField()
+  const field = await fieldSoon()
   const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
   if (!field?.dispatchEvent(press)) return
   const text = isText(key) ? key.key : pasted
@@ -56,10 +67,29 @@ const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<boolean> 
   return true
 }
 
-const hold = (): void => {
+const holdFor = (milliseconds: number): void => {
   held ??= []
   clearTimeout(deadline)
-  deadline = window.setTimeout(release, LONGEST_HOLD_MS)
+  deadline = window.setTimeout(release, milliseconds)
+}
+
+const hold = (): void => holdFor(LONGEST_HOLD_MS)
+
+const releaseIntoField = (): void => {
+  if (deadline === undefined) return
+  if (focusedField()) void release()
+  else setTimeout(releaseIntoField, LOOK_MS)
+}
+
+/** Text that is typed where no field is goes to the one that this element opens. Before the first click nobody has the keyboard. */
+const starterFor = (target: Window, key: HeardKey): HTMLElement | undefined => {
+  const typesText = isText(key) && key.key !== " "
+  if (!typesText || target.document.activeElement?.matches("input, textarea, [contenteditable]")) return undefined
+  const frames = target === window ? [...document.querySelectorAll("iframe")] : []
+  const documents = [target.document, ...frames.map((frame) => frame.contentDocument)]
+  return documents
+    .map((inner) => inner?.querySelector<HTMLElement>("[data-typing-opens]"))
+    .find((element) => element != null)
 }
 
 /** A field takes a moment to open after its shortcut. What is typed into an interface document meanwhile waits for it. */
@@ -70,6 +100,12 @@ export const watchTyping = (target: Window): void =>
       if (!event.isTrusted || event.isComposing || hasModal()) return
       const key = keyOf(event)
       if (opensField(key)) return hold()
+      const starter = held === undefined ? starterFor(target, key) : null
+      if (starter) {
+        holdFor(FIELD_OPENS_WITHIN_MS)
+        starter.click()
+        releaseIntoField()
+      }
       if (held === undefined || !(isText(key) || isPaste(key) || (isBare(key) && NAMED.test(key.key)))) return
       event.preventDefault()
       event.stopImmediatePropagation()
