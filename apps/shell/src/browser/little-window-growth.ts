@@ -1,4 +1,5 @@
 import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf } from "@ferrune/protocol"
+import { Effect } from "effect"
 import { animate } from "./animation.ts"
 import { razaziVavGrowth } from "./bounds.ts"
 import type { BrowserContext } from "./context.ts"
@@ -8,6 +9,8 @@ import { presentWindow } from "./present-window.ts"
 import type { RazaziVavRecord } from "./records.ts"
 
 const GROW_MS = 300
+const DRAWN_WITHIN_MS = 2_000
+const NEXT_PICTURE = "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve(true))))"
 
 type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
 
@@ -27,10 +30,21 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
     const url = view.page.url() || little.url
     const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
     browser.attach(tab, view)
+    browser.showPictureUntilWoken(tab, view)
     browser.select(tab.id)
-    presentWindow(browser.window, browser.windowMode)
-    window.close()
+    const handOver = () => {
+      presentWindow(browser.window, browser.windowMode)
+      window.close()
+    }
+    if (little.growth === null) handOver()
+    else browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
   }
+
+  /** The main window comes up only once it shows the new tab. */
+  const whenDrawn = Effect.suspend(() => browser.ui.page.run(NEXT_PICTURE)).pipe(
+    Effect.timeoutOption(DRAWN_WITHIN_MS),
+    Effect.ignore,
+  )
 
   const canGrow = () => {
     const { window, desktop } = browser

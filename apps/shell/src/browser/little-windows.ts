@@ -2,6 +2,7 @@ import { forEachEvent, type PageEvent, type WindowEvent } from "@ferrune/engine"
 import { DEZUVE_ROR_AROZOVA_DIREVO, RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { opensFromPage } from "../pages/link-sites.ts"
+import { keepsSnapshot } from "../pictures/snapshots.ts"
 import { razaziVavPageBounds } from "./bounds.ts"
 import type { BrowserContext } from "./context.ts"
 import type { SecondaryWindowOperations } from "./operations.ts"
@@ -12,6 +13,7 @@ const SIZE = { width: 960, height: 700 }
 const MINIMUM_SIZE = { width: 420, height: 320 }
 const BUTTONS = { x: 14, y: 13 }
 const PAGE_RADIUS = 8
+const PICTURE_AFTER_LOAD_MS = 500
 
 /** Opens small windows of their own for links that other applications hand over. */
 export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindowOperations, "openRazaziVav"> => {
@@ -72,11 +74,21 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     return Effect.delay(Effect.sync(grow), 0)
   }
 
+  /** Shown while the page loads anew in the main window. */
+  const keepPicture = (little: RazaziVavRecord) =>
+    Effect.suspend(() => {
+      const { owner, view, growth } = little
+      const isWanted = isOpen(little) && growth === null && !owner.private && keepsSnapshot(view.page.url())
+      return isWanted ? browser.pictures.keepPicture(owner, view.page) : Effect.void
+    })
+
   const hearPage = (little: RazaziVavRecord, event: PageEvent) => {
     if (!isOpen(little)) return
     switch (event._tag) {
-      case "StartedLoading":
       case "StoppedLoading":
+        browser.runFork(Effect.delay(keepPicture(little), PICTURE_AFTER_LOAD_MS))
+        return browser.publish()
+      case "StartedLoading":
       case "TitleChanged":
       case "Navigated":
       case "NavigatedInPage":

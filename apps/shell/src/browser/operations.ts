@@ -85,6 +85,8 @@ export interface TabOperations {
   readonly tabIdOf: (page: Page) => TabId | undefined
   readonly wake: (tab: TabRecord) => View
   readonly woke: (tab: TabRecord, view: View) => void
+  /** The picture that the tab's page left shows through the view meanwhile. */
+  readonly showPictureUntilWoken: (tab: TabRecord, view: View) => void
   readonly closePage: (tab: TabRecord) => void
   readonly showHook: (id: TabId) => void
   readonly hide: (id: TabId) => void

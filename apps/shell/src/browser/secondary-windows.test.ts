@@ -126,6 +126,7 @@ it(
     const { width } = window.contentBounds()
     expect(width > 960 && width < 1200).toBe(true)
     yield* browser.pass(200)
+    yield* browser.pass(200)
     expect(window.contentBounds()).toEqual(browser.window.contentBounds())
     expect([browser.razaziVavs.size, pageOf(browser.shownTab()), pageIn(little.toolbar).isDestroyed()]).toEqual([
       0,

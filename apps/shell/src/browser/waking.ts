@@ -11,17 +11,21 @@ const PAGE_BACKGROUND = "#ffffff"
 /** Lets the tab's last picture show through while the page loads. */
 const CLEAR_BACKGROUND = "#00000000"
 
-type Waking = Pick<TabOperations, "wake" | "woke" | "closePage" | "showHook" | "hide">
+type Waking = Pick<TabOperations, "wake" | "woke" | "showPictureUntilWoken" | "closePage" | "showHook" | "hide">
 
 export const makeWaking = (browser: BrowserContext): Waking => {
+  const showPictureUntilWoken: Waking["showPictureUntilWoken"] = (tab, view) => {
+    view.setBackgroundColor(CLEAR_BACKGROUND)
+    tab.waking = { snapshot: browser.pictures.snapshots.url(tab.profile.dir, tab.url) }
+  }
+
   const wake = (tab: TabRecord) => {
     const view = browser.engine.createPageView(tab.profile.session)
     browser.runFork(browser.features.followPage(view.page, tab.profile))
     browser.attach(tab, view)
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
     view.setBounds(browser.pageArea())
-    view.setBackgroundColor(CLEAR_BACKGROUND)
-    tab.waking = { snapshot: browser.pictures.snapshots.url(tab.profile.dir, tab.url) }
+    showPictureUntilWoken(tab, view)
     const { history } = tab
     tab.history = null
     tab.committed = history
@@ -89,7 +93,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (!browser.isDriven(id)) keepPicture(tab)
   }
 
-  return { wake, woke, closePage, showHook, hide }
+  return { wake, woke, showPictureUntilWoken, closePage, showHook, hide }
 }
 
 const ASLEEP = {

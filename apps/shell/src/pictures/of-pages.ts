@@ -1,7 +1,8 @@
 import { join } from "node:path"
+import type { Page } from "@ferrune/engine"
 import { Effect } from "effect"
 import { live } from "../browser/browser-model.ts"
-import type { TabRecord } from "../browser/records.ts"
+import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import { edgeColorOf, PAGE_EDGE_HEIGHT } from "./colours.ts"
 import type { PicturesOptions } from "./pictures.ts"
 import { keepsSnapshot, SNAPSHOT_DIR, SNAPSHOT_MAX_WIDTH, type Snapshots, snapshotName } from "./snapshots.ts"
@@ -12,22 +13,26 @@ const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === nul
 export const wantsSnapshot = (tab: TabRecord): boolean =>
   isSettled(tab) && !tab.profile.private && keepsSnapshot(live(tab)?.url() ?? "")
 
-export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => ({
-  takeSnapshot: Effect.fnUntraced(function* (tab: TabRecord) {
-    const page = live(tab)
-    if (page === undefined || !wantsSnapshot(tab)) return
+export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => {
+  /** For the next time that the page has to load. */
+  const keepPicture = Effect.fnUntraced(function* ({ dir }: Pick<ProfileRecord, "dir">, page: Page) {
     const url = page.url()
     const picture = yield* page.snapshot(SNAPSHOT_MAX_WIDTH).pipe(Effect.orElseSucceed(() => undefined))
     // By now it may picture another page.
     if (!picture?.length || page.url() !== url) return
-    const folder = join(tab.profile.dir, SNAPSHOT_DIR)
+    const folder = join(dir, SNAPSHOT_DIR)
     yield* storage.makeDirectory(folder)
     const written = yield* storage.write(join(folder, snapshotName(url)), picture)
-    if (written) snapshots.taken(tab.profile.dir, url)
-  }),
+    if (written) snapshots.taken(dir, url)
+  })
+
+  const takeSnapshot = (tab: TabRecord) => {
+    const page = live(tab)
+    return page !== undefined && wantsSnapshot(tab) ? keepPicture(tab.profile, page) : Effect.void
+  }
 
   /** Finds the colour that the page's top edge goes on in. */
-  sampleEdge: Effect.fnUntraced(function* (tab: TabRecord) {
+  const sampleEdge = Effect.fnUntraced(function* (tab: TabRecord) {
     const { view } = tab
     if (view === null || !samplesEdges() || !isSettled(tab)) return
     const strip = yield* view.captureTop(PAGE_EDGE_HEIGHT).pipe(Effect.orElseSucceed(() => undefined))
@@ -36,5 +41,7 @@ export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOpt
     if (color === tab.color) return
     tab.color = color
     publish()
-  }),
-})
+  })
+
+  return { keepPicture, takeSnapshot, sampleEdge }
+}

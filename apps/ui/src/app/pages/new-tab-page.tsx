@@ -61,7 +61,12 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
           Ferrune<span class="dot">.</span>
         </span>
       </h1>
-      <button type="button" class="search cut" data-typing-opens onClick={() => order({ _tag: "OpenPalette", mode: "NewTab" })}>
+      <button
+        type="button"
+        class="search cut"
+        data-typing-opens
+        onClick={() => order({ _tag: "OpenPalette", mode: "NewTab" })}
+      >
         {glyphIcon("search")}
         <span class="label soft">Rechercher une application ou saisir une adresse</span>
         {shortcutKeyCaps("⌘T", mac)}
