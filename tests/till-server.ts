@@ -69,7 +69,7 @@ export class TillServer {
     return `<!doctype html>
 <html lang="fr" class="theme">
 <head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Caisse</title>
-<style>${style} .toast{position:fixed;bottom:12px;left:50%;translate:-50%;z-index:99;padding:10px 16px;border-radius:12px;background:var(--palette);box-shadow:var(--float-shadow)} .toast:empty{display:none}</style></head>
+<style>${style} .toast{position:fixed;top:64px;left:50%;translate:-50%;z-index:99;pointer-events:none;width:max-content;max-width:90vw;padding:10px 16px;border-radius:12px;background:var(--palette);box-shadow:var(--float-shadow)} .toast:empty{display:none}</style></head>
 <body><div id="pos-root"></div><div id="notice" class="toast"></div>
 <script type="application/json" id="pos-boot">${boot}</script><script>${script}</script></body></html>`
   }

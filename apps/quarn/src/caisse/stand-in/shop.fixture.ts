@@ -60,7 +60,17 @@ export const boutique: Establishment = {
   profile: {
     kind: "boutique",
     features: { stock: true, variants: true, barcode: true },
-    words: { counter: "Vente", newSale: "Nouvelle vente", pending: "Ventes en attente" },
+    words: {
+      home: "Ventes",
+      catalogue: "Catalogue",
+      counter: "Vente",
+      newSale: "Nouvelle vente",
+      pending: "Ventes en attente",
+      shiftOpen: "Ouvrir la caisse",
+      shiftOpened: "Caisse ouverte",
+      shiftClose: "Clôturer la caisse",
+      variant: "formats",
+    },
   },
 }
 

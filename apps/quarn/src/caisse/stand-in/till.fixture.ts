@@ -119,13 +119,29 @@ export class TillAtWork {
     return (this.#top.querySelector("#pos-root")?.textContent ?? "").replace(/\s+/g, " ")
   }
 
-  /** Presses the control with this `data-act`, and lets pass what needs no time. */
-  async tap(action: string): Promise<void> {
+  #control(action: string): VirtualNode {
     const control = this.#top
       .querySelectorAll("[data-act]")
       .find((node) => node.getAttribute("data-act") === action && !node.disabled)
     if (control === undefined) throw new Error(`Nothing to press for ${action} in: ${this.text}`)
-    control.click()
+    return control
+  }
+
+  /** Presses the control with this `data-act`, and lets pass what needs no time. */
+  async tap(action: string): Promise<void> {
+    this.#control(action).click()
+    await this.pass(0)
+  }
+
+  /** Keeps the pointer on a control for a while. */
+  async hold(action: string, millis: number): Promise<void> {
+    const target = this.#control(action)
+    const event = { ...keyEvent("", target), button: 0, movementX: 0, movementY: 0 }
+    const listeners = this.#top.querySelector("#pos-root")?.handlers
+    for (const listener of listeners?.get("pointerdown") ?? []) listener(event)
+    await this.pass(millis)
+    for (const listener of listeners?.get("pointerup") ?? []) listener(event)
+    target.click()
     await this.pass(0)
   }
 

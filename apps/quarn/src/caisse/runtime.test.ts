@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { AddOns } from "./addons/add-ons.ts"
+import type { TillEnvironment } from "./environment.ts"
+import { StandInRegister } from "./stand-in/register.fixture.ts"
+import { bootOf, boutique } from "./stand-in/shop.fixture.ts"
+import { storage, TillAtWork } from "./stand-in/till.fixture.ts"
+
+type Api = {
+  readonly ext: { readonly names: () => Array<string>; readonly register: (name: string, hooks: unknown) => void }
+}
+type Queue = { readonly push: (register: (api: Api) => void) => number }
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+const openShop = (more: Partial<ConstructorParameters<typeof TillAtWork>[0]> = {}) =>
+  new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique), ...more })
+const queueOf = ({ window }: TillEnvironment) => window.qevPosExt as Queue
+
+test("an account without an establishment is led to make one", () => {
+  const till = openShop({ boot: { ...bootOf(boutique), noShop: true } })
+  expect(till.text).toContain("Aucun établissement")
+  expect(till.pos.cur).toBeUndefined()
+})
+
+test("an add-on that comes later is asked from then on, and a broken one is passed over", async () => {
+  const till = openShop()
+  const taken: Array<string> = []
+  const push = (name: string, hooks: object) => queueOf(till.environment).push(({ ext }) => ext.register(name, hooks))
+  push("broken", {
+    takeItem: () => {
+      throw new Error("no")
+    },
+  })
+  expect(push("keeps", { takeItem: ({ id }: { id: string }) => taken.push(id) > 0 })).toBe(0)
+  await till.tap("prod:shirt")
+  expect([taken, till.pos.cur()?.lines]).toEqual([["shirt"], []])
+})
+
+test("answers of add-ons are put together as each question needs it", () => {
+  const addOns = new AddOns()
+  addOns.register("one", { first: () => null, any: () => 1, fields: () => ({ a: 1, b: undefined }), text: () => 5 })
+  addOns.register("two", { first: () => false, any: () => true, fields: () => ({ a: 2 }), text: () => "<b>" })
+  addOns.register("one", { first: () => undefined, any: () => 1, fields: () => ({ b: 3 }), list: () => [1] })
+  addOns.register("", {})
+  expect(addOns.names()).toEqual(["one", "two"])
+  expect([addOns.first("first"), addOns.takes("any"), addOns.refuses("first")]).toEqual([false, true, true])
+  expect([addOns.fields("fields"), addOns.markup("text").text, addOns.list("list")]).toEqual([
+    { b: 3, a: 2 },
+    "<b>",
+    [1],
+  ])
+})
+
+test("the after-sales page leads back to the ticket and its customer", async () => {
+  const register = new StandInRegister(boutique)
+  const kept = storage()
+  const first = openShop({ register, kept })
+  await first.tap("prod:shirt")
+  await first.pos.save(true)
+  const id = first.pos.cur()?.id ?? ""
+  kept.setItem(
+    "pos:park:shop_1",
+    JSON.stringify({ [id]: { at: new Date().toISOString(), c: { id: "cl_1", name: "Alice" } } }),
+  )
+
+  const boot = bootOf(boutique, { state: structuredClone(register.state) as never })
+  const back = openShop({ register, kept, boot, search: `?ticket=${id}&savok=R-12` })
+  expect(back.pos.cur()?.lines).toHaveLength(1)
+  expect(back.text).toContain("Alice")
+  expect(back.notices).toEqual(["SAV R-12 enregistré. Voici le ticket en cours."])
+  expect(openShop({ search: "?ticket=gone" }).notices).toEqual(["Ce ticket n’est plus ouvert sur cette caisse"])
+})

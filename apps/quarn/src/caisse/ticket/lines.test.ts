@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { BootRecord } from "../records/boot.ts"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+const openTill = (boot: BootRecord) => {
+  const register = new StandInRegister(boot.establishment ?? {})
+  return { register, till: new TillAtWork({ boot, register }) }
+}
+const counter = { ...restaurant, posDefaultView: "counter" }
+const onTicket = (till: TillAtWork) => till.pos.cur()?.lines.map(({ name, qty, unit }) => [qty, name, unit])
+
+test("the same article is one line, until the kitchen has it or something sets it apart", async () => {
+  const { till } = openTill(bootOf(counter))
+  await till.tap("prod:burger")
+  await till.tap("prod:burger")
+  await till.tap("send")
+  await till.tap("prod:burger")
+  await till.tap("prod:pizza")
+  await till.tap("modopt:extra:egg")
+  await till.type("mod-note", "bien cuite")
+  await till.tap("modadd")
+  expect(onTicket(till)).toEqual([
+    [2, "Burger", 14.5],
+    [1, "Burger", 14.5],
+    [1, "Pizza", 13],
+  ])
+  expect(till.text).toContain("« bien cuite »")
+})
+
+test("quick changes are saved once, as they stand when they pause", async () => {
+  const { till, register } = openTill(bootOf(counter))
+  for (let tap = 0; tap < 5; tap += 1) await till.tap("prod:burger")
+  await till.pass(400)
+  expect(register.received.map(({ op, ticket }) => [op, ticket?.lines[0]?.qty])).toEqual([["saveTicket", 5]])
+})
+
+test("a size that is out of stock is sold after a question, without another warning", async () => {
+  const { till } = openTill(bootOf(boutique, { stock: { "s-tee-m": 0, "s-tee-l": 3 } }))
+  await till.tap("prod:tee")
+  await till.tap("pickvar:m")
+  expect(till.text).toContain("T-shirt · M est épuisé d’après le stock. Le vendre quand même ?")
+  await till.tap("bq-sell")
+  expect([onTicket(till), till.notices]).toEqual([[[1, "T-shirt · M", 19]], []])
+})
+
+test("today's markdown is on the line, not on one with a modifier", async () => {
+  const lists = [{ name: "Soldes", auto: true, pct: 50 }]
+  const { till } = openTill(bootOf(boutique, { ext: { pricing: { lists } } }))
+  await till.tap("prod:shirt")
+  expect(onTicket(till)).toEqual([[1, "Chemise", 24.5]])
+  expect(till.text).toContain("49,00 €")
+})
+
+test("an offer of the register comes onto the line and leaves it again", async () => {
+  const { till, register } = openTill(bootOf(boutique))
+  await till.tap("prod:shirt")
+  const [line] = till.pos.cur()?.lines ?? []
+  const answerWith = (lines: ReadonlyArray<object>) => {
+    const { id = "" } = till.pos.cur() ?? {}
+    register.refusals.set("saveTicket", [200, { ok: true, tickets: { [id]: { ...till.pos.cur(), no: 1, lines } } }])
+  }
+  answerWith([{ ...line, unit: 39, base: 49, ofr: { id: "o1", name: "2 pour 78", cents: 1000 } }])
+  await till.pass(400)
+  expect(till.text).toContain("Offre : 2 pour 78")
+  const { ofr: _, base: __, ...plain } = { ...till.pos.cur()?.lines[0], unit: 49 }
+  answerWith([plain])
+  await till.tap(`qinc:${line?.lineId}`)
+  await till.pass(400)
+  expect(till.text).not.toContain("Offre")
+  expect(onTicket(till)).toEqual([[2, "Chemise", 49]])
+})
+
+test("a free article needs a name and a price, and reads both ways of writing one", async () => {
+  const { till } = openTill(bootOf(counter))
+  await till.tap("custom")
+  await till.tap("cust-add")
+  expect(till.notices).toEqual(["Nom et prix requis"])
+  await till.type("cust-name", "Privatisation")
+  await till.type("cust-price", "120,5")
+  await till.tap("cust-vat:0.2")
+  await till.tap("cust-add")
+  expect(till.pos.cur()?.lines).toMatchObject([{ name: "Privatisation", unit: 120.5, vat: 0.2, custom: true }])
+})

@@ -1,0 +1,66 @@
+import { expect, test } from "vitest"
+import { bootTrainingTill } from "./boot-training-till.ts"
+import { DemoEstablishment } from "./demo-establishment.ts"
+import { LocalTraining } from "./training.ts"
+
+const control = (training: LocalTraining, action: string) => {
+  const found = training.till.root
+    .querySelectorAll("[data-act]")
+    .find((node) => node.getAttribute("data-act") === action)
+  if (found === undefined) throw new Error(`No ${action}`)
+  return found
+}
+const open = (source?: (kind: string) => Promise<string>) => {
+  const training = new LocalTraining({ changed: () => {}, ...(source ? { source } : {}) })
+  const tap = (...actions: ReadonlyArray<string>) => {
+    for (const action of actions) training.handle(control(training, action))
+  }
+  return { training, tap, offers: (action: string) => training.till.can(control(training, action)) }
+}
+
+test("only a training record starts a training till", () => {
+  expect(() => bootTrainingTill({ ...DemoEstablishment, state: undefined as never })).toThrow("Formation requise")
+})
+
+test("what the simulation can't do isn't offered, and what it can depends on the ticket", () => {
+  const { tap, offers } = open()
+  expect(["acctmenu", "service", "apps", "conn", "back", "tab:floor"].map(offers)).toEqual([
+    ...[false, false, false],
+    ...[true, true, true],
+  ])
+  tap("prod:baguette")
+  expect(["conn", "back", "tab:floor", "tab:pay", "voidticket"].map(offers)).toEqual([false, false, false, true, true])
+  tap("topay")
+  expect(["pm:cash", "pm:card", "tab:pay", "tab:order"].map(offers)).toEqual([true, false, false, true])
+})
+
+test("a ticket is dropped after a question", () => {
+  const { training, tap } = open()
+  tap("prod:baguette", "voidticket")
+  expect(training.confirmsVoid).toBe(true)
+  training.voidTicket()
+  expect(training.till.pos.cur()?.lines).toEqual([])
+  expect(training.status).toBe("Ticket annulé")
+})
+
+test("a newer record of the shop waits for the ticket, and is shown once it is there", async () => {
+  const renamed = {
+    ...DemoEstablishment,
+    shop: { ...DemoEstablishment.shop, id: "shop_parvis", name: "Chez Paulette" },
+  }
+  const { training, tap } = open(async () => JSON.stringify(renamed))
+  tap("prod:baguette")
+  await training.refresh("alimentaire", true)
+  expect(training.status).toBe("Ticket en cours · Terminez ou retirez les articles")
+  training.voidTicket()
+  await training.refresh("alimentaire", true)
+  expect(training.status).toMatch(/^Synchronisé à \d\d h \d\d$/)
+  expect(training.till.root.textContent).toContain("Chez Paulette")
+})
+
+test.each(["", "{", '{"shop":null}'])("without a usable record (%j) the shop stays", async (record) => {
+  const { training } = open(async () => record)
+  await training.refresh("alimentaire", true)
+  expect(training.status).toBe("Boulangerie · Données fictives")
+  expect(training.till.root.textContent).toContain("Baguette tradition")
+})
