@@ -37,4 +37,5 @@ export type SettingsMessage =
   | { readonly _tag: "PressedProfileNameKey"; readonly key: string }
   | { readonly _tag: "BlurredProfileName" }
   | { readonly _tag: "ClickedProfile"; readonly id: ProfileId }
+  | { readonly _tag: "ClickedStopAgents" }
   | { readonly _tag: "ClickedProfileMore"; readonly id: ProfileId; readonly x: number; readonly y: number }

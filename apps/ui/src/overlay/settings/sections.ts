@@ -15,6 +15,7 @@ export const SETTINGS_SECTIONS: ReadonlyArray<SectionRow> = [
   { section: "Appearance", glyph: "brush", tint: "pink", name: "Apparence" },
   { section: "Profiles", glyph: "space", tint: "orange", name: "Profils" },
   { section: "Extensions", glyph: "puzzle", tint: "green", name: "Extensions" },
+  { section: "Agents", glyph: "agent", tint: "indigo", name: "Agents" },
 ]
 
 export const indexOfSection = (section: SettingsSection): number =>

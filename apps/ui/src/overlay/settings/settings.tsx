@@ -3,6 +3,7 @@ import { named, onDocument } from "@ferrune/interface/runtime"
 import type { SettingsSection } from "@ferrune/protocol"
 import type { ComponentType } from "preact"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
+import { AgentsSection } from "./agents-section.tsx"
 import { AppearanceSection } from "./appearance-section.tsx"
 import { GeneralSection } from "./general-section.tsx"
 import type { Own, SettingsMessage } from "./message.ts"
@@ -18,6 +19,7 @@ const contents: Readonly<Partial<Record<SettingsSection, ComponentType<SectionPr
   General: GeneralSection,
   Appearance: AppearanceSection,
   Profiles: ProfilesSection,
+  Agents: AgentsSection,
   Extensions: ({ shown }) => <ModSettings key={shown.activeProfileId} shown={shown} />,
 }
 

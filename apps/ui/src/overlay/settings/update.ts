@@ -99,6 +99,8 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       return [{ ...model, nameDraft: null }, commitName(model)]
     case "ClickedProfile":
       return tell({ _tag: "SelectProfile", id: message.id })
+    case "ClickedStopAgents":
+      return tell({ _tag: "StopAgents" })
     case "ClickedProfileMore":
       return tell({ _tag: "ShowProfileMenu", id: message.id, x: Math.round(message.x), y: Math.round(message.y) })
     default:
