@@ -14,3 +14,20 @@ export const hexToOklab = (rgb: Triple): Triple => {
     0.0259040371 * long + 0.7827717662 * medium - 0.808675766 * short,
   ]
 }
+
+const encoded = (channel: number): number => {
+  const light = Math.min(1, Math.max(0, channel))
+  return light <= 0.0031308 ? light * 12.92 : 1.055 * light ** (1 / 2.4) - 0.055
+}
+
+/** Back again. What no screen can show comes as near as its channels allow. */
+export const oklabToRgb = ([lightness, a, b]: Triple): Triple => {
+  const long = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3
+  const medium = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3
+  const short = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3
+  return [
+    encoded(4.0767416621 * long - 3.3077115913 * medium + 0.2309699292 * short),
+    encoded(-1.2684380046 * long + 2.6097574011 * medium - 0.3413193965 * short),
+    encoded(-0.0041960863 * long - 0.7034186147 * medium + 1.707614701 * short),
+  ]
+}

@@ -1,6 +1,6 @@
 import { Button } from "@ferrune/interface/kit"
 import { order } from "../../bridge/index.ts"
-import { AgentOrb } from "../agent-orb.tsx"
+import { AgentOrb } from "../orb/agent-orb.tsx"
 import type { ModelProps } from "../rules.ts"
 
 /** Shown while an agent is connected, and for as long as tabs that one drives are open. */

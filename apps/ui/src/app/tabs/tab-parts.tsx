@@ -2,9 +2,11 @@ import { faviconIcon, glyphIcon, TextField, tabLabel } from "@ferrune/interface/
 import type { Send } from "@ferrune/interface/runtime"
 import { TAB_NAME_MAX, type Tab } from "@ferrune/protocol"
 import { order } from "../../bridge/index.ts"
-import { AgentOrb } from "../agent-orb.tsx"
 import type { Message } from "../message.ts"
+import { AgentOrb } from "../orb/agent-orb.tsx"
 import { selectsTab } from "./tab-gestures.ts"
+
+const DRIVEN = "An agent is acting on this tab"
 
 type TabPartProps = { readonly tab: Tab; readonly send: Send<Message> }
 
@@ -22,7 +24,11 @@ export const SelectButton = ({ tab, active, driven, send }: SelectButtonProps) =
   >
     {faviconIcon(tab)}
     <span class="label">{tabLabel(tab)}</span>
-    {driven ? <AgentOrb label="An agent is acting on this tab" /> : null}
+    {driven ? (
+      <span class="agent-mark" role="img" title={DRIVEN} aria-label={DRIVEN}>
+        <AgentOrb />
+      </span>
+    ) : null}
   </button>
 )
 

@@ -8,6 +8,7 @@ import { opacityDetail } from "./appearance-section.tsx"
 import { Settings } from "./index.ts"
 import { windowButtonsDetail } from "./layout-group.tsx"
 import { templateState } from "./search-template.ts"
+import { SETTINGS_SECTIONS } from "./sections.ts"
 
 const open = (section: SettingsSection | null = null, over: Partial<BrowserState> = {}) =>
   changed(someState({ overlay: { _tag: "Settings", section }, ...over }))
@@ -25,10 +26,12 @@ test("it opens at the section that is asked for, else where the user left it", (
   expect(after(Settings, open(), clicked("General"), open("Appearance")).section).toBe("Appearance")
 })
 
+const lastSection = SETTINGS_SECTIONS.at(-1)?.section ?? "General"
+
 test("the arrow keys go round the sections", () => {
   const pressed = (key: string) => after(Settings, open(), { _tag: "PressedSectionKey", key }).section
-  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual(["Extensions", "Appearance"])
-  const last = after(Settings, open("Extensions"), { _tag: "PressedSectionKey", key: "ArrowDown" })
+  expect([pressed("ArrowUp"), pressed("ArrowDown")]).toEqual([lastSection, "Appearance"])
+  const last = after(Settings, open(lastSection), { _tag: "PressedSectionKey", key: "ArrowDown" })
   expect(last.section).toBe("General")
 })
 
