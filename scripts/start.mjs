@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process"
+import { once } from "node:events"
 import { join } from "node:path"
 import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
@@ -19,9 +20,22 @@ const env = {
   NODE_COMPILE_CACHE: join(root, "node_modules", ".cache", "compiled"),
 }
 
+const standIn =
+  env.FERRUNE_SERVICES === "stand-in"
+    ? spawn(node, [join(root, "tests", "maker-services.ts")], { stdio: ["ignore", "pipe", "inherit"] })
+    : undefined
+if (standIn) {
+  const [setting] = await once(standIn.stdout, "data")
+  env.FERRUNE_SERVICES = String(setting).trim()
+  console.log(`The services stand in at ${JSON.parse(env.FERRUNE_SERVICES).manageOrigin}/stand-in`)
+}
+
 // Where it can, the browser takes the place of this process, which would keep its memory only to wait.
-if (process.platform !== "win32") process.execve?.(node, [node, ...args], env)
+if (process.platform !== "win32" && !standIn) process.execve?.(node, [node, ...args], env)
 
 const browser = spawn(node, args, { stdio: "inherit", env })
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => browser.kill(signal))
-browser.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))
+browser.on("exit", (code, signal) => {
+  standIn?.kill()
+  process.exit(code ?? (signal ? 1 : 0))
+})

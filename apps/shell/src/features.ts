@@ -13,6 +13,7 @@ import { offlinePagesOf } from "./offline-pages/in-browser.ts"
 import { overlaysOf } from "./overlays/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
+import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
 /** What tabs, profiles and the window ask by name. The other features build on it too. */
 export const makeServices = (browser: BrowserContext) => ({
@@ -45,6 +46,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* introOf(browser, imports.rescan),
     yield* haptics,
     offlinePagesOf(browser),
+    workspaceOf(browser, currentWorkspaceOf(browser)),
   ])
   return { features, downloads, mods, boosts }
 })

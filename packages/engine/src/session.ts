@@ -116,6 +116,6 @@ export interface SessionFetchOptions {
   readonly signal?: AbortSignal
   /** Whether the session's cache may answer. */
   readonly cached?: boolean
-  /** A longer answer fails the request. */
+  /** A longer answer fails the request with a `RangeError`. */
   readonly maxBytes?: number
 }

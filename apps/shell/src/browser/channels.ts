@@ -28,6 +28,12 @@ const listenerOf = (browser: BrowserContext) => (channel: Channel, handle: (mess
     forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
   )
 
+/** What the main interface document says on a channel. */
+export const hearMainDocument = (browser: BrowserContext, channel: Channel, handle: (payload: unknown) => void): void =>
+  void listenerOf(browser)(channel, ({ page, fromUiDocument, fromMainFrame, payload }) => {
+    if (page === browser.ui.page && fromUiDocument && fromMainFrame) handle(payload)
+  })
+
 /** Only the open settings may ask: a request says where all pins go, and under which passphrase. */
 export const listenForSync = (browser: BrowserContext, sync: Sync): void =>
   void listenerOf(browser)(Channel.sync, ({ page, fromUiDocument, fromMainFrame, payload }) => {

@@ -272,8 +272,15 @@ export interface SiteOperations {
   readonly ownerOf: (page: Page) => ProfileRecord
 }
 
+/** What a new profile shows at first. */
+export interface ProfileStart {
+  readonly name: string
+  readonly url: string
+}
+
 export interface ProfileOperations {
-  readonly newProfile: () => void
+  /** Without a start it gets the next free name, and the user is asked what to open. */
+  readonly newProfile: (start?: ProfileStart) => void
   readonly privateProfile: () => ProfileRecord | undefined
   readonly closePrivateProfile: Effect.Effect<void>
   readonly deleteProfile: (profile: ProfileRecord) => Effect.Effect<void>

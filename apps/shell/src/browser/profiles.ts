@@ -17,7 +17,7 @@ import { encodeSavedProfiles, PROFILES_FILE, type ProfileMeta, savedProfilesOf }
 import { normalize } from "../themes.ts"
 import { makeActiveThemes } from "./active-themes.ts"
 import type { BrowserContext } from "./context.ts"
-import type { ProfileOperations } from "./operations.ts"
+import type { ProfileOperations, ProfileStart } from "./operations.ts"
 import type { ProfileRecord } from "./records.ts"
 
 const DELETE = 0
@@ -48,22 +48,23 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
 
   const saveProfiles = () => browser.write(join(browser.userData, PROFILES_FILE), profilesText(browser))
 
-  const nextProfile = (): ProfileMeta => {
+  const nextProfile = (name?: string): ProfileMeta => {
     const all = browser.profiles
     return {
       id: ProfileId.make(randomUUID()),
-      name: nextProfileName(all.map(({ name }) => name)),
+      name: name ?? nextProfileName(all.map((profile) => profile.name)),
       themeId: nextProfileTheme(all.map(({ themeId }) => themeId)),
       icon: nextProfileIcon(all.map(({ icon }) => icon)),
     }
   }
 
-  const addProfile = Effect.gen(function* () {
-    const { owner, ready } = yield* browser.startProfile(nextProfile())
+  const addProfile = Effect.fnUntraced(function* (start?: ProfileStart) {
+    const { owner, ready } = yield* browser.startProfile(nextProfile(start?.name))
     yield* Effect.forkIn(ready, owner.scope)
     if (browser.tearingDown()) return
     browser.selectProfile(owner)
-    browser.overlays.openPalette("NewTab")
+    if (start) browser.openTab(owner, start.url, true, "Today")
+    else browser.overlays.openPalette("NewTab")
   })
 
   const closePrivateProfile = Effect.gen(function* () {
@@ -108,7 +109,7 @@ export const makeProfiles = (browser: BrowserContext): Omit<ProfileOperations, "
   }
 
   return {
-    newProfile: () => void browser.runFork(browser.profileStarts.withPermit(addProfile)),
+    newProfile: (start) => void browser.runFork(browser.profileStarts.withPermit(addProfile(start))),
     privateProfile,
     closePrivateProfile,
     deleteProfile,

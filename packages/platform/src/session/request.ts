@@ -146,7 +146,7 @@ export class FrameRequest {
       await this.#session.send("IO.close", { handle })
       return Buffer.concat(parts)
     }
-    throw new Error("The answer is too long")
+    throw new RangeError("The answer is too long")
   }
 
   async #declineSignIn(requestId: string): Promise<void> {

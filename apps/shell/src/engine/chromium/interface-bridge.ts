@@ -1,5 +1,5 @@
 import type { Port } from "@ferrune/platform"
-import { Channel } from "@ferrune/protocol"
+import { Channel, servicesSetting } from "@ferrune/protocol"
 
 type Listener<Value = unknown> = (value: Value) => void
 type Remove = () => void
@@ -145,6 +145,7 @@ export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): Inter
 
 /** The text of the function that gives an interface document its globals. */
 export const interfaceBridge = `(port) => {
+  globalThis.ferruneServices = ${JSON.stringify(servicesSetting)}
   const globals = (${makeInterfaceGlobals})(port, ${JSON.stringify(Channel)})
   for (const [name, value] of Object.entries(globals))
     Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
