@@ -18,6 +18,7 @@ it("places what the window shows", () => {
   expect(area).toEqual(box(260, 8, 1172, 884))
   expect(splitBounds(area, [0.5, 0.5])).toEqual([box(260, 8, 582, 884), box(850, 8, 582, 884)])
   expect(findBounds(area)).toEqual(box(1064, 4, 372, 76))
+  expect(findBounds(box(300, 8, 240, 400))).toEqual(box(296, 4, 248, 76))
   expect(zoomToastBounds(area)).toEqual(box(1284, 4, 152, 64))
   expect(toastBounds(area)).toEqual(box(690, 820, 312, 72))
   expect(peekBounds(area)).toEqual({ card: box(308, 32, 1076, 836), page: box(308, 72, 1076, 796) })
@@ -34,7 +35,7 @@ it("never gives a size below zero", () => {
   expect(none).toEqual(box(260, 8, 0, 0))
   const boxes = [...Object.values(sidePanelBounds(none, 8)), ...Object.values(peekBounds(none))]
   expect(boxes.every(({ width, height }) => width >= 0 && height >= 0)).toBe(true)
-  expect(findBounds(box(300, 8, 100, 100)).x).toBe(284)
+  expect(findBounds(box(300, 8, 10, 100)).width).toBe(32)
 })
 
 it("grows a small window and its page into the main window and its tab", () => {

@@ -57,11 +57,11 @@ export const sidePanelBounds = (area: Bounds, top: number): SidePanelBounds => {
 export const splitBounds = (area: Bounds, sizes: ReadonlyArray<number>): ReadonlyArray<Bounds> =>
   paneSpans(area.x, area.width, sizes, SPLIT_GAP).map((span) => ({ ...span, y: area.y, height: area.height }))
 
-/** In the pane's top right corner, or at its left edge when the pane is narrower. */
+/** In the pane's top right corner, and never wider than the pane. */
 const cornerBounds = (pane: Bounds, box: typeof FIND_BAR): Bounds => {
-  const width = box.width + 2 * SHADOW_ROOM
+  const width = Math.max(0, Math.min(box.width, pane.width - 2 * box.inset)) + 2 * SHADOW_ROOM
   return {
-    x: Math.round(Math.max(pane.x - SHADOW_ROOM, rightOf(pane) - box.inset + SHADOW_ROOM - width)),
+    x: Math.round(rightOf(pane) - box.inset + SHADOW_ROOM - width),
     y: Math.round(pane.y + box.inset - SHADOW_ROOM),
     width,
     height: box.height + 2 * SHADOW_ROOM,

@@ -29,7 +29,7 @@ const Page = ({ record }: Pick<ToolbarProps, "record">) => {
   return (
     <span class="page">
       <Favicon address={record.favicon} initial={firstCharacter(title)} />
-      <b>{title}</b>
+      <b dir="auto">{title}</b>
       {record.title === "" ? null : (
         <span class="soft">
           <bdi dir="ltr">{host}</bdi>

@@ -3,7 +3,10 @@ import { ownAddress } from "./own-address.ts"
 
 type FaviconProps = { readonly address: string | null; readonly initial: string }
 
-/** A site's icon. Its initial stands in while there is none, or the site doesn't deliver the one that it names. */
+/**
+ * A site's icon. Its initial stands in while there is none, or the site doesn't deliver the one that it names.
+ * A single transparent dot says that there is none.
+ */
 export class Favicon extends Component<FaviconProps, { readonly failed?: string }> {
   override render() {
     const { address, initial } = this.props
@@ -14,6 +17,16 @@ export class Favicon extends Component<FaviconProps, { readonly failed?: string 
         </span>
       )
     const fail = () => this.setState({ failed: address })
-    return <img class="favicon" src={ownAddress(address)} alt="" loading="lazy" draggable={false} onError={fail} />
+    return (
+      <img
+        class="favicon"
+        src={ownAddress(address)}
+        alt=""
+        loading="lazy"
+        draggable={false}
+        onError={fail}
+        onLoad={({ currentTarget }) => currentTarget.naturalWidth > 1 || fail()}
+      />
+    )
   }
 }

@@ -29,8 +29,17 @@ const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place:
       <span class="host">
         <bdi dir="ltr">{host}</bdi>
       </span>
-      {title === "" ? null : <span class="page-title">{title}</span>}
-      {path === "" ? null : <span class="path">{path}</span>}
+      {title === "" ? null : (
+        <span class="page-title">
+          {" / "}
+          <bdi>{title}</bdi>
+        </span>
+      )}
+      {path === "" ? null : (
+        <span class="path" dir="ltr">
+          {path}
+        </span>
+      )}
     </>
   )
 }

@@ -1,10 +1,24 @@
 import { hostLabel } from "@ferrune/interface/kit"
 import type { AddressBarPlace, Tab } from "@ferrune/protocol"
 
+/** Signs that can't be seen, that turn the text around them, or that pass for the browser's own lock. */
+const DECEIVING = /[%\p{C}\p{Zl}\p{Zp}\u115f\u1160\u2800\u3164\uffa0\u{1f50f}-\u{1f513}]/u
+
+/** With letters instead of their codes. What would change how the address is read stays as it is. */
+const readable = (path: string): string =>
+  path.replace(/(?:%[0-9a-f]{2})+/gi, (codes) => {
+    try {
+      const text = decodeURI(codes)
+      return DECEIVING.test(text) ? codes : text
+    } catch {
+      return codes
+    }
+  })
+
 export const addressPathOf = (address: string): string => {
   const url = URL.parse(address)
   if (url === null || (url.protocol !== "http:" && url.protocol !== "https:")) return ""
-  const path = url.pathname + url.search + url.hash
+  const path = readable(url.pathname + url.search + url.hash)
   return path === "/" ? "" : path
 }
 
@@ -15,7 +29,7 @@ export const addressText = ({ url, title }: Pick<Tab, "url" | "title">, place: A
   const host = hostLabel(url)
   return {
     host,
-    title: place === "TopBar" && title !== "" && title !== host ? ` / ${title}` : "",
+    title: place === "TopBar" && title !== "" && title !== host ? title : "",
     path: place === "Sidebar" ? "" : addressPathOf(url),
   }
 }

@@ -3,16 +3,21 @@ import { named } from "@ferrune/interface/runtime"
 import { APP_MENUS } from "@ferrune/protocol"
 import type { RegionProps } from "../rules.ts"
 
-/** One button for all menus, and one for each, which unfold beside it. */
+/** All menus in one. */
+export const AppMenuButton = ({ send }: Pick<RegionProps, "send">) => (
+  <IconButton
+    icon="more"
+    label="Menu"
+    aria-haspopup="menu"
+    {...named("App.appMenu")}
+    onClick={() => send({ _tag: "ClickedAppMenu", menu: null })}
+  />
+)
+
+/** Beside it unfolds a button for each menu, while the keyboard is there. */
 export const AppMenus = ({ send }: Pick<RegionProps, "send">) => (
   <div class="app-menus">
-    <IconButton
-      icon="more"
-      label="Menu"
-      aria-haspopup="menu"
-      {...named("App.appMenu")}
-      onClick={() => send({ _tag: "ClickedAppMenu", menu: null })}
-    />
+    <AppMenuButton send={send} />
     <span>
       {APP_MENUS.map((menu) => (
         <button

@@ -1,10 +1,10 @@
-import { activeTab } from "@ferrune/interface/kit"
+import { activeTab, systemWindowButtons } from "@ferrune/interface/kit"
 import { barColors } from "@ferrune/interface/theme"
 import { order } from "../../bridge/index.ts"
 import { ModStrip } from "../../mods/index.ts"
 import type { ModelProps, RegionProps } from "../rules.ts"
 import { AddressBox } from "./address-box.tsx"
-import { AppMenus } from "./app-menus.tsx"
+import { AppMenuButton, AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
@@ -58,6 +58,7 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
     <>
       <header class="title-bar">
         <TitleBarButtons model={model} />
+        {systemWindowButtons(model.browser) ? null : <AppMenuButton send={send} />}
         {place === "Sidebar" ? (
           <span class="navigation">
             <NavigationButtons model={model} />

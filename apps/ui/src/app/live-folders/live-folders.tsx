@@ -53,7 +53,9 @@ const ItemRow = ({ folder: { id }, item, active }: ItemProps) => (
       onClick={() => order({ _tag: "OpenLiveFolderItem", id, url: item.url })}
     >
       {glyphIcon("pull-request")}
-      <span class="label">{item.title}</span>
+      <span class="label" dir="auto">
+        {item.title}
+      </span>
     </button>
   </li>
 )

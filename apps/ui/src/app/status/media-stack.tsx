@@ -63,7 +63,7 @@ const Card = ({ media, depth }: CardProps) => {
       <button type="button" class="body" title={`Go to ${title}`} onClick={() => order({ _tag: "SelectTab", id })}>
         <Artwork {...media} />
         <span class="by">
-          <b>{title}</b>
+          <b dir="auto">{title}</b>
           {artist === "" ? site : `${artist} · ${site}`}
         </span>
       </button>

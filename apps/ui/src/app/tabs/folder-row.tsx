@@ -75,7 +75,9 @@ export const FolderHeader = memo("FolderHeader", (props: FolderHeaderProps) => {
           onDblClick={() => order({ _tag: "EditFolderName", id })}
         >
           {glyph}
-          <span class="label">{name}</span>
+          <span class="label" dir="auto">
+            {name}
+          </span>
         </button>
       ) : (
         <>

@@ -23,7 +23,9 @@ export const SelectButton = ({ tab, active, driven, send }: SelectButtonProps) =
     onDblClick={tab.zone === "Pinned" ? () => order({ _tag: "EditTabName", id: tab.id }) : undefined}
   >
     {faviconIcon(tab)}
-    <span class="label">{tabLabel(tab)}</span>
+    <span class="label" dir="auto">
+      {tabLabel(tab)}
+    </span>
     {driven ? (
       <span class="agent-mark" role="img" title={DRIVEN} aria-label={DRIVEN}>
         <AgentOrb />

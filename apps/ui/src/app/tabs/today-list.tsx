@@ -18,7 +18,9 @@ const GroupHeader = ({ group: { id, name, collapsed }, count }: GroupHeaderProps
       aria-expanded={!collapsed}
       onClick={() => order({ _tag: "ToggleGroupCollapsed", id })}
     >
-      <span class="label">{name}</span>
+      <span class="label" dir="auto">
+        {name}
+      </span>
       <span class="count">{count}</span>
     </button>
     <button

@@ -84,7 +84,9 @@ const rowView = (tab: ArchivedTab, index: number, { model, send }: Props) => {
       onClick={() => send({ _tag: "ClickedRow", id })}
     >
       {faviconIcon(tab)}
-      <span class="title">{tabLabel(tab)}</span>
+      <span class="title" dir="auto">
+        {tabLabel(tab)}
+      </span>
       <span class="soft">{detail.filter(Boolean).join(" · ")}</span>
       <IconButton
         icon="close"

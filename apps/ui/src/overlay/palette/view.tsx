@@ -92,7 +92,9 @@ const Result = memo("Result", ({ result, index, chosen, shown, send }: ResultPro
       onClick={() => send({ _tag: "ClickedResult", index })}
     >
       {icon}
-      <span class="title">{title}</span>
+      <span class="title" dir="auto">
+        {title}
+      </span>
       {detail === "" ? null : <span class="soft">{detail}</span>}
       {hint}
     </div>
