@@ -43,13 +43,13 @@ export const makeLittleWindowToolbar = (browser: BrowserContext): Toolbar => {
       const focused = browser.windows.focusedWindow()
       return focused && [...browser.razaziVavs.values()].find(({ window }) => window === focused)
     },
-    razaziVavOf: ({ id, owner, view, favicon, toast }) => {
+    razaziVavOf: ({ id, owner, view, favicon, title, toast }) => {
       const { page } = view
       return {
         id,
         profile: owner.id,
         url: page.url(),
-        title: page.title(),
+        title,
         favicon: browser.pictures.iconUrl(favicon, owner),
         loading: page.isLoading(),
         canGoBack: page.canGoBack(),

@@ -41,6 +41,7 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     toolbar: browser.uiHost.createUiView(),
     view: browser.engine.createPageView(owner.session),
     favicon: null,
+    title: "",
     toast: null,
     toastWait: null,
     growth: null,
@@ -88,9 +89,13 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
       case "StoppedLoading":
         browser.runFork(Effect.delay(keepPicture(little), PICTURE_AFTER_LOAD_MS))
         return browser.publish()
-      case "StartedLoading":
       case "TitleChanged":
+        little.title = event.explicit ? event.title : ""
+        return browser.publish()
       case "Navigated":
+        little.title = ""
+        return browser.publish()
+      case "StartedLoading":
       case "NavigatedInPage":
         return browser.publish()
       case "FaviconsChanged":

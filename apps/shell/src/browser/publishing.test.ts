@@ -72,6 +72,7 @@ it(
       toolbar,
       view: new FakeView(),
       favicon: null,
+      title: "",
       toast: null,
     } as unknown as RazaziVavRecord)
     browser.sendState()

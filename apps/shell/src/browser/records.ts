@@ -88,6 +88,8 @@ export interface RazaziVavRecord {
   readonly toolbar: View
   readonly view: View
   favicon: string | null
+  /** The page's own; empty while it has none. */
+  title: string
   toast: Toast | null
   toastWait: Fiber.Fiber<unknown, unknown> | null
   growth: Fiber.Fiber<unknown, unknown> | null

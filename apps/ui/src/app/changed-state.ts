@@ -11,6 +11,10 @@ import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
 const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
   before !== null && before.activeProfileId === after.activeProfileId && !sameArrangement(before, after)
 
+/** New tabs come in above the active one. */
+const mayHideActiveTab = (before: BrowserState, after: BrowserState): boolean =>
+  before.activeTabId !== after.activeTabId || before.tabs.length < after.tabs.length
+
 /** A transition begins only when every page in the window has drawn: until then the whole window stands still, for seconds. */
 const awaitsPage = ({ tabs, splits, activeTabId, peek }: BrowserState): boolean => {
   const shown = splitOf(splits, activeTabId)?.tabs ?? [activeTabId]
@@ -28,6 +32,6 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
   const transition = isRearranged(before, browser) && !awaitsPage(browser) ? [drawInTransition("tabs")] : []
-  const reveal = before?.activeTabId === browser.activeTabId ? [] : [revealElement(ACTIVE_TAB)]
+  const reveal = before === null || mayHideActiveTab(before, browser) ? [revealElement(ACTIVE_TAB)] : []
   return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

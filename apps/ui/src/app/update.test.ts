@@ -1,3 +1,4 @@
+import { revealElement } from "@ferrune/interface/runtime"
 import { type BrowserState, DownloadId, FolderId, ProfileId, SplitId, TabId } from "@ferrune/protocol"
 import { describe, expect, test } from "vitest"
 import { someProfile, someState, someTab } from "../../../../packages/protocol/src/testing.ts"
@@ -5,6 +6,7 @@ import { sendCommand } from "../bridge/index.ts"
 import type { Message } from "./message.ts"
 import { initialModel, type Model } from "./model.ts"
 import { bucketProgress } from "./sidebar/bucket.tsx"
+import { ACTIVE_TAB } from "./tabs/active-tab.ts"
 import { update } from "./update.ts"
 
 const [a, b, c] = [TabId.make("a"), TabId.make("b"), TabId.make("c")]
@@ -61,6 +63,14 @@ test.each<[message: Message, sent: unknown]>([
   const { model, commands } = after(showing(day()), message)
   expect(commands).toEqual([sent])
   expect(model).toEqual(after(showing(day())).model)
+})
+
+test("the active tab stays in view when new tabs come in above it, and only then", () => {
+  const state = day()
+  const arrived = { ...state, tabs: [someTab("d"), ...state.tabs] }
+  const [reveal] = after(showing(state), showing(arrived)).commands.slice(-1)
+  expect(reveal).toEqual(revealElement(ACTIVE_TAB))
+  expect(after(showing(arrived), showing({ ...arrived })).commands).toEqual([])
 })
 
 test("without a button to open at, menus stay closed", () => {

@@ -24,9 +24,21 @@ const ERR_DISALLOWED_URL_SCHEME = -301
 
 const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
+const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
+
+const decoded = (name: string): string => {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
 /** What a page without a title is called. */
 const displayUrl = (url: string): string =>
-  url.replace(/^https?:\/\/|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
+  PDF_NAME.test(url)
+    ? decoded(PDF_NAME.exec(url)?.[1] ?? "")
+    : url.replace(/^https?:\/\/|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
 
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
 export class PageNavigation {
