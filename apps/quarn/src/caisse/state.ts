@@ -3,7 +3,7 @@ import type { TillWindow } from "./environment.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
-import type { RegisterState, TableStatus } from "./records/register-state.ts"
+import type { RegisterState, RegisterTicket, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
@@ -39,6 +39,8 @@ export interface TillState {
   readonly press: { onScrim: boolean; swallowClick: boolean }
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
+  /** Tickets whose last save the register refused: it has them as they were before, or not at all. */
+  readonly refusedTickets: Map<string, RegisterTicket>
   /** The last save on its way: a ticket's saves must arrive in order. */
   saving: Promise<unknown>
   /** What waits for the register and must not begin twice. */
@@ -77,6 +79,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lineToReveal: null,
   press: { onScrim: false, swallowClick: false },
   pendingSave: null,
+  refusedTickets: new Map(),
   saving: Promise.resolve(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTicket: null,

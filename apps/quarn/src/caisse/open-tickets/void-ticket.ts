@@ -1,8 +1,7 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
-import { withoutTicket } from "../rules/open-tickets.ts"
-import { dropTicket } from "../ticket/current-ticket.ts"
+import { closeTicket, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets, takeParked } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
 
@@ -27,10 +26,10 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed
 const forget = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   const { state, register, settings } = till
   register.absorb(j)
-  Object.assign(state.register, withoutTicket(state.register, ticketId))
+  const wasCurrent = state.ticket?.id === ticketId
+  closeTicket(till, ticketId)
   if (settings.retail) takeParked(till, ticketId)
-  if (state.ticket?.id !== ticketId) return
-  dropTicket(till)
+  if (!wasCurrent) return
   state.sheet = null
   state.view = "floor"
 }
@@ -45,7 +44,7 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
     const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
     if (!till.confirm(question)) return
   }
-  const answer = await till.register.send("voidTicket", { ticketId: ticket.id })
+  const answer = await voidTicket(till, ticket.id)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." })) return
   forget(till, ticket.id, answer)
   till.render()
@@ -72,7 +71,7 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
     if (!till.can("void")) return till.toast(denied, "error")
     if (!till.confirm(questionFor(ticket, whose) + money)) return
   }
-  const answer = await till.register.send("voidTicket", { ticketId })
+  const answer = await voidTicket(till, ticketId)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
   forget(till, ticketId, answer)
   till.toast(`Ticket supprimé${whose}.`, "success")

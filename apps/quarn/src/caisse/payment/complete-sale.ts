@@ -1,8 +1,7 @@
 import type { Sale } from "../records/sale.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
-import { withoutTicket } from "../rules/open-tickets.ts"
-import { dropTicket } from "../ticket/current-ticket.ts"
+import { closeTicket } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
 
@@ -12,14 +11,6 @@ export const saleOf = (sales: ReadonlyArray<Sale> | undefined, ticketId: string)
 const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   const spent = redeemed?.points ? ` · −${redeemed.points} pts` : ""
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
-}
-
-/** A settled ticket is open nowhere any more, whatever was still to be saved of it. */
-const closeTicket = (till: Till, ticketId: string): void => {
-  const { state, register } = till
-  register.dropSaves(ticketId)
-  Object.assign(state.register, withoutTicket(state.register, ticketId))
-  if (state.ticket?.id === ticketId) dropTicket(till)
 }
 
 const tellPage = ({ environment }: Till, reply: RegisterReply): void => {

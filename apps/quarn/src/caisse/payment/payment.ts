@@ -42,7 +42,7 @@ const chequeField = (name: "due" | "drawer" | "number" | "amount") => (till: Til
 const publicMembers = (till: Till) => ({
   toPay: () => startPaying(till),
   toOrder: () => till.act("tab", "order"),
-  beforePayment: () => beforePayment(till, "settle"),
+  beforePayment: (stage: "tender" | "settle") => beforePayment(till, stage),
   paymentFields: () => till.addOns.fields("paymentFields", till.state.ticket, till.state.pay),
   addPayment: (payment: Payment) => addPayment(till, payment),
   remaining: () => remainingDue(till),

@@ -54,8 +54,9 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     if (reply.tickets && reply.shift !== undefined) lastFullStateAt = Date.now()
     const { state } = till()
     absorbState(state, reply)
-    // What still waits here is newer than what the register tells.
-    Object.assign(state.register, queue.applyTo(state.register))
+    // What waits here, or was refused, is newer than what the register tells.
+    const { tickets, tables } = queue.applyTo(state.register)
+    Object.assign(state.register, { tickets: { ...tickets, ...Object.fromEntries(state.refusedTickets) }, tables })
   }
 
   const setOnline = (next: boolean): void => {

@@ -59,6 +59,34 @@ test("a reloaded till shows what it could not send, before the register has hear
   expect(reloaded.pos.cur()?.lines).toMatchObject([{ name: "Chemise", qty: 2 }])
 })
 
+test("a ticket whose last change was refused is found again as it was left", async () => {
+  const { till, register } = openShop()
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  register.refusals.set("saveTicket", [403, {}])
+  await till.tap("prod:shirt")
+  await till.tap("park")
+  await till.pass(10_000)
+  const [ticket] = Object.values(till.pos.state().tickets)
+  expect(ticket).toMatchObject({ total: 98 })
+  register.refusals.clear()
+  await till.tap(`jumpticket:${ticket?.id}`)
+  await till.tap("back")
+  expect([...register.tickets.values()]).toMatchObject([{ total: 98 }])
+})
+
+test("a ticket that is cancelled right after a change isn't opened again by that change", async () => {
+  const { till, register } = openShop()
+  await till.tap("prod:shirt")
+  till.distance = 500
+  await till.pass(350)
+  till.distance = 0
+  await till.tap("voidticket")
+  await till.pass(3000)
+  expect(register.received.map(({ op }) => op)).toEqual(["saveTicket", "voidTicket"])
+  expect([register.tickets.size, till.pos.cur()]).toEqual([0, null])
+})
+
 test("a refused replay keeps its place and holds back what follows, an unsuccessful one tries ever more rarely", async () => {
   const { till, register, kept } = openShop()
   till.road = "away"

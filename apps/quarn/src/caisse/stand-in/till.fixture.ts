@@ -46,6 +46,8 @@ export class TillAtWork {
   road: Road = "open"
   /** How long each answer takes, in milliseconds. */
   slowness = 0
+  /** How long a request is under way, in milliseconds. */
+  distance = 0
   focused: VirtualNode | null = null
 
   constructor({ boot, register, search = "", kept = storage(), agrees = true }: Options) {
@@ -98,6 +100,7 @@ export class TillAtWork {
   async #fetch(address: string, request: TillRequest = {}): Promise<TillResponse> {
     const road = this.road
     if (road === "away") throw new TypeError("Failed to fetch")
+    if (this.distance > 0) await new Promise((arrived) => setTimeout(arrived, this.distance))
     const body = request.body === undefined ? undefined : JSON.parse(request.body)
     const [status, reply] = structuredClone(this.#register.answer(address, body))
     if (road === "lost") throw new TypeError("Failed to fetch")

@@ -2,7 +2,8 @@ import { tilesAtOnce } from "../catalogue/tiles-at-once.ts"
 import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { listed, withTicket } from "../rules/open-tickets.ts"
+import type { RegisterAnswer } from "../register/register-client.ts"
+import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
@@ -47,6 +48,22 @@ export const dropTicket = (till: Till): void => {
   state.ticket = null
   state.client = null
   state.pay = null
+}
+
+/** A ticket that is settled or voided is open nowhere any more, whatever was still to be saved of it. */
+export const closeTicket = (till: Till, ticketId: string): void => {
+  const { state, register } = till
+  register.dropSaves(ticketId)
+  state.refusedTickets.delete(ticketId)
+  Object.assign(state.register, withoutTicket(state.register, ticketId))
+  if (state.ticket?.id === ticketId) dropTicket(till)
+}
+
+/** Has the register drop a ticket, once whatever is on its way of it has arrived: a late save would open it again. */
+export const voidTicket = async (till: Till, ticketId: string): Promise<RegisterAnswer> => {
+  await sendPendingSave(till)
+  await till.state.saving
+  return till.register.send("voidTicket", { ticketId })
 }
 
 export const showOrder = (till: Till): void => {

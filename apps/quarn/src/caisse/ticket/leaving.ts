@@ -1,7 +1,7 @@
 import type { Till } from "../till.ts"
-import { dropTicket, setTicket } from "./current-ticket.ts"
+import { closeTicket, setTicket, voidTicket } from "./current-ticket.ts"
 import { parkEntry } from "./parked-tickets.ts"
-import { forgetPendingSave, persistTicket } from "./save-ticket.ts"
+import { persistTicket } from "./save-ticket.ts"
 
 const showFloor = (till: Till): void => {
   till.state.view = "floor"
@@ -14,12 +14,11 @@ export const leaveTicket = async (till: Till): Promise<void> => {
   const { ticket } = state
   state.client = null
   if (ticket !== null && ticket.lines.length === 0) {
-    forgetPendingSave(till)
-    const { j } = await register.send("voidTicket", { ticketId: ticket.id })
+    const { j } = await voidTicket(till, ticket.id)
     register.absorb(j)
     // Another ticket may have been opened while the register was answering.
     if (state.ticket !== ticket) return
-    dropTicket(till)
+    closeTicket(till, ticket.id)
   } else {
     void persistTicket(till, true)
     setTicket(till, null)

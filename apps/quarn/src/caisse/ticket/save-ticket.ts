@@ -1,5 +1,6 @@
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { Payload, RegisterAnswer } from "../register/register-client.ts"
+import { listed } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { applyServerOffers } from "./server-offers.ts"
 
@@ -71,8 +72,14 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   if (await mayBeSold(till, ticket)) return NOTHING_SENT
   try {
     const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
-    if (answer.status >= 400) tellRefusal(till, answer)
-    else takeSaved(till, ticket, answer)
+    if (answer.status >= 400) {
+      // Whoever left the ticket finds it again as it was.
+      till.state.refusedTickets.set(ticket.id, listed(ticket))
+      tellRefusal(till, answer)
+    } else {
+      till.state.refusedTickets.delete(ticket.id)
+      takeSaved(till, ticket, answer)
+    }
     return answer
   } catch {
     // Nobody is signed in any more, and the page is leaving.
