@@ -1,6 +1,7 @@
 import { Effect } from "effect"
 import { boostsOf } from "./boosts/in-browser.ts"
 import type { BrowserContext } from "./browser/context.ts"
+import { commandLineToolOf } from "./command-line-tool/in-browser.ts"
 import { downloadsOf } from "./downloads/in-browser.ts"
 import { joinFeatures } from "./feature.ts"
 import { haptics } from "./haptics/in-browser.ts"
@@ -47,6 +48,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* haptics,
     offlinePagesOf(browser),
     workspaceOf(browser, currentWorkspaceOf(browser)),
+    commandLineToolOf(browser),
   ])
   return { features, downloads, mods, boosts }
 })

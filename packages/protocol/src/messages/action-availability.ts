@@ -8,6 +8,8 @@ import { activeTabOf, type BrowserState, hasOverlay, privateOnScreen, splitTabsO
 type Rule = (state: BrowserState) => boolean
 
 const always: Rule = () => true
+/** Only there does the system draw the window's buttons. */
+const isMac: Rule = ({ windowButtons }) => windowButtons === "System" || windowButtons === "FullScreen"
 const notPrivate: Rule = (state) => !privateOnScreen(state)
 const onTab =
   (rule: (tab: Tab, state: BrowserState) => boolean): Rule =>
@@ -77,7 +79,7 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ImportFromArc: notPrivate,
   ImportBookmarks: notPrivate,
   ToggleAgentControl: always,
-  InstallCommandLineTool: always,
+  InstallCommandLineTool: isMac,
   NewPullRequestsFolder: (state) => notPrivate(state) && !hasPullRequests(state),
   FindInPage: hasTab,
   FindNext: hasTab,
@@ -90,7 +92,7 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   RestartToUpdate: ({ update }) => update.status._tag === "Ready",
   AddExtension: notPrivate,
   ManageExtensions: always,
-  ChangeAppIcon: ({ windowButtons }) => windowButtons === "System" || windowButtons === "FullScreen",
+  ChangeAppIcon: isMac,
 }
 
 const COMING = [
@@ -99,7 +101,6 @@ const COMING = [
   "ChangeAppIcon",
   "SendFeedback",
   "ClearBrowsingData",
-  "InstallCommandLineTool",
   "MakeDefaultBrowser",
   "AddExtension",
 ] as const satisfies ReadonlyArray<ActionId>
