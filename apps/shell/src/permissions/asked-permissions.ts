@@ -73,11 +73,13 @@ export const appNameOf = (name: string): string | null =>
 const site = (...permissions: ReadonlyArray<SitePermission>): Asked => ({ _tag: "Site", permissions })
 const granted = (yes: boolean): Asked => ({ _tag: yes ? "Granted" : "Refused" })
 
-const mediaAsked = (types: ReadonlyArray<string> = []) =>
-  site(
-    ...(types.includes("video") ? (["Camera"] as const) : []),
-    ...(types.includes("audio") ? (["Microphone"] as const) : []),
-  )
+/** A request for neither asks for nothing that the user could know of. */
+const mediaAsked = (types: ReadonlyArray<string> = []) => {
+  const asked: Array<SitePermission> = []
+  if (types.includes("video")) asked.push("Camera")
+  if (types.includes("audio")) asked.push("Microphone")
+  return asked.length === 0 ? granted(false) : site(...asked)
+}
 
 export const askedFor = (permission: string, details: AskedDetails = {}): Asked => {
   switch (permission) {
