@@ -58,6 +58,7 @@ const ROWS = {
   "scripting.executeScript": ["in /framed true", "in /linked true", "main /framed false"],
   "scripting.insertCSS and removeCSS": ["rgb(9, 9, 9)", "rgb(1, 2, 3)"],
   cookies: ["here", null],
+  declarativeNetRequest: ["blocked", "from the extension", "<title>Page later</t", "blocked"],
   "webNavigation.getAllFrames": [
     [0, -1],
     [1, 0],
@@ -77,12 +78,17 @@ test("an extension in the profile's folder works in pages, in its worker and at 
     content: "loading without body, rgb(1, 2, 3), Hello you",
     port: "ping pong",
   })
+  const embedding = await openPage("framed?embed")
+  await vi.waitFor(
+    async () => expect(await dataset(embedding)).toMatchObject({ embedded: "embedded in Page framed?embed, number" }),
+    PATIENCE,
+  )
   expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime")).toBe("undefinedundefined")
 
   const { activeProfileId: profile } = await browser.state()
   const anchor = { x: 100, y: 30, width: 30, height: 30 }
   await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
-  await vi.waitFor(async () => expect(await dataset(tab)).toMatchObject({ popup: "236 wide" }), PATIENCE)
+  await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide" }), PATIENCE)
 })
 
 test("after a restart the extension has what it stored, and isn't installed again", async () => {

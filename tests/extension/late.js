@@ -13,6 +13,14 @@ if (window === top) {
     chrome.i18n.getMessage("greeting", ["you"]),
   ].join(", ")
 }
+// A page of the extension within the web page has what the extension has.
+if (location.search === "?embed") {
+  const frame = Object.assign(document.createElement("iframe"), { src: chrome.runtime.getURL("frame.html") })
+  addEventListener("message", ({ data }) => {
+    if (typeof data === "string" && data.startsWith("embedded")) document.documentElement.dataset.embedded = data
+  })
+  document.body.append(frame)
+}
 // The page's own scripts see none of this.
 window.fromExtension = true
 document.documentElement.addEventListener("check", async () => {

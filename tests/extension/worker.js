@@ -58,6 +58,28 @@ const checks = {
     await chrome.cookies.remove({ url, name: "made" })
     return [cookie.value, await chrome.cookies.get({ url, name: "made" })]
   },
+  declarativeNetRequest: async ({ tab }) => {
+    const rule = { id: 7, condition: { urlFilter: "/later|" }, action: { type: "block" } }
+    const func = (paths) =>
+      Promise.all(
+        paths.map((path) =>
+          fetch(path).then(
+            (answer) => answer.text(),
+            () => "blocked",
+          ),
+        ),
+      )
+    const fetchAll = async () => {
+      const paths = ["/blocked", "/moved", "/later"]
+      const [{ result }] = await chrome.scripting.executeScript({ target: { tabId: tab.id }, func, args: [paths] })
+      return result.map((text) => text.slice(0, 20))
+    }
+    const before = await fetchAll()
+    await chrome.declarativeNetRequest.updateDynamicRules({ addRules: [rule] })
+    const after = await fetchAll()
+    await chrome.declarativeNetRequest.updateDynamicRules({ removeRuleIds: [7] })
+    return [...before, after[2]]
+  },
   "webNavigation.getAllFrames": async ({ tab }) =>
     (await chrome.webNavigation.getAllFrames({ tabId: tab.id })).map(({ frameId, parentFrameId }) => [
       frameId,

@@ -4,6 +4,7 @@ import { Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { type NativeLoading, PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
 import type { Setup } from "./script/setup.ts"
+import { WebFiles } from "./web-files.ts"
 
 /** Every extension of the application. */
 export class Extensions {
@@ -18,15 +19,18 @@ export class Extensions {
       const [partition, extension] = this.#find(id)
       return partition.answer({ extension, url }, name, args)
     })
+    const shown = Promise.withResolvers<void>()
+    const show = () => void windows.whenFirstDrawn().then(shown.resolve)
+    if (windows.all.some(({ host }) => host)) show()
+    else windows.on("opened", show)
     this.#loading = {
       hub,
+      whenShown: shown.promise,
       scriptFor: ({ manifest }, isPrivate) => {
         const setup: Setup = { manifest, helper: HELPER_ID, isPrivate }
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       load: async (path) => {
-        // Chromium has better things to do until there is a window to look at.
-        await windows.whenFirstDrawn()
         await hub.open()
         const { id } = await chromium.devtools.browser.send<{ id: string }>(
           "Extensions.loadUnpacked",
@@ -36,17 +40,19 @@ export class Extensions {
         return id
       },
       unload: (id) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
+      rules: pages.rules,
       filesOf: ({ nativeId }) => `https://${nativeId}.${EXTENSION_FILES}/`,
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
-    pages.interception.add(async ({ frameId, url, isDocument }) => {
-      const page = isDocument ? pages.ofFrame(frameId) : undefined
-      const frame = page?.frame?.tree.get(frameId)
-      const partition = page && this.#partitions.get(page.partition)
-      if (frame === undefined || partition === undefined) return undefined
-      await partition.whenStarted()
-      await partition.worlds.prepare(frame, url)
-      return undefined
+    pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
+    const files = new WebFiles({
+      find: (page, nativeId) => this.#partitions.get(page.partition)?.all.find((one) => one.nativeId === nativeId),
+      embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
+    })
+    pages.interception.add(async (request) => {
+      const page = pages.ofFrame(request.frameId)
+      if (page && request.isDocument) await this.#partitions.get(page.partition)?.whenStarted()
+      return files.decide(request, page)
     })
     chromium.on("started", () => void this.#loadAgain())
   }

@@ -13,6 +13,8 @@ export interface ExtensionPlace {
   /** The id of this partition's copy in Chromium. */
   readonly nativeId: string
   readonly key: string
+  /** What Chromium loads. */
+  readonly copy: string
   /** The extension's own files, as they came. */
   readonly folder: string
   readonly manifest: Manifest
@@ -27,6 +29,7 @@ export class LoadedExtension {
   readonly nativeId: string
   /** What gives the copy its id. */
   readonly key: string
+  readonly copy: string
   readonly folder: string
   readonly manifest: Manifest
   readonly locale: string
@@ -41,10 +44,11 @@ export class LoadedExtension {
   readonly #hub: Hub
   #greeting: { readonly event: string; readonly args: ReadonlyArray<unknown> } | undefined
 
-  constructor({ id, nativeId, key, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
+  constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
     this.nativeId = nativeId
     this.key = key
+    this.copy = copy
     this.folder = folder
     this.manifest = manifest
     this.locale = locale

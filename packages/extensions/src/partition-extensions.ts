@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { ControlledFrame, NativePage, NativeSession } from "@ferrune/platform"
+import type { ControlledFrame, NativePage, NativeSession, RequestRules } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
@@ -26,6 +26,7 @@ import { nativeIdentity } from "./manifest/identity.ts"
 import { manifestIn } from "./manifest/manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
+import { makeRules } from "./rules/extension-rules.ts"
 import { Tabs } from "./tabs.ts"
 
 export interface PartitionOptions {
@@ -52,10 +53,13 @@ interface PartitionEvents {
 /** What Chromium does for one copy, whoever asks for it. */
 export interface NativeLoading {
   readonly hub: Hub
+  /** There is a window to look at. Until then everybody has better things to do. */
+  readonly whenShown: Promise<void>
   readonly scriptFor: (extension: Pick<LoadedExtension, "manifest">, isPrivate: boolean) => string
   readonly load: (folder: string) => Promise<string>
   readonly unload: (nativeId: string) => Promise<unknown>
   readonly filesOf: (extension: LoadedExtension) => string
+  readonly rules: RequestRules
 }
 
 /** The extensions of one partition, and all that they may reach there. */
@@ -68,6 +72,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly sidePanels: ReturnType<typeof makeSidePanels>
   readonly #navigation: ReturnType<typeof makeNavigation>
   readonly #loading: NativeLoading
+  readonly #rules: ReturnType<typeof makeRules>
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #starts = new Set<Promise<void>>()
   readonly #functions: ApiFunctions
@@ -99,6 +104,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.popups = new ActionPopups(this.tabs)
     this.sidePanels = makeSidePanels({ ...options.sidePanels, request: (request) => this.emit("sidePanel", request) })
     this.#navigation = makeNavigation(context)
+    this.#rules = makeRules({
+      partition: session.partition,
+      enforced: loading.rules,
+      all: () => this.all,
+      filesOf: loading.filesOf,
+      changed: () => this.emit("action", undefined),
+    })
     this.#functions = {
       ...tabsApi(context),
       ...windowsApi(context),
@@ -113,6 +125,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...this.menus.api,
       ...this.sidePanels.api,
       ...this.#navigation.api,
+      ...this.#rules.api,
       ...this.popups.api,
     }
     this.#tellOfTabs()
@@ -138,8 +151,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const { session, keepsIds, locale } = this.options
     const manifest = await manifestIn(folder)
     const { key, id: nativeId } = nativeIdentity(id, session.partition, keepsIds ? manifest.key : undefined)
+    const copy = join(this.options.folder, id, "loaded")
     const kept = await KeptState.read(join(this.options.folder, id, "state.json"), !session.isPersistent)
-    const extension = new LoadedExtension({ id, nativeId, key, folder, manifest, locale }, kept, this.#loading.hub)
+    const extension = new LoadedExtension(
+      { id, nativeId, key, copy, folder, manifest, locale },
+      kept,
+      this.#loading.hub,
+    )
     this.#loaded.set(id, extension)
     this.emit("changed", undefined)
     return extension
@@ -164,10 +182,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async #start(extension: LoadedExtension): Promise<void> {
-    const { id, folder, manifest, key, kept } = extension
-    const copy = join(this.options.folder, id, "loaded")
+    const { id, folder, copy, manifest, key, kept } = extension
     const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
     try {
+      await this.#loading.whenShown
       await makeCopy({ source: folder, target: copy, manifest, key, script })
       const { version: before, scripts } = kept.values
       const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
@@ -175,7 +193,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
       else if (before === manifest.version) extension.greet("runtime.onStartup")
       else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
-      await this.#loading.load(copy)
+      await Promise.all([this.#loading.load(copy), this.#rules.use(extension), this.worlds.refresh(extension)])
     } catch (cause) {
       if (this.#loaded.get(id) === extension) this.#loaded.delete(id)
       await rm(copy, { recursive: true, force: true })
@@ -190,7 +208,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#loaded.delete(id)
     this.popups.closeOf(extension)
     await extension.kept.flush()
-    await this.#loading.unload(extension.nativeId)
+    await Promise.all([
+      this.#loading.unload(extension.nativeId),
+      this.#rules.drop(extension),
+      this.worlds.refresh(extension),
+    ])
     this.emit("changed", undefined)
   }
 
@@ -251,6 +273,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   #renewActions(page: NativePage): void {
     for (const extension of this.all) extension.action.forget(page.id)
+    this.#rules.forgetPage(page.id)
     this.emit("action", undefined)
   }
 }

@@ -106,6 +106,11 @@ export const scriptingApi = ({ tabs, worlds }: PartitionContext): ApiFunctions =
     return extension.kept.values.scripts
   }
 
+  const change = async (extension: LoadedExtension, scripts: ReadonlyArray<RegisteredScript>) => {
+    extension.kept.change({ scripts })
+    await worlds.refresh(extension)
+  }
+
   return {
     "scripting.executeScript": async ({ extension }, injection: Injection) => {
       const { page, frames } = framesOf(extension, injection.target)
@@ -119,25 +124,26 @@ export const scriptingApi = ({ tabs, worlds }: PartitionContext): ApiFunctions =
     },
     "scripting.insertCSS": (caller, styling: Styling) => style(caller, styling, true),
     "scripting.removeCSS": (caller, styling: Styling) => style(caller, styling, false),
-    "scripting.registerContentScripts": ({ extension }, scripts: ReadonlyArray<RegisteredScript>) => {
+    "scripting.registerContentScripts": async ({ extension }, scripts: ReadonlyArray<RegisteredScript>) => {
       const known = check(extension, scripts)
       const twice = scripts.find(({ id }) => known.some((other) => other.id === id))
       if (twice) throw new Error(`Duplicate script ID '${twice.id}'`)
-      extension.kept.change({ scripts: [...known, ...scripts] })
+      await change(extension, [...known, ...scripts])
     },
-    "scripting.updateContentScripts": ({ extension }, parts: ReadonlyArray<RegisteredScript>) => {
+    "scripting.updateContentScripts": async ({ extension }, parts: ReadonlyArray<RegisteredScript>) => {
       const known = extension.kept.values.scripts
       const lost = parts.find(({ id }) => !known.some((other) => other.id === id))
       if (lost) throw new Error(`Script with ID '${lost.id}' does not exist or is not fully registered`)
-      extension.kept.change({
-        scripts: known.map((script) => ({ ...script, ...parts.find(({ id }) => id === script.id) })),
-      })
+      await change(
+        extension,
+        known.map((script) => ({ ...script, ...parts.find(({ id }) => id === script.id) })),
+      )
     },
-    "scripting.unregisterContentScripts": ({ extension }, { ids }: Filter = {}) => {
+    "scripting.unregisterContentScripts": async ({ extension }, { ids }: Filter = {}) => {
       const known = extension.kept.values.scripts
       const lost = ids?.find((id) => !known.some((script) => script.id === id))
       if (lost !== undefined) throw new Error(`Nonexistent script ID '${lost}'`)
-      extension.kept.change({ scripts: ids ? known.filter(({ id }) => !ids.includes(id)) : [] })
+      await change(extension, ids ? known.filter(({ id }) => !ids.includes(id)) : [])
     },
     "scripting.getRegisteredContentScripts": ({ extension }, { ids }: Filter = {}) =>
       extension.kept.values.scripts.filter(({ id }) => ids === undefined || ids.includes(id)),

@@ -1,15 +1,8 @@
 import { readFile } from "node:fs/promises"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
-import { PatternSet, patternSource } from "../manifest/match-pattern.ts"
+import { PatternSet } from "../manifest/match-pattern.ts"
 import { fromManifest, type RegisteredScript } from "./registered-script.ts"
-
-/** A script with those of its patterns that match an address. */
-export interface MatchedScript {
-  readonly script: RegisteredScript
-  readonly matches: ReadonlyArray<string>
-  readonly excludes: ReadonlyArray<string>
-}
 
 interface Known {
   readonly script: RegisteredScript
@@ -38,19 +31,28 @@ export class ContentScripts {
     )
   }
 
-  matching(url: string): ReadonlyArray<MatchedScript> {
+  /** Those that the pages of its sites get. */
+  get all(): ReadonlyArray<RegisteredScript> {
+    return this.#known.map(({ script }) => script)
+  }
+
+  matching(url: string): ReadonlyArray<RegisteredScript> {
+    return this.#known
+      .filter(({ script, matches, excludes }) => {
+        const isOpen = script.id.startsWith("manifest ") || this.#extension.reaches(url)
+        return matches.has(url) && !excludes.has(url) && isOpen
+      })
+      .map(({ script }) => script)
+  }
+
+  get #known(): ReadonlyArray<Known> {
     const { scripts } = this.#extension.kept.values
     if (scripts !== this.#from) {
       const before = new Map(this.#registered.map((one) => [one.script, one]))
       this.#registered = scripts.map((script) => before.get(script) ?? known(script))
       this.#from = scripts
     }
-    return [...this.#declared, ...this.#registered].flatMap(({ script, matches, excludes }) => {
-      const found = matches.matching(url)
-      const isMeant =
-        found.length > 0 && !excludes.has(url) && (script.id.startsWith("manifest ") || this.#extension.reaches(url))
-      return isMeant ? [{ script, matches: found, excludes: excludes.ofHost(url) }] : []
-    })
+    return [...this.#declared, ...this.#registered]
   }
 
   /** The text of these files one after the other, as if they were one. */
@@ -69,25 +71,4 @@ export class ContentScripts {
     text.catch(() => this.#texts.delete(file))
     return text
   }
-}
-
-/** The script's own condition: other frames of the page may run what was meant for one of them. */
-export const conditionOf = ({ script, matches, excludes }: MatchedScript): string => {
-  const sources = (patterns: ReadonlyArray<string>) => JSON.stringify(patterns.map(patternSource))
-  return `(${isMeantHere})(${sources(matches)}, ${sources(excludes)}, ${script.allFrames === true}, ${script.matchOriginAsFallback === true})`
-}
-
-/** Runs in the page, as its text. */
-const isMeantHere = (
-  matches: ReadonlyArray<string>,
-  excludes: ReadonlyArray<string>,
-  inFrames: boolean,
-  inBlank: boolean,
-): boolean => {
-  if (!inFrames && parent !== self) return false
-  const isPlain = /^https?:/.test(location.href)
-  if (!isPlain && (!inBlank || origin === "null")) return false
-  const url = isPlain ? location.href.replace(/#.*$/s, "") : `${origin}/`
-  const hits = (source: string) => new RegExp(source, "is").test(url)
-  return !/^https:\/\/[^/]*\.invalid\//.test(url) && matches.some(hits) && !excludes.some(hits)
 }

@@ -1,6 +1,8 @@
 import {
   type ControlledFrame,
+  type DevToolsSession,
   isolatedWorld,
+  mainWorld,
   type NativePage,
   type PageFrame,
   runInFrame,
@@ -11,8 +13,10 @@ import { literal } from "../hub.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
 import type { Sent } from "../script/setup.ts"
-import { ContentScripts, type MatchedScript } from "./content-scripts.ts"
+import { ContentScripts } from "./content-scripts.ts"
+import { earlyScriptOf } from "./early-script.ts"
 import { EarlyScripts } from "./early-scripts.ts"
+import type { RegisteredScript } from "./registered-script.ts"
 import { type World, worldOf } from "./world.ts"
 
 export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
@@ -39,8 +43,6 @@ export class PageWorlds {
   readonly #worlds = new WeakMap<object, Map<LoadedExtension, Promise<World | undefined>>>()
   readonly #here = new Set<World>()
   readonly #frameIds = new WeakMap<PageFrame, number>()
-  /** Where frames are on their way to; those from another site get their target only when they arrive. */
-  readonly #destinations = new Map<string, string>()
   #lastFrameId = 0
 
   constructor(options: PageWorldsOptions) {
@@ -64,20 +66,28 @@ export class PageWorlds {
   watch(page: NativePage, { tree }: ControlledFrame): void {
     tree.on("navigated", ({ frame }) => void this.#arrive(page, frame))
     tree.on("removed", (frame) => this.#leave(frame))
-    tree.on("target", (session) => {
-      const frame = tree.all.find((one) => one.session === session)
-      const url = frame && this.#destinations.get(frame.id)
-      // Nothing runs in there before this is on its way.
-      if (url) for (const extension of this.#options.extensions()) void this.#install(session, extension, url)
-    })
-    for (const { session } of [tree.main]) session.on("Runtime.bindingCalled", (call) => this.#hear(session, call))
-    tree.on("target", (session) => session.on("Runtime.bindingCalled", (call) => this.#hear(session, call)))
   }
 
-  /** A frame is about to ask for a document, which waits for this. */
-  async prepare(frame: PageFrame, url: string): Promise<void> {
-    this.#destinations.set(frame.id, url)
-    await Promise.all(this.#options.extensions().map((extension) => this.#install(frame.session, extension, url)))
+  /** A target of a page, before it loads anything. */
+  prepare(session: DevToolsSession): void {
+    this.#early.prepare(session)
+    session.on("Runtime.bindingCalled", (call) => this.#hear(session, call))
+  }
+
+  /** The extension has other scripts than before, or is gone. */
+  async refresh(extension: LoadedExtension): Promise<void> {
+    const isHere = this.#options.extensions().includes(extension)
+    const scripts = isHere ? this.scriptsOf(extension) : undefined
+    const early = scripts?.all.filter(({ runAt, css }) => runAt === "document_start" || css?.length) ?? []
+    const made = early.map((script) =>
+      earlyScriptOf(extension, scripts as ContentScripts, script, this.#bootstrap(extension)).catch(
+        (cause: unknown) => {
+          console.warn(`A content script of ${extension.name} can't be read`, cause)
+          return []
+        },
+      ),
+    )
+    await this.#early.set(extension.nativeId, (await Promise.all(made)).flat())
   }
 
   /** The extension's part in the frame's present document, made when there is none. */
@@ -112,14 +122,17 @@ export class PageWorlds {
     return scripts
   }
 
-  async #install(session: PageFrame["session"], extension: LoadedExtension, url: string): Promise<void> {
-    if (!WEB.test(url)) return
-    const scripts = this.scriptsOf(extension)
-    const matched = scripts.matching(url)
-    if (matched.length > 0) await this.#early.install(session, extension, scripts, matched, this.#bootstrap(extension))
+  embeddedScript(extension: LoadedExtension): string {
+    return this.#textFor(extension, true)
   }
 
   #bootstrap(extension: LoadedExtension): string {
+    const text = this.#bootstraps.get(extension) ?? this.#textFor(extension, false)
+    this.#bootstraps.set(extension, text)
+    return text
+  }
+
+  #textFor(extension: LoadedExtension, isOwnPage: boolean): string {
     const { nativeId: id, manifest, locale, messages } = extension
     const setup: ContentSetup = {
       id,
@@ -128,15 +141,15 @@ export class PageWorlds {
       locale,
       messages: JSON.stringify(messages),
       isPrivate: this.#options.isPrivate,
+      isOwnPage,
     }
-    const text = this.#bootstraps.get(extension) ?? `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
-    this.#bootstraps.set(extension, text)
-    return text
+    return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
   }
 
   async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame): Promise<World> {
     const { session, ready } = frame
-    const contextId = await isolatedWorld(frame, worldOf(extension))
+    const isOwnPage = frame.url.startsWith(this.#options.filesOf(extension))
+    const contextId = await (isOwnPage ? mainWorld(frame) : isolatedWorld(frame, worldOf(extension)))
     await session.send("Runtime.addBinding", { name: CONTENT_BINDING, executionContextId: contextId })
     const world = {
       extension,
@@ -156,22 +169,18 @@ export class PageWorlds {
     const { ready, url } = frame
     for (const world of this.#here) if (world.frame === frame && !world.isHere()) this.#here.delete(world)
     if (!WEB.test(url)) return
+    const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
+    if (own) return void (await this.enter(own, page, frame))
     const found = this.#options.extensions().map((extension) => {
       const scripts = this.scriptsOf(extension)
       return { extension, scripts, matched: scripts.matching(url) }
     })
-    if (frame === page.frame?.tree.main)
-      this.#early.keepOnly(frame.session, (nativeId, id) =>
-        found.some(
-          ({ extension, matched }) => extension.nativeId === nativeId && matched.some(({ script }) => script.id === id),
-        ),
-      )
     const isTop = frame === page.frame?.tree.main
     await Promise.all(
       found.map(async ({ extension, scripts, matched }) => {
-        const own = matched.filter(({ script }) => isTop || script.allFrames)
-        if (own.some(({ script }) => script.world !== "MAIN")) await this.enter(extension, page, frame)
-        const late = own.filter(({ script }) => script.runAt !== "document_start" && script.js?.length)
+        const own = matched.filter(({ allFrames }) => isTop || allFrames)
+        if (own.some(({ world }) => world !== "MAIN")) await this.enter(extension, page, frame)
+        const late = own.filter(({ runAt, js }) => runAt !== "document_start" && js?.length)
         if (late.length === 0) return
         await ready.promise
         for (const one of late) if (frame.ready === ready) await this.#runLate(extension, scripts, page, frame, one)
@@ -184,7 +193,7 @@ export class PageWorlds {
     scripts: ContentScripts,
     page: NativePage,
     frame: PageFrame,
-    { script }: MatchedScript,
+    script: RegisteredScript,
   ): Promise<void> {
     try {
       const text = `${await scripts.read(script.js)}\n//# sourceURL=${extension.origin}/${script.js?.at(-1)?.replace(/^\//, "")}`
@@ -201,7 +210,6 @@ export class PageWorlds {
   }
 
   #leave(frame: PageFrame): void {
-    this.#destinations.delete(frame.id)
     for (const world of this.#here) if (world.frame === frame) this.#here.delete(world)
   }
 

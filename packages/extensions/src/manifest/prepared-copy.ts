@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
 import type { Manifest } from "./manifest.ts"
@@ -37,8 +38,15 @@ const copyPlain = async (path: string, to: string, isShown: boolean): Promise<vo
 /** Chromium refuses other names that begin with an underscore. */
 const isReserved = (path: string): boolean => /^_(?!locales(?:[\\/]|$))/.test(path)
 
+/** What a copy was made of: one that has all that still can be used again. */
+const NOTE = "ferrune-copy"
+
 /** Makes the folder that Chromium loads. The extension's own folder stays as it came. */
 export const makeCopy = async ({ source, target, manifest, key, script }: CopyOptions): Promise<void> => {
+  const note = createHash("sha256")
+    .update(JSON.stringify([source, manifest, key, script]))
+    .digest("hex")
+  if ((await readFile(join(target, NOTE), "utf8").catch(() => "")) === note) return
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   const entries = await readdir(source, { recursive: true, withFileTypes: true })
@@ -63,4 +71,5 @@ export const makeCopy = async ({ source, target, manifest, key, script }: CopyOp
   await writeFile(join(target, workerFile), workerText(worker, isModule))
   await writeFile(join(target, API_SCRIPT), script)
   await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, workerFile)))
+  await writeFile(join(target, NOTE), note)
 }

@@ -10,6 +10,8 @@ export interface ContentSetup {
   /** Its translated texts, as JSON. */
   readonly messages: string
   readonly isPrivate: boolean
+  /** The page is one of the extension's own, in a frame of a web page. It has everything that the extension has. */
+  readonly isOwnPage: boolean
 }
 
 /** The name under which the main process reaches the extension's part in a web page. */

@@ -4,7 +4,7 @@ import { makeEvent } from "./event.ts"
 import { translate } from "./i18n.ts"
 import { makeLine } from "./line.ts"
 import { addressed, deliver } from "./messages.ts"
-import { makeEvents, type Space } from "./namespaces.ts"
+import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { makePorts } from "./ports.ts"
 import type { Sent } from "./setup.ts"
 
@@ -14,7 +14,7 @@ declare const SETUP: ContentSetup
 
 type Send = (text: string) => void
 
-const { id, files, manifest, locale, messages, isPrivate } = SETUP
+const { id, files, manifest, locale, messages, isPrivate, isOwnPage } = SETUP
 const waiting = new Map<number, PromiseWithResolvers<unknown>>()
 /** Until the main process listens. */
 let early: Array<unknown> | undefined = []
@@ -84,6 +84,12 @@ const chrome: Space = {
         },
       }
     : {}),
+}
+
+if (isOwnPage) {
+  const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
+  addNamespaces(chrome, all, events, call)
+  runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 
 type FromMain = Sent | readonly ["answer", call: number, value: unknown, error?: string]

@@ -116,9 +116,21 @@ const addRuntime = () => {
   define(runtime, "reload", () => void call("runtime.reload", []))
 }
 
+const checkRegex = (regex: string): object => {
+  try {
+    new RegExp(regex)
+    return { isSupported: true }
+  } catch {
+    return { isSupported: false, reason: "syntaxError" }
+  }
+}
+
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { scripting, action, tabs, contextMenus } = chrome as unknown as Record<string, Space | undefined>
+  const { scripting, action, tabs, contextMenus, declarativeNetRequest } = chrome as unknown as Record<
+    string,
+    Space | undefined
+  >
   if (scripting)
     scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
       const { func, function: former, ...rest } = injection
@@ -129,6 +141,9 @@ const mendFunctions = () => {
   if (tabs)
     tabs.connect = (tab: number, { name = "", frameId }: { name?: string; frameId?: number } = {}) =>
       ports.connect("tabs.connect", name, [tab, frameId])
+  // Blockers ask this a thousand times.
+  if (declarativeNetRequest)
+    declarativeNetRequest.isRegexSupported = answering(async ({ regex }: { regex: string }) => checkRegex(regex))
   if (contextMenus)
     contextMenus.create = (item: { id?: string }, callback?: () => void) => {
       const id = item.id ?? crypto.randomUUID()

@@ -61,7 +61,9 @@ export class Installer {
 
   async update(): Promise<void> {
     for (const extension of this.#partition.all)
-      await this.#update(extension).catch((cause: unknown) => console.warn(`${extension.name} was not updated`, cause))
+      await this.#update(extension).catch((cause: Error) =>
+        console.warn(`${extension.name} was not updated: ${cause.message}`),
+      )
   }
 
   async #update({ id, version }: LoadedExtension): Promise<void> {

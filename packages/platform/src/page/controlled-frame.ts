@@ -9,6 +9,9 @@ export interface FrameSurroundings {
   readonly devtools: DevTools
   readonly targets: PageTargets
   readonly scripts: ReadonlyArray<PageScript>
+  readonly prepareTarget: (session: DevToolsSession, partition: string) => void
+  /** Of the page that has this target. */
+  readonly partitionOf: (targetId: string) => string | undefined
 }
 
 /** Requests for it never leave Chromium. */
@@ -37,7 +40,7 @@ export class ControlledFrame {
         around.targets.find(name),
         host.call("pages.create", { frame: name, partition }),
       ])
-      return await ControlledFrame.#prepare(name, host, targetId, around)
+      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
       throw cause
@@ -62,7 +65,7 @@ export class ControlledFrame {
       })
       await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL })
       if (targetId === undefined) throw new Error("The frame has no target")
-      return await ControlledFrame.#prepare(name, host, targetId, around)
+      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
       throw cause
@@ -75,10 +78,13 @@ export class ControlledFrame {
     name: string,
     host: HostDocument,
     targetId: string,
-    { devtools, scripts, targets }: FrameSurroundings,
+    partition: string,
+    { devtools, scripts, targets, prepareTarget }: FrameSurroundings,
   ): Promise<ControlledFrame> {
     const session = await devtools.attach(targetId)
-    const tree = new FrameTree(devtools, session, targetId, scripts)
+    const tree = new FrameTree(devtools, session, targetId, scripts, {
+      prepareTarget: (target) => prepareTarget(target, partition),
+    })
     targets.watchWindows()
     await tree.prepared
     return new ControlledFrame(name, host, tree)

@@ -38,7 +38,8 @@ const findMainWorld = async (frame: PageFrame): Promise<number> => {
   return Number(object.objectId?.split(".")[1])
 }
 
-const mainWorld = (frame: PageFrame): Promise<number> => {
+/** The world of the page's own scripts. */
+export const mainWorld = (frame: PageFrame): Promise<number> => {
   const { ready } = frame
   const world = mainWorlds.get(ready) ?? findMainWorld(frame)
   mainWorlds.set(ready, world)

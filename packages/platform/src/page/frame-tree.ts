@@ -50,6 +50,13 @@ export class PageFrame {
   }
 }
 
+export interface FrameTreeOptions {
+  /** What our scripts say of the present document waits for this. */
+  readonly shown?: Promise<void> | undefined
+  /** Hears of each target of the page while whatever it is sent still comes before the next document. */
+  readonly prepareTarget?: (session: DevToolsSession) => void
+}
+
 /** The frames of a page across all the processes that they live in. */
 export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
@@ -60,19 +67,20 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
+  readonly #prepareTarget: FrameTreeOptions["prepareTarget"]
 
   /**
-   * From the next document on, the scripts run in each of the page's frames before anything of the page does. What they say
-   * of the present one waits until it is `shown`.
+   * From the next document on, the scripts run in each of the page's frames before anything of the page does.
    */
   constructor(
     devtools: DevTools,
     session: DevToolsSession,
     id: string,
     scripts: ReadonlyArray<PageScript>,
-    shown?: Promise<void>,
+    { shown, prepareTarget }: FrameTreeOptions = {},
   ) {
     super()
+    this.#prepareTarget = prepareTarget
     this.#devtools = devtools
     this.#scripts = scripts
     this.main = new PageFrame(id, undefined, session)
@@ -90,6 +98,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   async #prepare(session: DevToolsSession): Promise<void> {
+    this.#prepareTarget?.(session)
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))

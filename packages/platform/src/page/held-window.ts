@@ -54,7 +54,11 @@ export class HeldWindow {
   }
 
   async #prepare(shown?: Promise<void>): Promise<FrameTree> {
-    const { devtools, scripts } = await this.#around
-    return new FrameTree(devtools, this.info.session, this.info.targetId, scripts, shown)
+    const { devtools, scripts, prepareTarget, partitionOf } = await this.#around
+    const partition = partitionOf(this.info.openerId) ?? ""
+    return new FrameTree(devtools, this.info.session, this.info.targetId, scripts, {
+      shown,
+      prepareTarget: (target) => prepareTarget(target, partition),
+    })
   }
 }

@@ -1,5 +1,5 @@
 import type { Point } from "@ferrune/engine"
-import type { DevTools } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
@@ -18,6 +18,7 @@ import type { AbortedLoad } from "./page-navigation.ts"
 import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
+import { RequestRules } from "./request-rules.ts"
 import { SpareFrames } from "./spare-frames.ts"
 import { Spelling } from "./spelling.ts"
 import { Turns } from "./turns.ts"
@@ -36,8 +37,11 @@ export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   readonly localFiles = new LocalFiles()
   readonly extensionPages = new ExtensionPages()
+  readonly rules: RequestRules
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
+  /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
+  prepareTarget: ((session: DevToolsSession, partition: string) => void) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
@@ -63,6 +67,7 @@ export class Pages extends Emitter<PagesEvents> {
   constructor(windows: Windows) {
     super()
     this.#windows = windows
+    this.rules = new RequestRules(windows, () => this.all)
     this.spelling = new Spelling(windows.chromium.profileFolder)
     this.#around = this.#watch(windows.chromium.devtools)
     windows.chromium.on("started", (devtools) => {
@@ -133,7 +138,13 @@ export class Pages extends Emitter<PagesEvents> {
       this.popups.drop(targetId)
     })
     await this.interception.watch(browser, [this.localFiles.pattern, ...this.extensionPages.patterns])
-    return { devtools, targets, scripts: this.scripts }
+    return {
+      devtools,
+      targets,
+      scripts: this.scripts,
+      prepareTarget: (session, partition) => this.prepareTarget?.(session, partition),
+      partitionOf: (targetId) => this.#byTarget.get(targetId)?.partition,
+    }
   }
 
   /** A window that a page opened lives in its opener's document. */
@@ -165,6 +176,7 @@ export class Pages extends Emitter<PagesEvents> {
       this.#hangs.forget(page)
     })
     frame.tree.on("navigated", ({ frame: inner }) => inner === frame.tree.main && this.#cover(page, frame))
+    this.rules.watch(page, frame)
     this.emit("framed", { page, frame })
     return frame
   }

@@ -9,6 +9,7 @@ import look from "./host.css" with { type: "css" }
 import "./menus.ts"
 import "./pages.ts"
 import "./pinch.ts"
+import "./rules/enforce.ts"
 import "./screen.ts"
 import "./sessions.ts"
 import "./suggestions.ts"

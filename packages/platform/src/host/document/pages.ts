@@ -32,6 +32,7 @@ export interface ControlledFrame extends HTMLElement {
     readonly createWebRequestInterceptor: (options: {
       urlPatterns: ReadonlyArray<string>
       blocking: boolean
+      includeHeaders?: "all"
     }) => EventTarget
   }
 }
@@ -136,19 +137,36 @@ const watchAborts = (frame: string, element: ControlledFrame): void => {
   })
 }
 
+const interceptors = new Map<string, EventTarget>()
+
+/** Hears of a frame's requests, and may answer them. */
+export const interceptorOf = (frame: string, includeHeaders?: "all"): EventTarget => {
+  const key = `${frame} ${includeHeaders ?? ""}`
+  const options = { urlPatterns: ["*://*/*"], blocking: true, ...(includeHeaders ? { includeHeaders } : {}) }
+  const interceptor = interceptors.get(key) ?? frameOf(frame).request.createWebRequestInterceptor(options)
+  interceptors.set(key, interceptor)
+  return interceptor
+}
+
+/** Listens to a part of a frame's element until that is removed. */
+export const releasedWith = (
+  frame: string,
+  part: EventTarget,
+  type: string,
+  listener: (event: Event) => void,
+): void => {
+  part.addEventListener(type, listener)
+  releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
+}
+
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
-  const onPart = (part: EventTarget, type: string, listener: (event: Event) => void) => {
-    part.addEventListener(type, listener)
-    releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
-  }
   watchAborts(frame, element)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
-  const requests = element.request.createWebRequestInterceptor({ urlPatterns: ["*://*/*"], blocking: true })
-  onPart(requests, "authrequired", (event) => askSignIn(frame, event as FrameEvent))
+  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
   on("buried", () => {
     if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
@@ -164,7 +182,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
     if (factor !== undefined) void setZoom({ frame, factor })
   })
   // Chromium's own menu stays away; the page's own menu is not announced here.
-  onPart(element.contextMenus, "show", (event) => {
+  releasedWith(frame, element.contextMenus, "show", (event) => {
     event.preventDefault()
     emit("pages.menu", { frame })
   })
@@ -225,6 +243,7 @@ const showCard = ({ frame, opener, width, height }: CardRequest): void => {
 export const removeFrame = ({ frame }: { frame: string }): void => {
   for (const release of releases.get(frame) ?? []) release()
   releases.delete(frame)
+  for (const kind of ["", "all"]) interceptors.delete(`${frame} ${kind}`)
   cards.get(frame)?.remove()
   frames.get(frame)?.dispatchEvent(new Event("removed"))
   frames.get(frame)?.remove()

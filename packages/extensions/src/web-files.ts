@@ -1,0 +1,95 @@
+import { readFile } from "node:fs/promises"
+import { extname } from "node:path"
+import { EXTENSION_FILES, type NativePage, type PausedRequest, type RequestAnswer } from "@ferrune/platform"
+import type { LoadedExtension } from "./loaded-extension.ts"
+import { innerFile } from "./manifest/inner-file.ts"
+import { matchesPattern } from "./manifest/match-pattern.ts"
+import { API_SCRIPT } from "./manifest/native-manifest.ts"
+
+const TYPES: Readonly<Record<string, string>> = {
+  ".html": "text/html",
+  ".htm": "text/html",
+  ".js": "text/javascript",
+  ".mjs": "text/javascript",
+  ".css": "text/css",
+  ".json": "application/json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".jpg": "image/jpeg",
+  ".gif": "image/gif",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+  ".wasm": "application/wasm",
+  ".txt": "text/plain",
+  ".xml": "text/xml",
+  ".mp3": "audio/mpeg",
+  ".mp4": "video/mp4",
+}
+
+const ADDRESS = new RegExp(`^https://([a-p]{32})\\.${EXTENSION_FILES.replaceAll(".", "\\.")}(/[^?#]*)`)
+const DENY: RequestAnswer = { _tag: "Deny" }
+
+/** Paths may be written with and without their first slash, and with `*` for anything. */
+const matchesPath = (pattern: string, path: string): boolean => {
+  const source = pattern.replace(/^\/?/, "/").replace(/[.*+?^${}()|[\]\\]/g, "\\$&")
+  return new RegExp(`^${source.replaceAll("\\*", ".*")}$`).test(path)
+}
+
+export interface WebFilesOptions {
+  readonly find: (page: NativePage, nativeId: string) => LoadedExtension | undefined
+  /** What stands in for the API in a page of the extension that a web page holds in a frame. */
+  readonly embeddedScript: (extension: LoadedExtension) => string
+}
+
+/** Gives web pages those files of an extension that it opened to them. */
+export class WebFiles {
+  readonly #options: WebFilesOptions
+  /** Frames that show a page of an extension, which may have all of its files. */
+  readonly #inside = new Map<string, string>()
+
+  constructor(options: WebFilesOptions) {
+    this.#options = options
+  }
+
+  async decide(
+    { url, frameId, isDocument }: PausedRequest,
+    page: NativePage | undefined,
+  ): Promise<RequestAnswer | undefined> {
+    const [, nativeId, path = "/"] = ADDRESS.exec(url) ?? []
+    if (nativeId === undefined) {
+      if (isDocument) this.#inside.delete(frameId)
+      return undefined
+    }
+    const extension = page && this.#options.find(page, nativeId)
+    const tree = page?.frame?.tree
+    const frame = tree?.get(frameId)
+    const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
+    const isInside = (id: string | undefined) => id !== undefined && this.#inside.get(id) === nativeId
+    if (extension === undefined || (isDocument && asker === undefined)) return DENY
+    if (!isInside(asker?.id) && !this.#isOpen(extension, path, page?.url ?? "")) return DENY
+    if (isDocument) this.#inside.set(frameId, nativeId)
+    return this.#read(extension, decodeURIComponent(path))
+  }
+
+  #isOpen({ manifest }: LoadedExtension, path: string, from: string): boolean {
+    return (manifest.web_accessible_resources ?? []).some(
+      ({ resources = [], matches = [] }) =>
+        resources.some((pattern) => matchesPath(pattern, path)) &&
+        matches.some((pattern) => matchesPattern(pattern, from)),
+    )
+  }
+
+  async #read(extension: LoadedExtension, path: string): Promise<RequestAnswer> {
+    const headers = {
+      "content-type": TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
+      "access-control-allow-origin": "*",
+      "cross-origin-resource-policy": "cross-origin",
+      "cache-control": "no-store",
+    }
+    if (path === `/${API_SCRIPT}`)
+      return { _tag: "Fulfill", status: 200, headers, body: this.#options.embeddedScript(extension) }
+    const file = await innerFile(extension.copy, path)
+    if (file === undefined) return { _tag: "Fulfill", status: 404, headers, body: "" }
+    return { _tag: "Fulfill", status: 200, headers, body: await readFile(file) }
+  }
+}

@@ -1,0 +1,99 @@
+import { Emitter } from "../emitter.ts"
+import type { AppliedRule, SentRules } from "../host/document/rules/enforce.ts"
+import type { CompiledRules } from "../host/document/rules/rule-index.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { Windows } from "../window/windows.ts"
+import { unlessGone } from "./answers.ts"
+import type { ControlledFrame } from "./controlled-frame.ts"
+import type { NativePage } from "./page.ts"
+
+export interface RuleSetName {
+  readonly partition: string
+  /** Whose rules they are: what one lets pass, another may still block. */
+  readonly extension: string
+  readonly set: string
+}
+
+export interface RuleApplied extends Omit<AppliedRule, "frame"> {
+  readonly page: NativePage
+}
+
+/** Reads the rules anew for each window, since they are too many to be kept. */
+export type ReadRules = () => Promise<CompiledRules>
+
+const PIECE_LETTERS = 200_000
+
+const piecesOf = (text: string): ReadonlyArray<string> =>
+  Array.from({ length: Math.ceil(text.length / PIECE_LETTERS) }, (_, piece) =>
+    text.slice(piece * PIECE_LETTERS, (piece + 1) * PIECE_LETTERS),
+  )
+
+export const base64Of = ({ buffer, byteOffset, byteLength }: Uint32Array): string =>
+  Buffer.from(buffer, byteOffset, byteLength).toString("base64")
+
+const keyOf = ({ partition, extension, set }: RuleSetName): string => `${partition} ${extension} ${set}`
+
+/**
+ * Declarative rules for the requests of a partition's pages. Chromium's own never reach controlled frames, so the windows that
+ * hold them decide. The protocol could too, and would make a page with many scripts half as slow again.
+ */
+export class RequestRules extends Emitter<{ readonly applied: RuleApplied }> {
+  readonly #windows: Windows
+  readonly #pages: () => ReadonlyArray<NativePage>
+  readonly #sets = new Map<string, { readonly name: RuleSetName; readonly read: ReadRules }>()
+  readonly #sending = new Map<string, Promise<unknown>>()
+
+  constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
+    super()
+    this.#windows = windows
+    this.#pages = pages
+    windows.on("opened", (host) => {
+      host.on<ReadonlyArray<AppliedRule>>("rules.applied", (applied) => this.#tell(applied))
+      void windows.whenFirstDrawn().then(() => {
+        for (const { name, read } of this.#sets.values()) void this.#send(host, name, read)
+      })
+    })
+  }
+
+  /** Without `read` the set goes. Settles when the rules count in every window. */
+  async set(name: RuleSetName, read?: ReadRules): Promise<void> {
+    if (read) this.#sets.set(keyOf(name), { name, read })
+    else this.#sets.delete(keyOf(name))
+    const hosts = this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
+    await Promise.all(hosts.map((host) => this.#send(host, name, read)))
+    for (const page of this.#pages()) if (page.frame) this.watch(page, page.frame)
+  }
+
+  /** Has the page's requests held against the rules, if there are any for it. */
+  watch(page: NativePage, frame: ControlledFrame): void {
+    if (this.#sets.values().some(({ name }) => name.partition === page.partition))
+      frame.host.tell("rules.watch", { frame: frame.name, page: page.id, partition: page.partition })
+  }
+
+  /** One after the other, or an older state of a set could come last. */
+  #send(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<unknown> {
+    const key = `${host.targetId} ${keyOf(name)}`
+    const sending = (this.#sending.get(key) ?? Promise.resolve()).then(() =>
+      unlessGone(this.#sendNow(host, name, read)),
+    )
+    this.#sending.set(key, sending)
+    void sending.then(() => this.#sending.get(key) === sending && this.#sending.delete(key))
+    return sending
+  }
+
+  async #sendNow(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<void> {
+    if (read === undefined) return host.call("rules.use", name)
+    const { text, places, table, ...more } = await read()
+    for (const piece of piecesOf(text)) await host.call("rules.add", { ...name, piece })
+    const rules: SentRules = { ...more, places: base64Of(places), table: base64Of(table) }
+    await host.call("rules.use", { ...name, rules })
+  }
+
+  #tell(applied: ReadonlyArray<AppliedRule>): void {
+    const pages = new Map(this.#pages().map((page) => [page.frame?.name, page]))
+    for (const { frame, ...rule } of applied) {
+      const page = pages.get(frame)
+      if (page) this.emit("applied", { ...rule, page })
+    }
+  }
+}
