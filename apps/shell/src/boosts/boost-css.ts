@@ -20,10 +20,10 @@ const fontCss = ({ font }: Boost) =>
 
 const tintCss = ({ tint, colors }: Boost) => {
   if (tint === "None") return ""
-  // The page's own filter would turn the tint around with the page.
-  const turnedBack = colors === "Dark" ? `; filter: ${INVERT}` : ""
+  // A dark page is turned around together with its tint: only so does that multiply what is seen in the end.
+  const blend = colors === "Dark" ? `screen; filter: ${INVERT}` : "multiply"
   return `:root::after { content: ""; position: fixed; inset: 0; pointer-events: none; z-index: 2147483647; \
-background: ${BOOST_TINT_COLORS[tint]}; mix-blend-mode: multiply${turnedBack} }`
+background: ${BOOST_TINT_COLORS[tint]}; mix-blend-mode: ${blend} }`
 }
 
 export const boostCss = (boost: Boost | undefined): string => {

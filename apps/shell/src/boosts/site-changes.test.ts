@@ -37,7 +37,7 @@ test("a boost adds a rule for each thing that it changes, and nothing while it i
   const zapped = cssOf({ zaps: ["#ad", "main > p"], css: "p {}" })
   expect(zapped).toBe("#ad { display: none !important }\nmain > p { display: none !important }\np {}")
   expect(cssOf({ tint: "Rose" })).not.toContain("invert")
-  expect(cssOf({ tint: "Rose", colors: "Dark" })).toMatch(/#ffc2cf; mix-blend-mode: multiply; filter: invert/)
+  expect(cssOf({ tint: "Rose", colors: "Dark" })).toMatch(/#ffc2cf; mix-blend-mode: screen; filter: invert/)
 })
 
 test("a damaged boost costs only itself", () => {

@@ -21,7 +21,8 @@ body {
 }
 button {
   min-height: 28px;
-  padding: 0 10px;
+  white-space: nowrap;
+  padding: 0 8px;
   border: 0;
   border-radius: 7px;
   background: var(--hover);
