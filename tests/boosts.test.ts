@@ -27,7 +27,7 @@ const server = createServer(({ url, headers }, response) => {
 const pageOf = (path: string) => `http://shop.localhost:${(server.address() as AddressInfo).port}/${path}`
 
 const start = async () => {
-  browser = await DrivenBrowser.start(join(folder.path, "data"))
+  browser = await DrivenBrowser.start(folder.path)
 }
 
 const open = async (path: string): Promise<string> => {
@@ -142,7 +142,7 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
   await eventually(page, isPicking, false)
   expect((await boostNow()).zaps).toEqual(["#text > ul > li:nth-of-type(2)", "#text > code > b"])
   expect(await browser.runInPage(page, "heard")).toEqual([])
-  expect(JSON.parse(readFileSync(join(folder.path, "data", "boosts.json"), "utf8")).boosts).toEqual([await boostNow()])
+  expect(JSON.parse(readFileSync(join(folder.path, "boosts.json"), "utf8")).boosts).toEqual([await boostNow()])
 
   // Leaving the page ends it too.
   await browser.send({ _tag: "ZapElements" })

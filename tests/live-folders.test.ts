@@ -1,7 +1,6 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { join } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 
@@ -25,7 +24,7 @@ const server = createServer(({ url = "" }, response) => {
 })
 
 const start = async () => {
-  browser = await DrivenBrowser.start(join(folder.path, "data"))
+  browser = await DrivenBrowser.start(folder.path)
 }
 
 beforeAll(async () => {
