@@ -56,6 +56,8 @@ const answer = async (request: IncomingMessage, response: ServerResponse, bodies
   if (path === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   if (path === "/app/worker.js") return response.writeHead(200, { "content-type": "text/javascript" }).end(WORKER)
   if (path === "/lasting.js") return response.writeHead(200, { "cache-control": "max-age=9999" }).end()
+  const { cookie, "sec-fetch-site": from } = request.headers
+  if (path === "/heard") return response.end(`<!doctype html><title>${from} ${cookie}</title>`)
   const body = searchParams.get("body") ?? bodies[path]?.() ?? ""
   response.setHeader("content-type", "text/html; charset=utf-8")
   response.end(`<!doctype html><title>${path}</title><link rel="icon" href="icon.png">${body}`)

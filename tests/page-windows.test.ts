@@ -5,7 +5,9 @@ import {
   CONTROL,
   click,
   eventually,
+  FILL,
   open,
+  PATIENCE,
   page,
   pages,
   requests,
@@ -13,6 +15,7 @@ import {
   SHIFT,
   stagePages,
   whenSeen,
+  windows,
   withBody,
 } from "./page-stage.ts"
 
@@ -117,6 +120,29 @@ test.each([
   page.close()
   await eventually(() => pages.all.length, 1)
   expect(await run("document.title", tabs[0])).toBe(title)
+})
+
+test("a tab that can't be the page's own window, which lies in another one, loads as a stranger's doing all the same", async () => {
+  const member = await open("/start")
+  await member.load(at("/start", "localhost"))
+  await run(`document.cookie = "strict=1; SameSite=Strict"; document.cookie = "lax=1; SameSite=Lax"`, member)
+  const other = windows.createWindow(FILL)
+  await vi.waitUntil(() => other.host, PATIENCE)
+  other.addView(page.view)
+  await eventually(() => page.frame?.host === other.host && run("document.title"), "/start")
+  const tabs: Array<NativePage> = []
+  page.handlers = {
+    openWindow: (url) => {
+      const tab = pages.create(page.partition)
+      windows.all[0]?.addView(tab.view)
+      void tab.load(url)
+      tabs.push(tab)
+      return "Deny"
+    },
+  }
+  await run(`window.open("${at("/heard", "localhost")}", "", "noopener"); 1`)
+  await eventually(() => tabs.map(({ title }) => title), ["cross-site lax=1"])
+  other.close()
 })
 
 test("a window that gets nothing to show closes by itself", async () => {

@@ -90,6 +90,8 @@ export interface Page {
   readonly zoom: () => number
   readonly setZoom: (factor: number) => void
   readonly load: (url: string) => void
+  /** The page opens the address in a new tab behind it, as it would by a link of its own. */
+  readonly openLink: (url: string) => void
   readonly loadAndWait: (url: string) => Effect.Effect<void>
   readonly restore: (history: PageHistory) => void
   readonly history: () => PageHistory

@@ -159,6 +159,7 @@ export class FakePage implements Page {
   copyImageAt = () => {}
   replaceMisspelling = () => {}
   learnSpelling = () => {}
+  openLink = (url: string) => void this.handlers.openWindow?.(url, "BackgroundTab")
   startDrag = () => {}
   invalidate = () => {}
   capture = Effect.sync(() => this.picture)

@@ -1,6 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import type { PageHistory } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "./answers.ts"
 import { type ControlledFrame, DENIED_URL } from "./controlled-frame.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
@@ -18,6 +19,7 @@ export interface AbortedLoad {
 }
 
 const HISTORY_PATIENCE_MS = 200
+const STARTS_WITHIN_MS = 5_000
 const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
 const ERR_DISALLOWED_URL_SCHEME = -301
@@ -69,6 +71,8 @@ export class PageNavigation {
   #returning: string | undefined
   /** The document was lost, or never came: loading it again is no fresh start. */
   #isInterrupted = false
+  /** Another page leads to the next address, which goes on from the document that the frame has. */
+  isLed = false
 
   constructor(page: NativePage) {
     this.#page = page
@@ -227,7 +231,10 @@ export class PageNavigation {
 
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
     const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
+    const { isLed } = this
+    this.isLed = false
     this.#ownLoads.add(withoutFragment(url))
+    if (isLed && /^https?:/.test(url)) return this.#follow(session, url)
     try {
       const address = { url: this.#page.pages.toLoaded(url) }
       const { errorText, loaderId } = await session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, {
@@ -239,6 +246,18 @@ export class PageNavigation {
     } catch (cause) {
       if (!session.isClosed) refuse(ERR_INVALID_URL, cause instanceof Error ? cause.message : String(cause))
     }
+  }
+
+  async #follow(session: DevToolsSession, url: string): Promise<void> {
+    const started = new Promise((resolve) => {
+      const stop = session.on(
+        "Page.frameStartedLoading",
+        ({ frameId }) => frameId === this.#frame?.targetId && resolve(stop()),
+      )
+    })
+    await unlessGone(session.send("Runtime.evaluate", { expression: `location.replace(${JSON.stringify(url)})` }))
+    await Promise.race([started, session.closed, setTimeout(STARTS_WITHIN_MS)])
+    await this.#settled()
   }
 
   async #settled(): Promise<void> {

@@ -146,6 +146,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url)
   }
 
+  /** A link that a menu was opened on is that frame's. */
+  openLink(url: string): void {
+    void this.pages.popups.openLink(this, this.menus.last?.frame ?? this.#frame?.tree.main, url)
+  }
+
   restore(history: PageHistory): void {
     if (!this.isDestroyed) void this.navigation.restore(history)
   }

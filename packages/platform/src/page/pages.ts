@@ -101,8 +101,10 @@ export class Pages extends Emitter<PagesEvents> {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
       await this.#windows.whenFirstDrawn()
-      const find = async () => (await this.popups.frameFor(page, host)) ?? (await this.#spares.take(host, partition))
-      return this.#register(await this.#turns.take(() => page.isShown, find), page)
+      // A window that another page opened keeps that page waiting.
+      const opened = await this.popups.frameFor(page, host)
+      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition))
+      return this.#register(opened ?? (await this.#turns.take(() => page.isShown, make)), page)
     })
     return this.#hear(page)
   }

@@ -8,6 +8,8 @@ import type { PageFrame } from "./frame-tree.ts"
 import { HeldWindow } from "./held-window.ts"
 import type { NativePage } from "./page.ts"
 import { letRun, type PopupTarget } from "./page-targets.ts"
+import { type Asker, standIn } from "./stand-in.ts"
+import type { Opening } from "./window-openings.ts"
 
 /** A window that a page opened, as the host document announces it. */
 export interface OpenedWindow {
@@ -18,11 +20,13 @@ export interface OpenedWindow {
   readonly height: number
 }
 
-/** A window for the page in which its opener's owner loads its address. */
+/** What stands open for the page in which its opener's owner loads its address. */
 interface Offer {
   readonly opener: NativePage
-  readonly target: HeldWindow
+  /** Without it the address has to be loaded anew. */
+  readonly target: HeldWindow | undefined
   readonly opened: OpenedWindow
+  readonly asker: Asker
   isAccepted: boolean
 }
 
@@ -33,7 +37,7 @@ const DISPOSITIONS: Record<string, Disposition> = {
   new_background_tab: "BackgroundTab",
 }
 
-/** An owner that opens a tab instead loads the address as its own, and may load more than a page may. */
+/** An owner that loads the address itself may load more than a page may. */
 const OPENABLE = /^(https?:|blob:|about:blank(?!#blocked))/
 const FORM_PATIENCE_MS = 1_000
 
@@ -52,6 +56,11 @@ const siteOf = (address: string): string => {
   return URL.parse(url.origin)?.host ?? url.protocol + url.pathname
 }
 
+const askerOf = ({ url }: NativePage, { clickedIn, referrerPolicy = "" }: Opening = {}): Asker => ({
+  url: clickedIn?.url ?? url,
+  referrerPolicy,
+})
+
 /** A blank document, and one that a service worker sent, is there before the page that shows it. */
 const catchUp = (page: NativePage, frame: ControlledFrame, url: string): void =>
   void unlessGone(page.opened()).then((shown) => {
@@ -63,8 +72,10 @@ const catchUp = (page: NativePage, frame: ControlledFrame, url: string): void =>
 
 /**
  * Windows that pages open. Chromium makes their target first, then tells the host document, and the window waits here until
- * the opener's owner has decided. A link that is clicked with a key held down is different: its window has no opener and
- * loads nothing by itself.
+ * the opener's owner has decided. A page that its owner makes for it becomes this very window: so the two pages keep hold of
+ * each other, and other sites hear who leads to them.
+ *
+ * A link that is clicked with a key held down is different: its window has no target and loads nothing by itself.
  */
 export class Popups {
   readonly #around: () => Promise<FrameSurroundings>
@@ -75,6 +86,7 @@ export class Popups {
   /** Stands while the owner is asked. */
   #offer: Offer | undefined
   readonly #accepted = new WeakMap<NativePage, Offer>()
+  readonly #askers = new WeakMap<NativePage, Asker>()
 
   constructor(
     around: () => Promise<FrameSurroundings>,
@@ -100,12 +112,23 @@ export class Popups {
     const { frame } = opener
     if (frame === undefined) return
     const target = this.#announce(frame.targetId)
-    const verdict = await this.#judge(opener, opened, target)
+    const opening = await opener.openings.takeWanted(opened.url)
+    if (opening === undefined) {
+      const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
+      if (opener.openings.isFlood()) stopFlood(opener, culprits)
+    }
+    const verdict = opening ? await this.#judge(opener, opened, opening, target) : "Deny"
     if (verdict === "HandedOver") return
     if (verdict === "Allow" && target) return this.#take(opener, frame, target, opened)
     if (target) return target.discard(frame, opened.id)
     frame.tell("discard", { id: opened.id })
-    if (verdict === "Allow") await unlessGone(this.#openLink(opener, frame, opened))
+    if (verdict === "Allow") await unlessGone(this.#showLink(opener, frame, opened, askerOf(opener, opening)))
+  }
+
+  /** Opens a link of the page in a new tab behind it. */
+  async openLink(opener: NativePage, frame: PageFrame | undefined, url: string): Promise<void> {
+    const opened = { id: 0, url, disposition: "new_background_tab", width: 0, height: 0 }
+    await this.#judge(opener, opened, { clickedIn: frame })
   }
 
   /** Whether a new page that is to load this address becomes the window on offer instead. */
@@ -114,8 +137,17 @@ export class Popups {
     if (offer === undefined || offer.isAccepted || page.frame || page.url !== "") return false
     if (url !== offer.opened.url || page.partition !== offer.opener.partition) return false
     offer.isAccepted = true
-    this.#accepted.set(page, offer)
-    return true
+    if (offer.target) this.#accepted.set(page, offer)
+    else this.#lead(page, offer)
+    return offer.target !== undefined
+  }
+
+  /** Makes a new frame the asker's, if another page leads the page to its first address. */
+  async standIn(page: NativePage, frame: ControlledFrame): Promise<ControlledFrame> {
+    const asker = this.#askers.get(page)
+    this.#askers.delete(page)
+    if (asker) await standIn(frame, asker, page.pages.interception, await this.#around())
+    return frame
   }
 
   /** The frame of the window that was handed over to the page, once. */
@@ -124,10 +156,11 @@ export class Popups {
     if (offer === undefined) return undefined
     this.#accepted.delete(page)
     const { opener, target, opened } = offer
-    const frame = opener.frame?.host === host ? await target.take(opener.frame, opened.id) : undefined
+    const frame = opener.frame?.host === host ? await target?.take(opener.frame, opened.id) : undefined
     if (frame) catchUp(page, frame, opened.url)
     else {
-      if (opener.frame) void target.discard(opener.frame, opened.id)
+      if (opener.frame) void target?.discard(opener.frame, opened.id)
+      this.#lead(page, offer)
       void page.load(opened.url)
     }
     return frame
@@ -143,32 +176,38 @@ export class Popups {
     return target
   }
 
-  async #judge(opener: NativePage, opened: OpenedWindow, target?: HeldWindow): Promise<Verdict | "HandedOver"> {
-    if (!(await opener.openings.isWanted(opened.url))) {
-      const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
-      if (opener.openings.isFlood()) stopFlood(opener, culprits)
-      return "Deny"
-    }
+  #lead(page: NativePage, { asker }: Offer): void {
+    this.#askers.set(page, asker)
+    page.navigation.isLed = true
+  }
+
+  async #judge(
+    opener: NativePage,
+    opened: OpenedWindow,
+    opening: Opening,
+    target?: HeldWindow,
+  ): Promise<Verdict | "HandedOver"> {
     const url = opener.pages.toShown(opened.url)
     if (!OPENABLE.test(url)) return "Deny"
-    const isBound = target !== undefined && (await this.#isBound(opener, target.info, url))
-    if (opener.isDestroyed) return "Deny"
     // A window can't leave its opener's document, and new pages begin in the home one.
-    const isStuck = isBound && opener.frame?.host !== this.#home()
+    const isAtHome = opener.frame?.host === this.#home()
+    const isStuck = target !== undefined && !isAtHome && (await this.#isBound(opener, target.info, url))
+    if (opener.isDestroyed) return "Deny"
     const disposition = isStuck ? "NewWindow" : (DISPOSITIONS[opened.disposition] ?? "Other")
-    const offer = isBound && !isStuck ? { opener, target, opened, isAccepted: false } : undefined
+    const asker = askerOf(opener, opening)
+    const offer = { opener, target: isAtHome ? target : undefined, opened, asker, isAccepted: false }
     this.#offer = offer
     try {
       const verdict = opener.handlers.openWindow?.(url, disposition) ?? "Allow"
-      return offer?.isAccepted ? "HandedOver" : verdict
+      return offer.target && offer.isAccepted ? "HandedOver" : verdict
     } finally {
       this.#offer = undefined
     }
   }
 
-  /** No page that only loads the address can stand in for a window that its opener has yet to fill, or that a form posts to. */
+  /** No page that only loads the address can stand in for a window that its opener can reach, or that a form posts to. */
   async #isBound({ frame }: NativePage, target: PopupTarget, url: string): Promise<boolean> {
-    if (url === "about:blank") return target.canAccessOpener
+    if (target.canAccessOpener) return true
     const opening = frame?.tree.get(target.openerFrameId)
     return opening !== undefined && (await frame?.tree.ask(opening, "takePost", url, FORM_PATIENCE_MS)) === true
   }
@@ -179,9 +218,13 @@ export class Popups {
     if (popup) catchUp(popup, frame, opened.url)
   }
 
-  async #openLink(opener: NativePage, { host }: ControlledFrame, opened: OpenedWindow): Promise<void> {
-    const frame = await ControlledFrame.create(host, opener.partition, await this.#around())
-    await this.#show(opener, frame, opened)?.load(opened.url)
+  async #showLink(opener: NativePage, { host }: ControlledFrame, opened: OpenedWindow, asker: Asker): Promise<void> {
+    const around = await this.#around()
+    const frame = await ControlledFrame.create(host, opener.partition, around)
+    await standIn(frame, asker, opener.pages.interception, around)
+    const popup = this.#show(opener, frame, opened)
+    if (popup) popup.navigation.isLed = true
+    await popup?.load(opened.url)
   }
 
   /** The window lives as long as the frame that opened it. */

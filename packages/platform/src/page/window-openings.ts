@@ -1,6 +1,6 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevToolsSession } from "../devtools.ts"
-import type { FrameTree } from "./frame-tree.ts"
+import type { FrameTree, PageFrame } from "./frame-tree.ts"
 
 const MAX_REMEMBERED = 50
 const PATIENCE_MS = 2_000
@@ -9,9 +9,17 @@ const PAUSE_MS = 10
 const MAX_WINDOWS = 20
 const WINDOWS_WITHIN_MS = 15_000
 
-interface Opening {
+/** A window that the user wanted. */
+export interface Opening {
+  /** Where a link was clicked with a key held down. */
+  readonly clickedIn?: PageFrame | undefined
+  /** What the link says of it. */
+  readonly referrerPolicy?: string
+}
+
+interface Heard {
   readonly url: string
-  readonly isWanted: () => boolean | Promise<boolean>
+  readonly judge: () => Opening | undefined | Promise<Opening | undefined>
 }
 
 /**
@@ -19,7 +27,7 @@ interface Opening {
  * that opens it does, mostly a little earlier.
  */
 export class WindowOpenings {
-  #openings: ReadonlyArray<Opening> = []
+  #openings: ReadonlyArray<Heard> = []
   #times: ReadonlyArray<number> = []
 
   watch(tree: FrameTree): void {
@@ -36,27 +44,33 @@ export class WindowOpenings {
     return isFlood
   }
 
-  async isWanted(url: string): Promise<boolean> {
+  async takeWanted(url: string): Promise<Opening | undefined> {
     for (let waited = 0; waited < PATIENCE_MS; waited += PAUSE_MS) {
       const opening = this.#openings.find((candidate) => candidate.url === url)
       this.#openings = this.#openings.filter((candidate) => candidate !== opening)
-      if (opening) return opening.isWanted()
+      if (opening) return opening.judge()
       await setTimeout(PAUSE_MS)
     }
-    return false
+    return undefined
   }
 
   #watchTarget(tree: FrameTree, session: DevToolsSession): void {
-    session.on("Page.windowOpen", ({ url, userGesture }) => this.#remember({ url, isWanted: () => userGesture }))
+    session.on("Page.windowOpen", ({ url, userGesture }) =>
+      this.#remember({ url, judge: () => (userGesture ? {} : undefined) }),
+    )
     // A link that is clicked with a key held down, or by a script that pretends so.
     session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
       const frame = tree.get(frameId)
-      if (frame && disposition !== "currentTab")
-        this.#remember({ url, isWanted: async () => (await tree.ask(frame, "takeClick")) === true })
+      if (!frame || disposition === "currentTab") return
+      const judge = async () => {
+        const referrerPolicy = await tree.ask(frame, "takeClick")
+        return typeof referrerPolicy === "string" ? { clickedIn: frame, referrerPolicy } : undefined
+      }
+      this.#remember({ url, judge })
     })
   }
 
-  #remember(opening: Opening): void {
+  #remember(opening: Heard): void {
     this.#openings = [...this.#openings, opening].slice(-MAX_REMEMBERED)
   }
 }

@@ -2,7 +2,6 @@ import type { ContextMenuRequest, MenuItem, Page } from "@ferrune/engine"
 import { opensFromPage } from "../../pages/link-sites.ts"
 import type { BrowserContext } from "../context.ts"
 import type { CommandOperations } from "../operations.ts"
-import type { ProfileRecord } from "../records.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 const MAX_SUGGESTIONS = 5
@@ -26,10 +25,10 @@ const spellingItems = (page: Page, request: ContextMenuRequest): ReadonlyArray<M
 
 /** What a right click on a page offers, in whichever window the page is. */
 export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "contextMenu"> => {
-  const linkItems = (owner: ProfileRecord, url: string): ReadonlyArray<MenuItem> => {
+  const linkItems = (page: Page, url: string): ReadonlyArray<MenuItem> => {
     if (url === "") return []
     // A page must not lead to local files and the browser's own pages by way of a link.
-    return [action("Open Link in New Tab", () => browser.openTab(owner, url, false, "Today"), opensFromPage(url))]
+    return [action("Open Link in New Tab", () => page.openLink(url), opensFromPage(url))]
   }
 
   const imageItems = (page: Page, { image, sourceUrl, x, y }: ContextMenuRequest): ReadonlyArray<MenuItem> =>
@@ -44,7 +43,7 @@ export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "
     contextMenu: (page, request, owner = browser.ownerOf(page)) =>
       browser.desktop.popup(
         inGroups(
-          linkItems(owner, request.linkUrl),
+          linkItems(page, request.linkUrl),
           imageItems(page, request),
           spellingItems(page, request),
           editingItems(request),

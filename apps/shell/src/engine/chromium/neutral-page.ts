@@ -33,6 +33,7 @@ export const neutralPage = (what: string) =>
     copyImageAt: nothing,
     replaceMisspelling: nothing,
     learnSpelling: nothing,
+    openLink: nothing,
     startDrag: nothing,
     invalidate: nothing,
     capture: Effect.fail(new CaptureFailed({ cause: `${what} is not pictured` })),

@@ -71,6 +71,7 @@ const navigation = (native: NativePage) =>
     title: () => native.title,
     isLoading: () => native.isLoading,
     load: (url) => void native.load(url),
+    openLink: (url) => native.openLink(url),
     loadAndWait: (url) => Effect.promise(() => native.load(url)),
     restore: (history) => native.restore(history),
     history: () => native.history,

@@ -4,21 +4,29 @@ import type {} from "./driver.ts"
 export const witnessOpenings = (): void => {
   const { listen, on } = ferrune
   const FRESH_MS = 5_000
-  let clicks: ReadonlyArray<number> = []
+  interface Click {
+    readonly time: number
+    readonly link: HTMLAnchorElement | undefined
+  }
+  let clicks: ReadonlyArray<Click> = []
   let posted = ""
-  const fresh = () => clicks.filter((time) => performance.now() - time < FRESH_MS)
+  const fresh = () => clicks.filter(({ time }) => performance.now() - time < FRESH_MS)
 
   const click = (event: MouseEvent | KeyboardEvent): void => {
     const isModified = event.ctrlKey || event.metaKey || event.shiftKey || ("button" in event && event.button === 1)
-    if (event.isTrusted && isModified) clicks = [...fresh(), performance.now()]
+    if (!event.isTrusted || !isModified) return
+    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement)
+    clicks = [...fresh(), { time: performance.now(), link }]
   }
   listen(window, "click", click)
   listen(window, "auxclick", click)
-  // Each click is good for one window.
+  // Each click is good for one window. Gives what may be said there of this page.
   on("takeClick", () => {
     const [first, ...others] = fresh()
     clicks = others
-    return first !== undefined
+    if (first === undefined) return undefined
+    if (first.link?.relList.contains("noreferrer")) return "no-referrer"
+    return first.link?.referrerPolicy || document.querySelector<HTMLMetaElement>("meta[name=referrer i]")?.content || ""
   })
 
   // The one event that a form also sends when a script submits it. Its fields may hide the form's own members.

@@ -1,0 +1,126 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
+import { activeTabOf } from "@ferrune/protocol"
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const MIDDLE = { x: 700, y: 450 }
+const PATIENCE = { timeout: 20_000, interval: 50 }
+
+/** What the other site was told by each request for its pages. */
+let heard: ReadonlyArray<readonly [referrer: string | undefined, site: unknown, cookies: string | undefined]> = []
+
+/** Two sites from one server: one is reached by its number, the other by its name. */
+const answer = ({ url = "/", headers }: IncomingMessage, response: ServerResponse) => {
+  const { pathname, searchParams } = new URL(url, "http://site")
+  response.setHeader("content-type", "text/html")
+  if (pathname === "/members") response.setHeader("set-cookie", ["strict=1; SameSite=Strict", "lax=1; SameSite=Lax"])
+  if (pathname === "/other") heard = [...heard, [headers.referer, headers["sec-fetch-site"], headers.cookie]]
+  response.end(`<!doctype html><title>${pathname}</title>${searchParams.get("body") ?? ""}`)
+}
+const server = createServer(answer).listen(0, "127.0.0.1")
+await once(server, "listening")
+const { port } = server.address() as AddressInfo
+const [HERE, OTHER] = [`http://127.0.0.1:${port}`, `http://localhost:${port}`]
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+const user = userOf(() => browser)
+
+/** Opens a page of this site, with the pointer in it, and gives the identifier of its tab. */
+const open = async (body: string): Promise<string> => {
+  await browser.send({ _tag: "OpenTab", input: `${HERE}/start?body=${encodeURIComponent(body)}` })
+  const { activeTabId } = await browser.until("the page", (state) => {
+    const tab = activeTabOf(state)
+    return tab?.title === "/start" && !tab.loading && !tab.waking
+  })
+  await vi.waitFor(async () => {
+    await user.move(MIDDLE.x, MIDDLE.y)
+    expect(await browser.runInPage(activeTabId!, `document.body.matches(":hover")`)).toBe(true)
+  }, PATIENCE)
+  return activeTabId!
+}
+
+const click = async (button: "left" | "middle" | "right", modifiers = 0) => {
+  for (const type of ["mousePressed", "mouseReleased"])
+    await browser.ask({
+      _tag: "Input",
+      method: "Input.dispatchMouseEvent",
+      parameters: { type, ...MIDDLE, button, modifiers, clickCount: 1 },
+    })
+}
+
+beforeAll(async () => {
+  browser = await DrivenBrowser.start(folder.path)
+  await browser.send({ _tag: "OpenTab", input: `${OTHER}/members` })
+  await browser.until("the other site", (state) => activeTabOf(state)?.title === "/members")
+})
+afterAll(async () => {
+  await browser.quit()
+  server.closeAllConnections()
+  server.close()
+  folder.remove()
+})
+beforeEach(() => {
+  heard = []
+})
+
+const FILLS = `style="position: fixed; inset: 0"`
+const LINK = `<a href="${OTHER}/other" ${FILLS}>Link</a>`
+const CONTROL = 2
+
+test.each([
+  ["a link with a target", LINK.replace("<a", `<a target="_blank"`), () => click("left")],
+  ["a link under the middle button", LINK, () => click("middle")],
+  ["a link clicked with Control", LINK, () => click("left", CONTROL)],
+  ["a script", `<button onclick="window.open('${OTHER}/other')" ${FILLS}>`, () => click("left")],
+  [
+    "a script that gives the page away",
+    `<button onclick="window.open('${OTHER}/other', '', 'noopener')" ${FILLS}>`,
+    () => click("left"),
+  ],
+  [
+    "the menu of a link",
+    LINK,
+    async () => {
+      await click("right")
+      // The menu opens a moment later, and nothing outside of the window's own document can tell.
+      await wait(1_000)
+      await user.click(MIDDLE.x + 20, MIDDLE.y + 18)
+    },
+  ],
+])(
+  "%s opens a tab as a page's own doing: another site hears from where, and gets no strict cookies",
+  async (_, body, act) => {
+    await open(body)
+    const { tabs } = await browser.state()
+    await act()
+    await browser.until(
+      "the new tab",
+      (state) => state.tabs.length === tabs.length + 1 && state.tabs.some(({ title }) => title === "/other"),
+    )
+    expect(heard).toEqual([[`${HERE}/`, "cross-site", "lax=1"]])
+    const opened = (await browser.state()).tabs.find(({ title }) => title === "/other")
+    await browser.send({ _tag: "CloseTab", id: opened!.id })
+  },
+)
+
+test("signing in through a new tab comes back to the page that asked, and a named tab is used again", async () => {
+  const id = await open(`<button ${FILLS} onclick="signIn = window.open('${OTHER}/sign-in', 'sign-in')">Sign in</button>
+    <script>onmessage = ({ data, source }) => { document.title = data + (source === signIn) }</script>`)
+  await click("left")
+  const { tabs } = await browser.until("the tab to sign in", (state) => activeTabOf(state)?.title === "/sign-in")
+  const tab = tabs.find(({ title }) => title === "/sign-in")!
+  expect(await browser.runInPage(id, "signIn.closed")).toBe(false)
+  await browser.runInPage(id, `open('${OTHER}/other', 'sign-in'); 1`)
+  await browser.until("the same tab", (state) =>
+    state.tabs.some((other) => other.id === tab.id && other.title === "/other"),
+  )
+  await browser.runInPage(tab.id, `opener.postMessage("Signed in ", "*"); close()`)
+  const state = await browser.until("the answer", (now) => now.tabs.some(({ title }) => title === "Signed in true"))
+  expect(state.tabs).toHaveLength(tabs.length - 1)
+  await vi.waitFor(async () => expect(await browser.runInPage(id, "signIn.closed")).toBe(true), PATIENCE)
+})
