@@ -9,6 +9,7 @@ import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
 import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
 import { start } from "../apps/shell/src/start.ts"
 import { helperPage } from "../packages/platform/src/chromium/helper-extension.ts"
+import type { DevToolsSession } from "../packages/platform/src/devtools.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
@@ -29,6 +30,8 @@ export type Request =
   | { readonly _tag: "RefusedDownloads" }
   /** A key that the helper extension took, as it takes a real one. */
   | { readonly _tag: "HelperKey"; readonly keys: string }
+  /** What the code gives in the host document of each window beside the main one. */
+  | { readonly _tag: "RunInOtherWindows"; readonly code: string }
   /** Real input, as the window gets it from the system. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
 
@@ -49,6 +52,13 @@ const keptMemory = (): NodeJS.MemoryUsage => {
   // Also gives the emptied pages back to the system.
   collect({ type: "major", flavor: "last-resort" })
   return process.memoryUsage()
+}
+
+/** Nothing before the window's document has loaded: a look into the blank one would leave it without its scripts. */
+const runInHost = async (session: DevToolsSession, expression: string): Promise<unknown> => {
+  const { frameTree } = await session.send("Page.getFrameTree")
+  if (!frameTree.childFrames?.every(({ frame }) => frame.url.includes("/index.html"))) return undefined
+  return (await session.send("Runtime.evaluate", { expression, returnByValue: true })).result.value
 }
 
 const addition = Layer.effectDiscard(
@@ -102,6 +112,10 @@ const addition = Layer.effectDiscard(
             await windows.reserveKeys()
             await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
+        case "RunInOtherWindows":
+          return Effect.tryPromise(() =>
+            Promise.all(windows.all.slice(1).map(({ host }) => host && runInHost(host.session, request.code))),
+          )
         case "Input":
           return Effect.tryPromise(async () =>
             windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),

@@ -21,7 +21,7 @@ const CALENDAR = [
   ["14:15", "M. Le Goff", "Visite de l&#39;atelier"],
 ].map(
   ([time, who, what]) =>
-    `<p><span class="ag-listtime">${time}</span> <span>${who && `<b class="ag-listwho">${who}</b> `}${what}</span></p>`,
+    `<p><span class="ag-listtime">${time}</span> <span>${who && `<span class="ag-listwho">${who}</span> `}${what}</span></p>`,
 )
 
 const TASKS = `<section data-task-group="today"><h2>Aujourd’hui <span class="tsk-count">3</span></h2></section>`
@@ -54,6 +54,17 @@ export const managementPage = ({ pathname, searchParams }: URL): string => {
 export const signInPage = (): string => page("Connexion", `<a href="/manage/login?ok">Se connecter</a>`)
 
 export const otherPage = (title: string): string => page(title, "<p>Une page de la maison.</p>")
+
+/** A text that holds what must not leave it unmasked. */
+export const articlePage = (): string =>
+  page(
+    "Le pain de seigle",
+    `<main><p>Laissez lever une nuit.</p>
+<p>Écrivez à claire@boulangerie.example ou lisez https://boulangerie.example/seigle?cle=1 demain.</p>
+<p>Code ${"a1b2".repeat(10)}</p><p data-private>Marge : 62 %</p><p hidden>Brouillon</p>
+<form><label>Nom <input name="nom" value="Morvan"></label></form></main>
+<script>addEventListener("click", () => console.log("jeton token=abc pour claire@boulangerie.example"))</script>`,
+  )
 
 export const moodsPage = (moods: ReadonlyArray<string>, mood: string): string =>
   page(

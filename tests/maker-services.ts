@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net"
 import { json } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
-import { managementPage, moodsPage, ORGANISATION, otherPage, SITES, signInPage } from "./maker-pages.ts"
+import { articlePage, managementPage, moodsPage, ORGANISATION, otherPage, SITES, signInPage } from "./maker-pages.ts"
 
 /** How the services answer what the browser itself asks. */
 export const MOODS = ["usual", "slow", "wrong", "redirecting", "endless", "signed-out", "failing"] as const
@@ -93,8 +93,8 @@ export class MakerServices {
       response.writeHead(200, HTML).end(moodsPage(MOODS, this.mood))
       return
     }
-    // Only what the browser asks by itself names no language for a document of its own.
-    const isAsked = headers.accept === "application/json"
+    // A tab accepts more than one type.
+    const isAsked = headers.accept === "application/json" || headers.accept === "text/html"
     if (!isAsked) return this.#showPage(url, isSignedIn, response)
     const body = method === "POST" ? await json(request) : undefined
     this.received.push({
@@ -116,7 +116,9 @@ export class MakerServices {
     const signIn = "session=1; Path=/; HttpOnly; SameSite=Lax"
     if (url.hostname === "localhost") {
       if (pathname === "/sso") return void go(searchParams.get("next") ?? "/", signIn)
-      return void response.writeHead(200, HTML).end(otherPage(pathname === "/" ? "Support" : pathname.slice(1)))
+      return void response
+        .writeHead(200, HTML)
+        .end(pathname === "/docs/" ? articlePage() : otherPage(pathname === "/" ? "Support" : pathname.slice(1)))
     }
     if (pathname === "/manage/login" && searchParams.has("ok")) return void go("/manage", signIn)
     if (!isSignedIn) return void response.writeHead(200, HTML).end(signInPage())

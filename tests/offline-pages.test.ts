@@ -40,7 +40,20 @@ afterAll(async () => {
   folder.remove()
 })
 
-test("the command line opens a page in the dialog, which has the keys and closes on Escape", async () => {
+const otherWindows = (code: string) => browser.ask({ _tag: "RunInOtherWindows", code })
+
+test("the command line opens a page in a window of its own, which closes on Escape", async () => {
+  const frame = `document.querySelector("iframe")?.contentDocument`
+  const drawn = `[document.title, ${frame}?.querySelector("iframe")?.title, ${frame}?.querySelector("[role=status]")?.hidden]`
+  await eventually(() => otherWindows(drawn), [["Ferrune · Outils", "Quarn · Outils", true]])
+  await otherWindows(`${frame}.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))`)
+  await eventually(() => otherWindows("1"), [])
+})
+
+test("the new-tab page opens a page in the dialog, which has the keys and closes on Escape", async () => {
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.untilShown("Quarn Native")
+  await browser.run(`document.querySelector("[data-pilot=tools]").click()`)
   const shown = `(() => {
     const dialog = document.querySelector("dialog")
     return dialog && [dialog.querySelector("iframe").title, dialog.querySelector("[role=status]").hidden]

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import type { WorkspaceReply, WorkspaceRequest } from "@ferrune/protocol"
+import type { AgencyReply, AgencyRequest, WorkspaceReply, WorkspaceRequest } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
@@ -66,4 +66,30 @@ test("the panel's requests are answered with the profile's own sign-in, for the 
   })
   expect(services.received.at(-1)).toMatchObject({ cookies: "session=1", scope: bakery, origin: services.manage })
   expect(await askWorkspace({ op: "Feed", scope: workshop }, 500)).toBeNull()
+})
+
+const askAssistant = (request: Partial<AgencyRequest>) =>
+  ask("agency", { scope: bakery, tab: "", ...request }, 20_000) as Promise<AgencyReply | null>
+
+test("the shown page is read without what is private or secret, and not at all while the user types", async () => {
+  const tab = await open(`${services.support}docs/`, "Le pain de seigle")
+  const { value = "" } = (await askAssistant({ op: "Extract", tab })) ?? {}
+  expect(value).toBe("Laissez lever une nuit. Écrivez à [e-mail] ou lisez [lien] demain. Code [masqué]")
+  expect(await askAssistant({ op: "Inspect", tab })).toMatchObject({
+    ok: true,
+    message: expect.stringContaining("Titre · 17 caractères"),
+  })
+  expect((await askAssistant({ op: "Reader", tab }))?.value).toContain("\nÉcrivez à claire@")
+  expect((await askAssistant({ op: "Capture", tab }))?.value).toMatch(/^data:image\/png;base64,iVBO/)
+
+  expect(await askAssistant({ op: "Console", tab, text: "start" })).toMatchObject({ message: "En écoute…" })
+  await browser.runInPage(tab, "document.body.click()")
+  await vi.waitFor(async () =>
+    expect((await askAssistant({ op: "Console", tab }))?.message).toMatch(/· jeton \[masqué\]$/),
+  )
+  await browser.runInPage(tab, `document.querySelector("input").focus()`)
+  expect(await askAssistant({ op: "Extract", tab })).toMatchObject({
+    ok: false,
+    message: "Aucun texte visible exploitable.",
+  })
 })

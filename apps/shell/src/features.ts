@@ -1,4 +1,5 @@
 import { Effect } from "effect"
+import { startAssistant } from "./assistant/in-browser.ts"
 import { boostsOf } from "./boosts/in-browser.ts"
 import type { BrowserContext } from "./browser/context.ts"
 import { commandLineToolOf } from "./command-line-tool/in-browser.ts"
@@ -33,6 +34,9 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const imports = importsOf(browser)
   const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
   const boosts = boostsOf(browser, mods.viewsOf)
+  const offlinePages = offlinePagesOf(browser)
+  const currentWorkspace = currentWorkspaceOf(browser)
+  startAssistant(browser, currentWorkspace, offlinePages)
   const features = joinFeatures([
     browser.permissions,
     browser.pictures,
@@ -46,9 +50,9 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     imports.arcThemes,
     yield* introOf(browser, imports.rescan),
     yield* haptics,
-    offlinePagesOf(browser),
-    workspaceOf(browser, currentWorkspaceOf(browser)),
+    offlinePages,
+    workspaceOf(browser, currentWorkspace),
     commandLineToolOf(browser),
   ])
-  return { features, downloads, mods, boosts }
+  return { features, downloads, mods, boosts, offlinePages }
 })

@@ -19,6 +19,10 @@ const roots: Readonly<Partial<Record<string, Root>>> = {
     const { ModWindow } = await import("./mod-window/index.ts")
     return <ModWindow id={parameters.get("id") ?? ""} command={parameters.get("command") ?? ""} />
   },
+  offline: async (parameters) => {
+    const { OfflineWindow } = await import("./offline-window/index.ts")
+    return <OfflineWindow id={parameters.get("id") ?? ""} />
+  },
   little: async (parameters) => {
     const { RazaziVav } = await import("./razazi-vav/index.ts")
     return <RazaziVav id={RazaziVavId.make(parameters.get("id") ?? "")} />

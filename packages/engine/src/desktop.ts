@@ -97,6 +97,12 @@ export class Desktop extends Context.Service<
     /** The box that comes before everything else in the window; whoever asks waits for its answer. */
     readonly askNow: (window: HostWindow, box: MessageBox) => Promise<number>
     readonly pickFile: (window: HostWindow, picker: FilePicker) => Effect.Effect<string | undefined>
+    /** Where a new file is to go; nothing when the user cancels. Fails where the desktop can't ask. */
+    readonly chooseNewFile: (
+      title: string,
+      path: string,
+      filter: FilePicker["filter"],
+    ) => Effect.Effect<string | undefined, DesktopFailed>
     readonly share: (window: HostWindow, url: string, x: number, y: number) => void
     /** Whether the text is in the clipboard now. */
     readonly writeText: (text: string) => Promise<boolean>

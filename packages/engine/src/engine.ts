@@ -64,6 +64,11 @@ export class Engine extends Context.Service<
     readonly capabilities: EngineCapabilities
     readonly automation?: Automation
     readonly createPageView: (session: Session) => View
+    /**
+     * A page with a storage of its own that reaches one host alone, such as `127.0.0.1:8080`. Whatever it asks for is
+     * refused.
+     */
+    readonly createConfinedView: (host: string) => Effect.Effect<View, never, Scope.Scope>
     readonly createSession: (
       options: SessionOptions,
       handlers: SessionHandlers,

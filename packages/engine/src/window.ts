@@ -20,6 +20,8 @@ export type Translucency = "Live" | "AfterRestart" | "Unsupported"
 export interface WindowOptions {
   readonly size: Size
   readonly minimumSize: Size
+  /** In the system's list of windows; the application's name when absent. */
+  readonly title?: string
   readonly center?: boolean
   readonly fullScreenable?: boolean
   /** Where the macOS window buttons sit. */

@@ -26,6 +26,7 @@ export { type CompiledRules, RuleIndex } from "./host/document/rules/rule-index.
 export * from "./host/host-document.ts"
 export * from "./page/answers.ts"
 export * from "./page/capture.ts"
+export * from "./page/confinement.ts"
 export * from "./page/console-watch.ts"
 export type { ControlledFrame } from "./page/controlled-frame.ts"
 export * from "./page/copy-image.ts"

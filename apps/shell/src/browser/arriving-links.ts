@@ -1,4 +1,5 @@
-import { Channel, quarnPilot } from "@ferrune/protocol"
+import { quarnPilot } from "@ferrune/protocol"
+import { Effect } from "effect"
 import type { BrowserContext } from "./context.ts"
 
 /** Opens what the system and the command line hand over. */
@@ -8,9 +9,14 @@ export const openArrivingLink =
     const pilot = quarnPilot(address)
     if (pilot === undefined) browser.openRazaziVav(address)
     else if (!browser.profile.private && browser.overlays.shown === null && browser.editingCapture === null) {
-      browser.showWindow()
-      browser.window.activate()
-      browser.run({ _tag: "ShowFerruneHome" })
-      browser.ui.page.send(Channel.pilot, pilot.id)
+      browser.runFork(
+        Effect.promise(() =>
+          browser.offlinePages.launch(pilot.id).catch((cause: unknown) => {
+            console.warn(`The offline page "${pilot.id}" can't be opened`, cause)
+            browser.showWindow()
+            browser.window.activate()
+          }),
+        ),
+      )
     }
   }

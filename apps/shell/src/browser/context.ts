@@ -19,6 +19,7 @@ import type { Feature } from "../feature.ts"
 import type { Feedback } from "../feedback.ts"
 import type { Media } from "../media/media.ts"
 import type { Mods } from "../mods/mods.ts"
+import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import type { Overlays } from "../overlays/overlays.ts"
 import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
@@ -128,6 +129,7 @@ interface Additions {
   readonly downloads: Downloads
   readonly mods: Mods
   readonly boosts: Boosts
+  readonly offlinePages: OfflinePages
 }
 
 /** One context for all modules: `makeTabs(browser)` and its like each add the operations that they own. */

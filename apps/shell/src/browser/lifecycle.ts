@@ -10,7 +10,7 @@ import type { ProfileRecord, TabRecord } from "./records.ts"
 import { currentIds } from "./shown-tabs.ts"
 
 /** Pages in one process share its memory evenly. */
-const sharesOf = (
+export const sharesOf = (
   pages: ReadonlyArray<Page>,
   processes: ReadonlyMap<number, number>,
 ): ReadonlyMap<Page, number | undefined> => {

@@ -2,6 +2,7 @@ import { Desktop, DesktopFailed, type MenuItem } from "@ferrune/engine"
 import {
   applicationMemory,
   chooseFile,
+  chooseNewFile,
   moveToTrash,
   openWithSystem,
   revealFile,
@@ -20,7 +21,7 @@ import { pixelsOf, thumbnailOf } from "./pictures.ts"
 import { questions, showPageDialog } from "./questions.ts"
 import { makeQuitProtocol } from "./quit-protocol.ts"
 
-const orFail = (work: () => Promise<void>): Effect.Effect<void, DesktopFailed> =>
+const orFail = <Result>(work: (signal: AbortSignal) => Promise<Result>): Effect.Effect<Result, DesktopFailed> =>
   Effect.tryPromise({ try: work, catch: (cause) => new DesktopFailed({ cause }) })
 
 const changesOf = (appearance: SystemAppearance): Stream.Stream<void> =>
@@ -69,6 +70,7 @@ const makeDesktop = Effect.gen(function* () {
     processMemory: applicationMemory,
     setShortcuts: (shortcuts) => windows.shortcuts.set(shortcuts),
     pickFile: (window, { filter }) => Effect.promise(() => chooseFile(natives.nativeOf(window), filter.extensions)),
+    chooseNewFile: (title, path, filter) => orFail((signal) => chooseNewFile(title, path, filter, signal)),
     share: (window, url, x, y) => menus.popup(sharing(url, clipboard), window, x, y),
     openPath: openWithSystem,
     openOutside: openWithSystem,

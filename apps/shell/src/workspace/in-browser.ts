@@ -6,9 +6,9 @@ import { makeCurrentWorkspace } from "./current-workspace.ts"
 import type { FetchForProfile } from "./service-call.ts"
 import { makeWorkspace } from "./workspace.ts"
 
-/** Requests with the profile's own cookies, or nothing where no services are set. */
-export const serviceFetchOf = (browser: BrowserContext): FetchForProfile | undefined =>
-  manageOrigin === ""
+/** Requests with the profile's own cookies, or nothing while the service has no address. */
+export const serviceFetchOf = (browser: BrowserContext, address: string): FetchForProfile | undefined =>
+  address === ""
     ? undefined
     : (id, url, options) => (browser.profileOf(id) ?? browser.profile).session.fetch(url, options)
 
@@ -28,7 +28,7 @@ export const currentWorkspaceOf = (browser: BrowserContext): (() => string) => {
 
 export const workspaceOf = (browser: BrowserContext, current: () => string) => {
   const workspace = makeWorkspace({
-    fetch: serviceFetchOf(browser),
+    fetch: serviceFetchOf(browser, manageOrigin),
     shownProfile: () => browser.profile,
     current,
     tearingDown: browser.tearingDown,

@@ -23,15 +23,17 @@ export interface ServiceCall {
   /** Sent as JSON, from the service's own origin. */
   readonly body?: object
   readonly maxBytes: number
+  /** JSON, when it isn't a page. */
+  readonly accept?: "text/html"
 }
 
-const optionsOf = ({ url, scope = "", body, maxBytes }: ServiceCall): SessionFetchOptions => ({
+const optionsOf = ({ url, scope = "", body, maxBytes, accept }: ServiceCall): SessionFetchOptions => ({
   redirect: "error",
   cached: false,
   maxBytes,
   method: body ? "POST" : "GET",
   headers: {
-    Accept: "application/json",
+    Accept: accept ?? "application/json",
     ...(scope && { "x-manage-scope": scope }),
     ...(body && { "Content-Type": "application/json", Origin: new URL(url).origin }),
   },

@@ -21,21 +21,52 @@ export const chooseFile = async (
   }
 }
 
-/** Programs that choose a folder, with what comes before and after the title. */
-const FOLDER_CHOOSERS = [
-  { program: "zenity", before: ["--file-selection", "--directory", "--title"], after: [] },
-  { program: "kdialog", before: ["--title"], after: ["--getexistingdirectory"] },
-]
+/** The arguments of each program that may be there. */
+type Choosers = Readonly<Record<"zenity" | "kdialog", ReadonlyArray<string>>>
 
-/** Chromium has no chooser that tells where a folder lies. Fails without one of the desktop's own. */
-export const chooseFolder = async (title: string, signal: AbortSignal): Promise<string | undefined> => {
-  for (const { program, before, after } of FOLDER_CHOOSERS) {
+/** Chromium has no chooser that tells where a folder or a new file lies. Fails without one of the desktop's own. */
+const chooseOutside = async (choosers: Choosers, signal: AbortSignal): Promise<string | undefined> => {
+  for (const [program, args] of Object.entries(choosers)) {
     try {
-      const { stdout } = await run(program, [...before, title, ...after], { signal })
+      const { stdout } = await run(program, args, { signal })
       return stdout.replace(/\n$/, "")
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code !== "ENOENT") return undefined
     }
   }
-  throw new Error("No program to choose a folder is installed")
+  throw new Error("No program to choose a folder or a new file is installed")
+}
+
+export const chooseFolder = (title: string, signal: AbortSignal): Promise<string | undefined> =>
+  chooseOutside(
+    {
+      zenity: ["--file-selection", "--directory", "--title", title],
+      kdialog: ["--title", title, "--getexistingdirectory"],
+    },
+    signal,
+  )
+
+/** Lets the user say where a new file goes; `path` is the proposal. */
+export const chooseNewFile = (
+  title: string,
+  path: string,
+  { name, extensions }: { readonly name: string; readonly extensions: ReadonlyArray<string> },
+  signal: AbortSignal,
+): Promise<string | undefined> => {
+  const patterns = extensions.map((extension) => `*.${extension}`).join(" ")
+  return chooseOutside(
+    {
+      zenity: [
+        "--file-selection",
+        "--save",
+        "--title",
+        title,
+        "--filename",
+        path,
+        `--file-filter=${name} | ${patterns}`,
+      ],
+      kdialog: ["--title", title, "--getsavefilename", path, `${name} (${patterns})`],
+    },
+    signal,
+  )
 }

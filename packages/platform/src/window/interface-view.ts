@@ -25,6 +25,7 @@ interface InterfaceViewEvents {
 
 /** How long a document may take to say its first word. A busy machine gets twice as long each time. */
 const SPEAKS_WITHIN_MS = 5_000
+const MOST_PATIENCE_MS = 300_000
 
 export type InvokeHandler = (payload: unknown) => Promise<unknown>
 
@@ -146,7 +147,7 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   #awaitWord(): void {
     clearTimeout(this.#watch)
     const patience = this.#patience
-    this.#patience *= 2
+    this.#patience = Math.min(2 * patience, MOST_PATIENCE_MS)
     this.#watch = setTimeout(() => {
       const state = this.#document === undefined ? "did not open" : "opened but said nothing"
       this.loadAgain(`${state} within ${patience / 1000} s`)

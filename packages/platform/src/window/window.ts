@@ -13,6 +13,7 @@ export interface NativeWindowOptions {
   /** Of the content, without the edge that Chromium draws. */
   readonly width: number
   readonly height: number
+  readonly title?: string | undefined
   readonly minimumWidth?: number
   readonly minimumHeight?: number
   readonly fullScreenable?: boolean
@@ -210,7 +211,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   async #draw(): Promise<void> {
-    const { width, height, minimumWidth = 0, minimumHeight = 0 } = this.#options
+    const { width, height, minimumWidth = 0, minimumHeight = 0, title } = this.#options
     const { chromium, prepareDocument } = this.#windows
     const isHidden = this.#isKeptHidden
     const frame = await WindowFrame.open(chromium, {
@@ -231,7 +232,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (isHidden && !this.#isKeptHidden) frame.reveal()
     if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
     host.session.on("Page.frameNavigated", ({ frame: { id } }) => id === host.targetId && this.#recover(frame))
-    host.call("window.open", { width: minimumWidth, height: minimumHeight }).catch((cause: unknown) => {
+    host.call("window.open", { width: minimumWidth, height: minimumHeight, title }).catch((cause: unknown) => {
       if (hasReloaded(cause)) this.#recover(frame)
       else if (!host.isClosed) console.error("A window's document did not answer", cause)
     })

@@ -1,17 +1,16 @@
 import type { ConsoleLine } from "@ferrune/platform"
+import { cutBetweenWords, masked } from "../../masking.ts"
 
 const MAX_LINES = 36
 const MAX_MESSAGE = 500
+const MAX_READ = 4 * MAX_MESSAGE
 const LISTENING = "En écoute…"
 
 /** What must not reach the assistant: addresses, logins and whatever looks like a key. */
 const mask = (text: string): string =>
-  text
-    .slice(0, MAX_MESSAGE)
-    .replace(/https?:\/\/\S+/gi, "[lien]")
-    .replace(/[\w.+-]+@[\w.-]+/g, "[e-mail]")
-    .replace(/(?:password|token|secret|authorization|cookie)\s*[:=].*/gi, "[masqué]")
-    .replace(/[\w-]{32,}/g, "[masqué]")
+  masked(
+    cutBetweenWords(text, MAX_READ).replace(/(?:password|token|secret|authorization|cookie)\s*[:=].*/gi, "[masqué]"),
+  ).slice(0, MAX_MESSAGE)
 
 /** Records the console of one address for the assistant. */
 export class ConsoleRecorder {

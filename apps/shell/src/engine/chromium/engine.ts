@@ -3,6 +3,7 @@ import { captureTop, ProcessExits } from "@ferrune/platform"
 import { Effect, Layer, Queue, Stream } from "effect"
 import { handleCertificates } from "./certificates.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
+import { makeConfinedViews } from "./confined-view.ts"
 import { makeOffscreenPages } from "./offscreen-page.ts"
 import { viewOf } from "./page-view.ts"
 import { pageOf } from "./pages.ts"
@@ -45,6 +46,7 @@ export const engineLayer = Layer.effect(
         const native = pages.create(nativeSession(session).partition)
         return viewOf(native.view, pageOf(native), (width, height) => captureTop(native, width, height))
       },
+      createConfinedView: makeConfinedViews(platform),
       createSession: createSession(platform),
       handleCertificates: handleCertificates(sessions.certificates),
     })

@@ -11,10 +11,11 @@ export const windowHostLayer = Layer.effect(
     const mode = yield* windowModeOf(process.env)
     return WindowHost.of({
       hasFocus: () => windows.all.some((window) => window.hasFocus),
-      createWindow: ({ size, minimumSize, fullScreenable }) =>
+      createWindow: ({ size, minimumSize, fullScreenable, title }) =>
         hostWindowOf(
           windows.createWindow({
             ...size,
+            title,
             minimumWidth: minimumSize.width,
             minimumHeight: minimumSize.height,
             fullScreenable: fullScreenable ?? true,

@@ -54,7 +54,7 @@ const Header = ({ page, send }: Props) => (
 
 const FAILED = "Impossible de charger le module hors ligne. Réessayez avec Relancer."
 
-const Frame = ({ page, send }: Props) => {
+export const PageFrame = ({ page, send }: Props) => {
   const pilot = quarnPilots.find(({ id }) => id === page.id)
   if (pilot === undefined) return null
   return (
@@ -80,7 +80,7 @@ export const OfflineDialog = ({ page, send }: Props) => (
   <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
     <dialog class="offline-pages float" aria-label="Quarn Native hors ligne">
       <Header page={page} send={send} />
-      <Frame page={page} send={send} />
+      <PageFrame page={page} send={send} />
     </dialog>
   </WithMounts>
 )

@@ -1,19 +1,12 @@
 import { Button, glyphIcon } from "@ferrune/interface/kit"
-import { component, type Emit, type Send, subscription } from "@ferrune/interface/runtime"
+import { component, type Send } from "@ferrune/interface/runtime"
 import { type QuarnPilot, quarnPilots } from "@ferrune/protocol"
 import { pilotNotices } from "../../bridge/index.ts"
 import { OfflineDialog } from "./dialog.tsx"
 import type { Message } from "./message.ts"
 import type { Model } from "./model.ts"
+import { waitingFor } from "./patience.ts"
 import { update } from "./update.ts"
-
-const PATIENCE_MILLIS = 8000
-
-/** Each load has its own, so that an older one never speaks of a newer. */
-const Patience = subscription("offline-pages/Patience", (_: { readonly load: number }, emit: Emit<undefined>) => {
-  const timer = setTimeout(emit, PATIENCE_MILLIS, undefined)
-  return () => clearTimeout(timer)
-})
 
 const labelOf = ({ id, title }: QuarnPilot) => (id === "tools" ? title : `${title} · démo`)
 
@@ -41,9 +34,6 @@ export const OfflinePages = component<{}, Model, Message>({
   name: "OfflinePages",
   init: () => [{ page: null }],
   update,
-  subscriptions: ({ page }) => [
-    pilotNotices((id) => ({ _tag: "ChosePage", id })),
-    ...(page?.status === "Opening" ? [Patience({ load: page.load }, () => ({ _tag: "WaitedInVain" }) as const)] : []),
-  ],
+  subscriptions: ({ page }) => [pilotNotices((id) => ({ _tag: "ChosePage", id })), ...waitingFor(page)],
   view: ({ page }, send) => <Row page={page} send={send} />,
 })

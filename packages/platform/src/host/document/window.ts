@@ -84,8 +84,9 @@ takeKeys(isCommandKey, (key) => emit("window.key", key))
 addEventListener("beforeunload", (event) => event.preventDefault())
 
 register({
-  "window.open": (limits: { width: number; height: number }) => {
+  "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
     minimum = limits
+    if (title !== undefined) document.title = title
     // Whatever was told before now, nobody heard.
     last = ""
     checkFocus()

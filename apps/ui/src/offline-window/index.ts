@@ -1,0 +1,1 @@
+export { OfflineWindow } from "./offline-window.tsx"
