@@ -33,7 +33,11 @@ const isOwnThemeId = (id: string) => id !== "" && id !== PRIVATE_THEME_ID && PRE
 
 const PublicId = ProfileId.check(Schema.isPattern(PUBLIC_ID))
 const SharedFolderId = FolderId.check(Schema.isPattern(NODE_ID))
-const Label = Schema.String.check(Schema.isMaxLength(1024))
+const MAX_LABEL_LENGTH = 1024
+const Label = Schema.String.check(Schema.isMaxLength(MAX_LABEL_LENGTH))
+
+/** A name from an import can be of any length, and must not keep everything else from being shared. */
+export const labelOf = (name: string): string => name.slice(0, MAX_LABEL_LENGTH)
 
 export const Item = Schema.TaggedUnion({
   Profile: { id: PublicId, name: Label, icon: ProfileIcon },

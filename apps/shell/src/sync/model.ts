@@ -13,7 +13,7 @@ import {
 import { urlOf } from "../browser/browser-model.ts"
 import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import type { ProfileMeta } from "../profiles/saved-profiles.ts"
-import { DEVICE_ID, type Item, type ItemOf, type Mutation, portableUrl, validate } from "./items.ts"
+import { DEVICE_ID, type Item, type ItemOf, labelOf, type Mutation, portableUrl, validate } from "./items.ts"
 import { refuse } from "./problem.ts"
 import type { SyncedSidebar } from "./sidebar.ts"
 
@@ -43,7 +43,7 @@ const pinOf = (tab: TabRecord): ItemOf<"Pin"> | undefined => {
   if (!portableUrl(url)) tab.syncId = undefined
   else if (!DEVICE_ID.test(tab.syncId ?? "")) tab.syncId = randomUUID()
   const { syncId: id, name } = tab
-  return id === undefined ? undefined : { _tag: "Pin", profile: tab.profile.id, id, url, name }
+  return id === undefined ? undefined : { _tag: "Pin", profile: tab.profile.id, id, url, name: name && labelOf(name) }
 }
 
 const sidebarItems = (owner: ProfileRecord, tabs: SyncModel["tabs"]): ReadonlyArray<Item> => {
@@ -58,7 +58,11 @@ const sidebarItems = (owner: ProfileRecord, tabs: SyncModel["tabs"]): ReadonlyAr
       const position = (id: string): Item => ({ _tag: "Position", profile, id, parent, at: at++ })
       if (node._tag === "Folder") {
         const { id, name, collapsed } = node
-        return [{ _tag: "Folder", profile, id, name, collapsed }, position(id), ...itemsOf(node.children, id)]
+        return [
+          { _tag: "Folder", profile, id, name: labelOf(name), collapsed },
+          position(id),
+          ...itemsOf(node.children, id),
+        ]
       }
       const pin = pinOf(tabOf(node.id))
       return pin === undefined ? [] : [pin, position(pin.id)]
@@ -71,7 +75,7 @@ const profileItems = (profile: ProfileRecord, model: SyncModel): ReadonlyArray<I
   const { id, name, icon, themeId } = profile
   const orbit = model.orbit.get(id)
   return [
-    { _tag: "Profile", id, name, icon },
+    { _tag: "Profile", id, name: labelOf(name), icon },
     { _tag: "Appearance", id, themeId, ...(orbit && { orbit }) },
     ...sidebarItems(profile, model.tabs),
   ]

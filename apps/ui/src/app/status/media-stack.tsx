@@ -60,6 +60,7 @@ const Card = ({ media, depth }: CardProps) => {
   const { tabId: id, title, artist, site, playing } = media
   return (
     <article class={classList({ behind: depth > 0, playing })} style={{ "--depth": depth }} aria-label={title}>
+      <IconButton icon="close" label="Close Player" small onClick={() => order({ _tag: "DismissMedia", id })} />
       <button type="button" class="body" title={`Go to ${title}`} onClick={() => order({ _tag: "SelectTab", id })}>
         <Artwork {...media} />
         <span class="by">
@@ -67,7 +68,6 @@ const Card = ({ media, depth }: CardProps) => {
           {artist === "" ? site : `${artist} · ${site}`}
         </span>
       </button>
-      <IconButton icon="close" label="Close Player" small onClick={() => order({ _tag: "DismissMedia", id })} />
       <Controls media={media} />
     </article>
   )

@@ -93,7 +93,7 @@ const rowView = (tab: ArchivedTab, index: number, { model, send }: Props) => {
         label="Remove from Archive"
         small
         class="hint"
-        tabIndex={chosen ? 0 : -1}
+        tabIndex={-1}
         onClick={(event) => {
           event.stopPropagation()
           send({ _tag: "ClickedForget", id })

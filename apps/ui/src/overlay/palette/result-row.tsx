@@ -9,7 +9,6 @@ import {
 import { type BrowserState, paletteModeOf, searchEngineLabel } from "@ferrune/protocol"
 import type { ComponentChildren } from "preact"
 import { actionIcon } from "../action-icon.tsx"
-import { bareUrl } from "../search/index.ts"
 import type { PaletteResult } from "./result.ts"
 
 type Row = {
@@ -37,8 +36,7 @@ export const resultRow = (result: PaletteResult, state: BrowserState): Row => {
   switch (result._tag) {
     case "Go": {
       const { input, url } = result
-      const says = url === input || bareUrl(url).replace(/\/$/, "") === input
-      return { icon: glyphIcon("globe"), title: input, detail: says ? "" : url, hint: openHint(state) }
+      return { icon: glyphIcon("globe"), title: input, detail: url === input ? "" : url, hint: openHint(state) }
     }
     case "Search": {
       const detail = `Search ${searchEngineLabel(state.searchEngine)}`

@@ -38,8 +38,6 @@ export const opacityDetail = ({
 }
 
 const opacityRow = ({ shown, send }: SectionProps) => {
-  // What it says of such a window helps only on Windows.
-  if (shown.windowTranslucency === "Unsupported" && !navigator.platform.startsWith("Win")) return null
   const percent = `${Math.round(shown.windowOpacity * 100)}%`
   return (
     <SettingsRow label="Window opacity" detail={opacityDetail(shown)}>
