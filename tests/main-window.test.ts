@@ -169,8 +169,8 @@ const MENUS = ["Menu", "File", "Edit", "View", "Profiles", "Tabs", "Archive", "E
 
 for (const [place, buttons] of Object.entries({
   Unified: [...MENUS, ...NAVIGATION, "Site Controls", ...ADDRESS, "Reload", ...CAPTION],
-  TopBar: [...NAVIGATION, "Reload", ...ADDRESS, "Site Controls", ...CAPTION],
-  Sidebar: [...CAPTION, ...NAVIGATION, "Reload", ...ADDRESS, "Site Controls"],
+  TopBar: [...NAVIGATION, "Reload", ...ADDRESS, "Site Controls", ...CAPTION, "Menu"],
+  Sidebar: [...CAPTION, "Menu", ...NAVIGATION, "Reload", ...ADDRESS, "Site Controls"],
 }))
   journey(
     `the bar at ${place} names its buttons, and the smallest window has room for them beside a long address`,

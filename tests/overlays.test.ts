@@ -68,7 +68,7 @@ test("the command bar opens addresses and searches, completes hosts, switches ta
   await browser.send({ _tag: "SetSearchEngine", engine: { _tag: "Custom", template: at("search?%s") } })
   await open("garden")
   await askFor("127")
-  await highlights(`${host} | Open in New Tab`)
+  await highlights(`${host} | ${at("")} | Open in New Tab`)
   await press("Tab")
   await type("/meadow")
   await press("Enter")
