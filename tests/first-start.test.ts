@@ -15,17 +15,26 @@ afterAll(async () => {
   elsewhere.remove()
 })
 
+const untilStep = (title: string) =>
+  vi.waitFor(
+    async () =>
+      expect(
+        await browser.run(`document.querySelector("[aria-labelledby=ob-title] > * > h2")?.innerText`, "Overlay"),
+      ).toBe(title),
+    { timeout: 30_000, interval: 100 },
+  )
+
 it("leads a new user through the first steps by keyboard, once", async () => {
   // No other browser has been used there.
   vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
   vi.stubEnv("HOME", elsewhere.path)
   browser = await DrivenBrowser.start(folder.path)
   expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
-  await browser.untilShown("Welcome to Ferrune", "Overlay")
-  await press("Enter")
-  await browser.untilShown("Make it yours", "Overlay")
-  await press("Enter")
-  await browser.untilShown("Open links in Ferrune", "Overlay")
+  for (const title of ["Welcome to Ferrune", "Make it yours"]) {
+    await untilStep(title)
+    await press("Enter")
+  }
+  await untilStep("Open links in Ferrune")
   await press("Tab")
   await press("Enter")
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)

@@ -15,6 +15,7 @@ import { offlinePagesOf } from "./offline-pages/in-browser.ts"
 import { overlaysOf } from "./overlays/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
+import { usageOf } from "./usage/in-browser.ts"
 import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
 /** What tabs, profiles and the window ask by name. The other features build on it too. */
@@ -37,6 +38,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const offlinePages = offlinePagesOf(browser)
   const currentWorkspace = currentWorkspaceOf(browser)
   startAssistant(browser, currentWorkspace, offlinePages)
+  const usage = yield* usageOf(browser)
   const features = joinFeatures([
     browser.permissions,
     browser.pictures,
@@ -48,11 +50,12 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     imports.chromium,
     imports.arc,
     imports.arcThemes,
+    usage,
     yield* introOf(browser, imports.rescan),
     yield* haptics,
     offlinePages,
     workspaceOf(browser, currentWorkspace),
     commandLineToolOf(browser),
   ])
-  return { features, downloads, mods, boosts, offlinePages }
+  return { features, usage, downloads, mods, boosts, offlinePages }
 })

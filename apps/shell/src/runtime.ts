@@ -27,7 +27,8 @@ import { startQuitDeadline } from "./quit-deadline.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
 import { DiskReserve } from "./storage/disk.ts"
 import { Storage } from "./storage/storage.ts"
-import { Updater } from "./updater.ts"
+import { Updater } from "./updates/native-updater.ts"
+import { Telemetry, telemetryExport } from "./usage/telemetry-service.ts"
 
 const EXTENSION_STORE = process.env.FERRUNE_EXTENSION_STORE || "https://clients2.google.com/service/update2/crx"
 
@@ -96,7 +97,8 @@ export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | En
 const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
     Layer.provideMerge(browserLayer),
-    Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.disabled)),
+    Layer.provide(telemetryExport),
+    Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.layer, Telemetry.layer)),
     Layer.provideMerge(Layer.provide(Storage.layer, reserveLayer)),
     Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, syncHostLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),

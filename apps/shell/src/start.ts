@@ -7,6 +7,9 @@ import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
 import type { Addition } from "./runtime.ts"
 import { spareHighestCompiler } from "./spare-compiler.ts"
 
+/** This build neither reports anything nor replaces itself, whatever it is told. */
+const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VESK_UPDATES: "0" })
+
 const launch = async (application: Application, loadAddition?: () => Promise<Addition>): Promise<void> => {
   const onLaunch = keepLaunches(application)
   if (!(await application.lockInstance())) return application.exit(0)
@@ -33,6 +36,7 @@ const launch = async (application: Application, loadAddition?: () => Promise<Add
 
 /** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
 export const start = async (loadAddition?: () => Promise<Addition>): Promise<void> => {
+  keepToItself()
   const application = makeApplication()
   try {
     await launch(application, loadAddition)

@@ -155,6 +155,7 @@ const makeBrowser = Effect.gen(function* () {
       ),
       persistence: noting({}, note),
       features: joinFeatures([]),
+      usage: noting({}, note),
       downloads: noting({}, note),
       userData: "/user",
       drawnButtons: true,

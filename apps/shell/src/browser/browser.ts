@@ -25,11 +25,14 @@ const loadInterface = ({ ui, overlayView, uiHost }: BrowserContext) =>
     uiHost.loadUi(overlayView, OVERLAY_QUERY)
   })
 
-const reportLostProcesses = ({ engine, runFork }: BrowserContext) =>
+const reportLostProcesses = ({ engine, usage, runFork }: BrowserContext) =>
   runFork(
     forEachEvent(
       engine.processesGone,
-      ({ process, reason }) => Effect.logWarning(`A ${process} process went: ${reason}`),
+      ({ process, reason }) => {
+        usage.lostProcess(process, reason)
+        return Effect.logWarning(`A ${process} process went: ${reason}`)
+      },
       "A process going",
     ),
   )
@@ -72,6 +75,7 @@ const makeBrowser = Effect.gen(function* () {
   browser.window.guardClose(browser.guardDownloads)
   browser.desktop.beforeQuit(browser.saveEverything)
   browser.runFork(browser.finishClearing)
+  browser.usage.launched(browser.state)
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
   tellOfSavingTrouble(browser)

@@ -1,6 +1,7 @@
 import type { Desktop, Engine, HostWindow, Page, PageId, UiHost, View, WindowHost } from "@ferrune/engine"
 import type {
   AgentState,
+  ClearingState,
   FolderId,
   LayoutPrefs,
   ProfileId,
@@ -28,7 +29,8 @@ import type { TabPersistence } from "../profiles/tab-persistence.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
-import type { Updates } from "../updater.ts"
+import type { Updates } from "../updates/updater.ts"
+import type { Usage } from "../usage/usage.ts"
 import type { Operations } from "./operations.ts"
 import type { PeekRecord, ProfileRecord, RazaziVavRecord, TabRecord } from "./records.ts"
 
@@ -74,6 +76,7 @@ export interface Variables {
   /** Where a tab stood before it was moved into the other zone by the active-zone toggle. */
   readonly leftPlaces: Map<TabId, LeftPlace>
   defaultBrowser: boolean
+  clearing: ClearingState | null
   renamingFolder: FolderId | null
   renamingTab: TabId | null
   windowClosing: boolean
@@ -99,6 +102,7 @@ export interface Surroundings {
   readonly archives: ArchiveStore["Service"]
   readonly feedback: Feedback["Service"]
   readonly updater: Updates
+  readonly usage: Usage
   readonly persistence: TabPersistence
   readonly userData: string
   readonly window: HostWindow

@@ -4,7 +4,7 @@ import { inBrowser } from "./browser-fixture.ts"
 import { shortcutsOf } from "./keyboard.ts"
 
 const SYMBOLS: Record<string, string> = { "⌘": "CmdOrCtrl", "⌃": "Ctrl", "⌥": "Alt", "⇧": "Shift", "⇥": "Tab" }
-const KEYS: Record<string, string> = { "←": "Left", "→": "Right", "+": "Plus" }
+const KEYS: Record<string, string> = { "←": "Left", "→": "Right", "+": "Plus", "⌫": "Backspace" }
 /** The same keys, written another way. */
 const ON_MAC: Record<string, string> = { "⌃⇧=": "Ctrl+Plus" }
 const OFF_MAC: Record<string, string> = { "⌃⌘F": "F11", "⌃⇧=": "Ctrl+Alt+=" }

@@ -89,7 +89,7 @@ const windowStateOf = (browser: BrowserContext) => {
   } satisfies Partial<BrowserState>
 }
 
-const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: BrowserContext) => {
+const settingsOf = ({ prefs, themes, desktop, defaultBrowser, clearing, updater }: BrowserContext) => {
   // The window's buttons are told as the window shows them.
   const { windowButtonsShown: _, ...published } = prefs
   return {
@@ -97,11 +97,9 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser, updater }: Browser
     themes: allThemes(themes),
     themeId: activeTheme(themes).id,
     defaultBrowser,
+    clearing,
     defaultBrowserRoute: desktop.defaultBrowserRoute,
     update: updater.state(),
-    // Nothing is recorded, so there is nothing to ask.
-    usageSharing: false,
-    usageAsked: true,
   } satisfies Partial<BrowserState>
 }
 
@@ -115,6 +113,8 @@ const WITHOUT_FEATURES = {
   mods: [],
   arcImport: null,
   chromiumImport: null,
+  usageSharing: false,
+  usageAsked: true,
 } satisfies Partial<BrowserState>
 
 /** All that the interface draws itself from. */

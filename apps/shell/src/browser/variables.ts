@@ -36,6 +36,7 @@ export const variablesOf = ({
   stopListeners: new Set(),
   leftPlaces: new Map(),
   defaultBrowser: false,
+  clearing: null,
   renamingFolder: null,
   renamingTab: null,
   windowClosing: false,

@@ -44,14 +44,17 @@ const leaveFullScreen = (browser: BrowserContext) => {
   browser.leavePageFullScreen(id)
 }
 
-const checkDefaultBrowser = (browser: BrowserContext) =>
-  browser.runFork(
-    Effect.map(browser.desktop.isDefaultBrowser, (isDefault) => {
-      if (isDefault === browser.defaultBrowser) return
-      browser.defaultBrowser = isDefault
-      browser.publish()
-    }),
-  )
+const readDefaultBrowser = (browser: BrowserContext) =>
+  Effect.map(browser.desktop.isDefaultBrowser, (isDefault) => {
+    if (isDefault === browser.defaultBrowser) return
+    browser.defaultBrowser = isDefault
+    browser.publish()
+  })
+
+const checkDefaultBrowser = (browser: BrowserContext) => browser.runFork(readDefaultBrowser(browser))
+
+export const becomeDefaultBrowser = (browser: BrowserContext) =>
+  browser.runFork(Effect.andThen(browser.desktop.makeDefaultBrowser, readDefaultBrowser(browser)))
 
 const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], () => void>> => ({
   EnteredFullScreen: browser.publish,

@@ -1,3 +1,4 @@
+import { join } from "node:path"
 import { Desktop, DesktopFailed, type MenuItem } from "@ferrune/engine"
 import {
   applicationMemory,
@@ -13,6 +14,8 @@ import {
   writeText,
 } from "@ferrune/platform"
 import { Effect, Layer, Queue, Stream } from "effect"
+import { makeDefaultBrowser } from "../default-browser/default-browser.ts"
+import type { Launcher } from "../default-browser/desktop-entry.ts"
 import { ChromiumPlatform } from "../engine/chromium/chromium-platform.ts"
 import { windows as natives } from "../engine/chromium/natives.ts"
 import { startQuitDeadline } from "../quit-deadline.ts"
@@ -53,6 +56,18 @@ const sharing = (url: string, { writeText }: Clipboard): ReadonlyArray<MenuItem>
   { _tag: "Action", label: "Send by Email…", run: () => openWithSystem(`mailto:?body=${encodeURIComponent(url)}`) },
 ]
 
+/** How this very browser is started again, for a link from another program. */
+const launcher: Launcher = {
+  command: [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)],
+  environment: Object.fromEntries(
+    ["VESK_PROFILE_DIR", "FERRUNE_CHROMIUM"].flatMap((name) => {
+      const value = process.env[name]
+      return value ? [[name, value]] : []
+    }),
+  ),
+  icon: join(import.meta.dirname, "..", "..", "..", "ui", "dist", "icon.svg"),
+}
+
 const makeDesktop = Effect.gen(function* () {
   const platform = yield* ChromiumPlatform
   const { application, windows, pages } = platform
@@ -89,10 +104,13 @@ const makeDesktop = Effect.gen(function* () {
     downloadFinished: () => {},
     setDockIcon: () => false,
     resigned: Stream.empty,
-    // The browser can't be the default one before it can be installed.
-    isDefaultBrowser: Effect.succeed(false),
-    makeDefaultBrowser: Effect.void,
-    defaultBrowserRoute: "Direct",
+    ...makeDefaultBrowser({
+      platform: process.platform,
+      environment: process.env,
+      home: application.path("home"),
+      launcher,
+      openWithSystem,
+    }),
   })
 })
 

@@ -1,5 +1,11 @@
 import type { SessionFailed } from "@ferrune/engine"
-import { type BrowsingData, clearedSince, DEFAULT_THEME_ID, forgetHistorySince } from "@ferrune/protocol"
+import {
+  type BrowsingData,
+  type ClearingState,
+  clearedSince,
+  DEFAULT_THEME_ID,
+  forgetHistorySince,
+} from "@ferrune/protocol"
 import { Effect } from "effect"
 import { live } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
@@ -66,6 +72,11 @@ export const makeClearing = (
     return done
   })
 
+  const tellState = (state: ClearingState) => {
+    browser.clearing = state
+    browser.publish()
+  }
+
   const clearBrowsingData = (owner: ProfileRecord, { range, history, cookies, cache, downloads }: BrowsingData) => {
     const start = clearedSince(range, browser.now())
     const clearing: Clearing = {
@@ -76,15 +87,17 @@ export const makeClearing = (
       cookies,
       cache,
     }
+    tellState("Clearing")
     if (history) forgetHistory(owner, clearing.since)
     if (downloads) browser.downloads.forgetSince(start)
     browser.runFork(
       Effect.gen(function* () {
         if (!owner.private) yield* pending.add(clearing)
-        if (!(yield* clear(owner, clearing))) yield* tellUncleared(browser, owner)
+        const cleared = yield* clear(owner, clearing)
+        tellState(cleared ? "Cleared" : "Failed")
+        if (!cleared) yield* tellUncleared(browser, owner)
       }),
     )
-    browser.publish()
   }
 
   const finishDeleting = Effect.fnUntraced(function* (clearing: Clearing) {

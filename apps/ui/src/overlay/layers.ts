@@ -2,6 +2,7 @@ import { ArcImport } from "./arc-import/index.ts"
 import { Archive } from "./archive/index.ts"
 import { ChromiumImport } from "./chromium-import/index.ts"
 import { Downloads } from "./downloads/index.ts"
+import { Feedback } from "./feedback/index.ts"
 import { FindBar } from "./find-bar/index.ts"
 import type { Layer } from "./layer/index.ts"
 import { Menu } from "./menu/index.ts"
@@ -28,6 +29,7 @@ export const layers: ReadonlyArray<Layer> = [
   Shortcuts,
   ArcImport,
   ChromiumImport,
+  Feedback,
   Settings,
   Downloads,
   FindBar,

@@ -99,9 +99,6 @@ const COMING = [
   "OpenInOtherEngine",
   "ToggleSiteEngine",
   "ChangeAppIcon",
-  "SendFeedback",
-  "ClearBrowsingData",
-  "MakeDefaultBrowser",
   "AddExtension",
 ] as const satisfies ReadonlyArray<ActionId>
 

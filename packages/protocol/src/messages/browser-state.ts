@@ -5,6 +5,7 @@ import { ModView } from "../mods/mod-state.ts"
 import { PermissionPrompt, SignInPrompt } from "../pages/permission.ts"
 import { SearchEngine } from "../pages/search-engines.ts"
 import { Site } from "../pages/site.ts"
+import { ClearingState } from "../settings/browsing-data.ts"
 import { ArcImport, ChromiumImport } from "../settings/import.ts"
 import { MemorySaver } from "../settings/memory.ts"
 import { SyncStatus } from "../settings/sync.ts"
@@ -72,6 +73,7 @@ export const BrowserState = Schema.Struct({
   arcImport: Schema.NullOr(ArcImport),
   chromiumImport: Schema.NullOr(ChromiumImport),
   downloads: Schema.Array(Download),
+  clearing: Schema.optionalKey(Schema.NullOr(ClearingState)),
   groups: Schema.Array(TabGroup),
   liveFolders: Schema.Array(LiveFolder),
   archive: Archive,

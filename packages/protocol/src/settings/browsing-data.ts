@@ -14,6 +14,10 @@ export const BrowsingData = Schema.Struct({
 })
 export type BrowsingData = typeof BrowsingData.Type
 
+/** How the last clearing goes, or went. */
+export const ClearingState = Schema.Literals(["Clearing", "Cleared", "Failed"])
+export type ClearingState = typeof ClearingState.Type
+
 /** The time of the earliest visit that clearing removes. */
 export const clearedSince = (range: ClearRange, now: number): number => {
   switch (range) {

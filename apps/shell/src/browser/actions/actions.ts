@@ -63,7 +63,8 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
 
   return {
     runAction,
-    runUserAction: (id, _from, reopenable = true) => {
+    runUserAction: (id, from, reopenable = true) => {
+      browser.usage.ranAction(id, from)
       if (runInOwnWindow(id)) return
       const little = browser.focusedRazaziVav()
       if (little) {

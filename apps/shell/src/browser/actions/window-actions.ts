@@ -1,5 +1,6 @@
 import { SIDEBAR_WIDTH } from "@ferrune/protocol"
 import type { BrowserContext } from "../context.ts"
+import { becomeDefaultBrowser } from "../window-events.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** The window, its sidebar, its profiles, and the browser as a whole. */
@@ -17,6 +18,7 @@ export const windowActions = (browser: BrowserContext) =>
     },
     SwitchAddressBar: () => browser.switchAddressBar(),
     NewFolder: () => browser.newFolder(),
+    MakeDefaultBrowser: () => void becomeDefaultBrowser(browser),
     ToggleFullScreen: () => browser.window.setFullScreen(!browser.window.isFullScreen()),
     OpenUiDevTools: () => browser.ui.page.openDevTools(true),
     CheckForUpdates: () => {

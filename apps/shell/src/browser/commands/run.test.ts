@@ -3,7 +3,7 @@ import { DEFAULT_THEME_ID, PRESET_THEMES, type ShellCommand, ThemeId } from "@fe
 import { Effect, Scope } from "effect"
 import { expect, it } from "vitest"
 import { Feedback } from "../../feedback.ts"
-import { withoutFeed } from "../../updater.ts"
+import { makeUpdater } from "../../updates/updater.ts"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
 import { commanding } from "../state-fixture.ts"
 
@@ -113,7 +113,16 @@ it(
   "says for a while why there are no updates, in a sidebar that it shows for that",
   inBrowser(function* (browser) {
     commanding(browser)
-    const updater = yield* Scope.provide(withoutFeed({ version: "1.0.0", isPackaged: false }), browser.scope)
+    const updater = yield* Scope.provide(
+      makeUpdater({
+        version: "1.0.0",
+        source: { problem: "Not here" },
+        folder: "",
+        install: () => {},
+        runFork: browser.runFork,
+      }),
+      browser.scope,
+    )
     Object.assign(browser, { updater })
     browser.changeLayout({ sidebarVisible: false })
     browser.run({ _tag: "RunAction", id: "CheckForUpdates" })

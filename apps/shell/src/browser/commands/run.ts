@@ -27,6 +27,7 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
   }
   return {
     run: (command) => {
+      browser.usage.ranCommand(command)
       const handler = browser.features.commands[command._tag] ?? core[command._tag]
       ;(handler as ((command: ShellCommand) => void) | undefined)?.(command)
     },

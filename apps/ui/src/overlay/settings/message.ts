@@ -8,8 +8,9 @@ import type {
   ThemeId,
   ThemeMode,
 } from "@ferrune/protocol"
+import type { Clearing, ClearingMessage } from "./clearing.ts"
 
-export type Own = {
+export type Own = Clearing & {
   readonly section: SettingsSection
   /** The address of a custom search while it is typed. */
   readonly searchDraft: string | null
@@ -17,6 +18,7 @@ export type Own = {
 }
 
 export type SettingsMessage =
+  | ClearingMessage
   | { readonly _tag: "ClickedSection"; readonly section: SettingsSection }
   | { readonly _tag: "PressedSectionKey"; readonly key: string }
   | { readonly _tag: "ClickedAction"; readonly id: ActionId }

@@ -15,7 +15,9 @@ export const SETTINGS_SECTIONS: ReadonlyArray<SectionRow> = [
   { section: "Appearance", glyph: "brush", tint: "pink", name: "Apparence" },
   { section: "Profiles", glyph: "space", tint: "orange", name: "Profils" },
   { section: "Extensions", glyph: "puzzle", tint: "green", name: "Extensions" },
+  { section: "Privacy", glyph: "lock", tint: "blue", name: "Confidentialité" },
   { section: "Agents", glyph: "agent", tint: "indigo", name: "Agents" },
+  { section: "About", glyph: "sparkle", tint: "cedar", name: "À propos" },
 ]
 
 export const indexOfSection = (section: SettingsSection): number =>

@@ -19,8 +19,6 @@ test("it opens at the section that is asked for, else where the user left it", (
   const left = after(Settings, open(), clicked("Appearance"), closed, { _tag: "CompletedWaitForExit" })
   expect(Settings.update(left, open())[0].section).toBe("Appearance")
   expect(Settings.update(left, open("General"))[0].section).toBe("General")
-  // There is no such section.
-  expect(Settings.update(left, open("About"))[0].section).toBe("General")
   expect(ran(Settings, left, open())).toEqual([focusElement("Settings.section.Appearance")])
   expect(after(Settings, open("Appearance"), clicked("General"), open("Appearance")).section).toBe("General")
   expect(after(Settings, open(), clicked("General"), open("Appearance")).section).toBe("Appearance")

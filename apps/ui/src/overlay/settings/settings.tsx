@@ -3,11 +3,14 @@ import { named, onDocument } from "@ferrune/interface/runtime"
 import type { SettingsSection } from "@ferrune/protocol"
 import type { ComponentType } from "preact"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
+import { AboutSection } from "./about-section.tsx"
 import { AgentsSection } from "./agents-section.tsx"
 import { AppearanceSection } from "./appearance-section.tsx"
+import { NOT_CLEARING } from "./clearing.ts"
 import { GeneralSection } from "./general-section.tsx"
 import type { Own, SettingsMessage } from "./message.ts"
 import { ModSettings } from "./mods/index.tsx"
+import { PrivacySection } from "./privacy-section.tsx"
 import { ProfilesSection } from "./profiles-section.tsx"
 import type { SectionProps } from "./rows.tsx"
 import { indexOfSection, SETTINGS_SECTIONS } from "./sections.ts"
@@ -15,11 +18,13 @@ import { commitName, followed, opened, tabOf, update } from "./update.ts"
 
 type Props = LayerProps<Own, SettingsMessage>
 
-const contents: Readonly<Partial<Record<SettingsSection, ComponentType<SectionProps>>>> = {
+const contents: Readonly<Record<SettingsSection, ComponentType<SectionProps>>> = {
   General: GeneralSection,
   Appearance: AppearanceSection,
   Profiles: ProfilesSection,
+  Privacy: PrivacySection,
   Agents: AgentsSection,
+  About: AboutSection,
   Extensions: ({ shown }) => <ModSettings key={shown.activeProfileId} shown={shown} />,
 }
 
@@ -88,7 +93,7 @@ const panel = ({ model, shown, send }: Props) => {
         {sheetCloseButton(() => send({ _tag: "ClickedClose" }))}
       </header>
       <div key={section} class="scroll">
-        {Content === undefined ? null : <Content shown={shown} own={model} send={send} />}
+        <Content shown={shown} own={model} send={send} />
       </div>
     </div>
   )
@@ -106,18 +111,27 @@ const dropsTemplate = onDocument(
   { capture: true, preventDefault: true },
 )
 
+const cancelsClearing = onDocument(
+  "keydown",
+  (event) => (event.key === "Escape" && !event.isComposing ? ({ _tag: "ClickedCancelClear" } as const) : undefined),
+  { capture: true, preventDefault: true },
+)
+
 export const Settings = defineLayer<Own, SettingsMessage>({
   name: "Settings",
   class: "settings-layer",
   shows: ({ overlay }) => (overlay?._tag === "Settings" ? "settings" : null),
   exitMillis: 120,
-  initial: { section: "General", searchDraft: null, nameDraft: null },
+  initial: { ...NOT_CLEARING, section: "General", searchDraft: null, nameDraft: null },
   opened,
   followed,
-  remembers: ({ section }) => ({ section, searchDraft: null, nameDraft: null }),
+  remembers: ({ section, clearing }) => ({ ...NOT_CLEARING, section, clearing, searchDraft: null, nameDraft: null }),
   closed: commitName,
   update,
-  subscriptions: ({ searchDraft }) => (searchDraft === null ? [] : [dropsTemplate]),
+  subscriptions: ({ searchDraft, clearStep }) => [
+    ...(searchDraft === null ? [] : [dropsTemplate]),
+    ...(clearStep === "Confirming" ? [cancelsClearing] : []),
+  ],
   view: (props) => (
     <Dialog label="Paramètres" class="settings" leaving={!props.open}>
       <nav aria-label="Paramètres">

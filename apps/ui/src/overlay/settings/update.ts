@@ -2,6 +2,7 @@ import { focusElement } from "@ferrune/interface/runtime"
 import type { BrowserState, SettingsSection, ShellCommand } from "@ferrune/protocol"
 import { sendAction, sendCommand } from "../../bridge/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
+import { clearStepAfter, NOT_CLEARING, updateClearing } from "./clearing.ts"
 import type { Own, SettingsMessage } from "./message.ts"
 import { presetEngine, searchTemplateDraft, templateState } from "./search-template.ts"
 import { indexOfSection, steppedSection } from "./sections.ts"
@@ -19,7 +20,10 @@ const requestedIn = ({ overlay }: BrowserState): SettingsSection | null => {
 /** It opens where the user left it, unless a section is asked for. */
 export const opened = (state: BrowserState, before: Model) => {
   const section = requestedIn(state) ?? before.section
-  return [{ section, searchDraft: null, nameDraft: null }, [focusElement(tabOf(section))]] as const
+  return [
+    { ...NOT_CLEARING, section, clearing: before.clearing, searchDraft: null, nameDraft: null },
+    [focusElement(tabOf(section))],
+  ] as const
 }
 
 const isSaved = (browser: BrowserState | null, draft: string | null): boolean =>
@@ -30,7 +34,14 @@ export const followed = (model: Model, before: BrowserState): Step => {
   const requested = model.browser && requestedIn(model.browser)
   const section = requested === null || requested === requestedIn(before) ? model.section : requested
   const isNowSaved = isSaved(model.browser, model.searchDraft) && !isSaved(before, model.searchDraft)
-  return [{ ...model, section, searchDraft: isNowSaved ? null : model.searchDraft }]
+  return [
+    {
+      ...model,
+      section,
+      searchDraft: isNowSaved ? null : model.searchDraft,
+      clearStep: clearStepAfter(model, before, model.browser),
+    },
+  ]
 }
 
 const chooseEngine = (model: Model, browser: BrowserState, name: string): Step => {
@@ -61,6 +72,12 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       const section = steppedSection(model.section, message.key)
       return [{ ...model, section }, [focusElement(tabOf(section))]]
     }
+    case "ClickedClearRange":
+    case "ClickedClearKind":
+    case "ClickedClear":
+    case "ClickedConfirmClear":
+    case "ClickedCancelClear":
+      return updateClearing(model, message)
     case "ClickedAction":
       return [model, [sendAction(message.id)]]
     case "ChangedSearchEngine":

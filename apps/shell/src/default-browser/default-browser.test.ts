@@ -1,0 +1,119 @@
+import { execFileSync } from "node:child_process"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { Effect } from "effect"
+import { afterEach, beforeEach, expect, it, test } from "vitest"
+import { type DefaultBrowserOptions, makeDefaultBrowser } from "./default-browser.ts"
+import { desktopEntryOf } from "./desktop-entry.ts"
+import type { RunTool, ToolAnswer } from "./run-tool.ts"
+import { isOurChoice, registryFileOf } from "./windows-registry.ts"
+
+let home: string
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "ferrune-default-"))
+})
+afterEach(() => rmSync(home, { recursive: true }))
+
+const launcher = { command: ["/opt/node", '/opt/100% "main".js'], environment: { PLACE: "/a b" }, icon: "/icon.svg" }
+
+const browserOn = (platform: NodeJS.Platform, run: RunTool, more: Partial<DefaultBrowserOptions> = {}) =>
+  makeDefaultBrowser({ platform, environment: {}, home, launcher, openWithSystem: () => {}, run, ...more })
+
+const answering =
+  (calls: Array<string>, answer: (call: string) => ToolAnswer): RunTool =>
+  (...call) =>
+    Effect.sync(() => {
+      calls.push(call.join(" "))
+      return answer(call.join(" "))
+    })
+
+it("becomes the default browser on Linux with an entry of its own, which goes when another one is chosen", async () => {
+  const calls: Array<string> = []
+  let chosen = "other.desktop"
+  const run = answering(calls, (call) => {
+    if (call.includes("set default-web-browser")) chosen = "vesk.desktop"
+    return { output: `${chosen}\n`, succeeded: true }
+  })
+  const browser = browserOn("linux", run)
+  const entry = join(home, ".local", "share", "applications", "vesk.desktop")
+  await Effect.runPromise(browser.makeDefaultBrowser)
+  expect(calls).toEqual([
+    "xdg-mime default vesk.desktop x-scheme-handler/http",
+    "xdg-mime default vesk.desktop x-scheme-handler/https",
+    "xdg-settings set default-web-browser vesk.desktop",
+  ])
+  expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([true, true])
+  chosen = "other.desktop"
+  expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, false])
+  mkdirSync(join(entry, ".."), { recursive: true })
+  writeFileSync(entry, "[Desktop Entry]\nName=Packaged\n")
+  await Effect.runPromise(browser.isDefaultBrowser)
+  expect(existsSync(entry)).toBe(true)
+})
+
+test("the entry starts the browser with what it was started with, whatever signs are in that", () => {
+  const line = desktopEntryOf(launcher).match(/^Exec=(.*)$/m)?.[1]
+  expect(line).toBe(String.raw`env "PLACE=/a b" /opt/node "/opt/100%% \\"main\\".js" %U`)
+})
+
+it("registers itself on Windows, and leaves the choice to the system's own page", async () => {
+  const [calls, opened]: [Array<string>, Array<string>] = [[], []]
+  let imported = ""
+  const run = answering(calls, (call) => {
+    const file = /^reg import (.+)$/.exec(call)?.[1]
+    if (file !== undefined) imported = readFileSync(file, "utf16le")
+    return { output: "  ProgId  reg_sz  FerruneBrowserURL\r\n", succeeded: true }
+  })
+  const browser = browserOn("win32", run, { openWithSystem: (address) => void opened.push(address) })
+  await Effect.runPromise(browser.makeDefaultBrowser)
+  expect(opened).toEqual(["ms-settings:defaultapps?registeredAppUser=Ferrune%20Browser"])
+  expect(imported.startsWith("\uFEFFWindows Registry Editor Version 5.00\r\n\r\n[HKEY_CURRENT_USER\\")).toBe(true)
+  expect(existsSync(calls[0]?.split(" ")[2] ?? "/")).toBe(false)
+  expect(await Effect.runPromise(browser.isDefaultBrowser)).toBe(true)
+})
+
+test("the registry gets every sign of a path as it is", () => {
+  const text = registryFileOf("C:\\Ferrune\\ferrune.exe", ["C:\\app"])
+  expect(text).toContain(String.raw`@="\"C:\\Ferrune\\ferrune.exe\" \"C:\\app\" -- \"%1\""`)
+  expect(text.match(/^\[/gm)).toHaveLength(10)
+  expect(isOurChoice("    ProgId    REG_SZ    ChromeHTML\r\n")).toBe(false)
+})
+
+const hasTools = (() => {
+  try {
+    execFileSync("xdg-settings", ["--version"])
+    return true
+  } catch {
+    return false
+  }
+})()
+
+it.runIf(hasTools)(
+  "is believed by the desktop's own tools",
+  async () => {
+    const environment = {
+      PATH: process.env.PATH,
+      HOME: home,
+      XDG_DATA_HOME: join(home, "data"),
+      XDG_CONFIG_HOME: join(home, "config"),
+    }
+    mkdirSync(environment.XDG_CONFIG_HOME)
+    const run: RunTool = (command, ...args) =>
+      Effect.sync(() => {
+        try {
+          return { output: execFileSync(command, args, { env: environment, encoding: "utf8" }), succeeded: true }
+        } catch {
+          return { output: "", succeeded: false }
+        }
+      })
+    const browser = browserOn("linux", run, { environment })
+    expect(await Effect.runPromise(browser.isDefaultBrowser)).toBe(false)
+    await Effect.runPromise(browser.makeDefaultBrowser)
+    expect(await Effect.runPromise(browser.isDefaultBrowser)).toBe(true)
+    expect(readFileSync(join(environment.XDG_CONFIG_HOME, "mimeapps.list"), "utf8")).toContain(
+      "x-scheme-handler/https=vesk.desktop",
+    )
+  },
+  60_000,
+)

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, it } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { userOf } from "./user.ts"
+
+const folder = freshFolder()
+const site = await startSite()
+let browser: DrivenBrowser
+const { press } = userOf(() => browser)
+
+beforeAll(async () => {
+  browser = await DrivenBrowser.start(folder.path)
+})
+afterAll(async () => {
+  await browser?.quit()
+  site.close()
+  folder.remove()
+})
+
+const clickInSettings = (label: string) =>
+  browser.run(`[...document.querySelectorAll("button")].find((one) => one.innerText === "${label}").click()`, "Overlay")
+
+it("clears what the user confirms, and says so when it is gone", async () => {
+  await browser.send({ _tag: "OpenTab", input: site.url("visited") })
+  const { activeTabId } = await browser.until("the page", ({ tabs }) =>
+    tabs.some(({ title }) => title.endsWith("visited")),
+  )
+  const cookie = () => browser.runInPage(activeTabId ?? "", "document.cookie")
+  await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")
+  expect(await cookie()).toBe("user=ada")
+
+  await press("Ctrl+Shift+Backspace")
+  await browser.untilShown("Only data in", "Overlay")
+  await clickInSettings("Clear browsing data…")
+  await browser.untilShown("from the last hour?", "Overlay")
+  await clickInSettings("Clear")
+  await browser.untilShown("Cleared", "Overlay")
+  expect([await cookie(), (await browser.state()).clearing]).toEqual(["", "Cleared"])
+})
