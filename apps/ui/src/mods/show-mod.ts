@@ -33,12 +33,14 @@ export type ShownMod = {
   readonly shared: string | null
 }
 
-/** The roots of the documents, which carry the theme's variables. */
-const THEMED = ".app, .palette-layer, .little-arc, .mod-window"
+/** What carries the theme's variables: the roots of the documents, and the bar in the page's own colours. */
+const THEMED = [".app, .palette-layer, .little-arc, .mod-window", ".top-bar"]
 
 const themeOf = (element: HTMLElement): ModTheme => {
   const style = getComputedStyle(element)
-  return Object.fromEntries(MOD_THEME_VARIABLES.map((name) => [name, style.getPropertyValue(name)]))
+  const theme = Object.fromEntries(MOD_THEME_VARIABLES.map((name) => [name, style.getPropertyValue(name)]))
+  // The bar above a page has an ink of its own.
+  return { ...theme, "--text": style.color }
 }
 
 const dataOf = ({ rows, status, shared }: ShownMod): ModData => ({ rows, status, shared })
@@ -98,9 +100,10 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
     states.give(said)
   }
 
-  const root = element.closest(THEMED)
   const watch = new MutationObserver(() => tell({ theme: themeOf(element) }))
-  if (root !== null) watch.observe(root, { attributeFilter: ["style"] })
+  for (const themed of THEMED.map((selector) => element.closest(selector))) {
+    if (themed !== null) watch.observe(themed, { attributeFilter: ["style"] })
+  }
 
   frame.addEventListener(
     "load",

@@ -4,8 +4,7 @@ import type { PageFrame } from "./frame-tree.ts"
 const turns = new WeakMap<DevToolsSession, Promise<unknown>>()
 
 const putStyle = async ({ id: frameId, session }: PageFrame, text: string): Promise<void> => {
-  await session.send("DOM.enable")
-  await session.send("CSS.enable")
+  await Promise.all([session.send("DOM.enable"), session.send("CSS.enable")])
   try {
     const { styleSheetId } = await session.send("CSS.createStyleSheet", { frameId })
     await session.send("CSS.setStyleSheetText", { styleSheetId, text })

@@ -8,8 +8,11 @@ const someOf = <S extends Schema.Constraint>(item: S, most: number) =>
 // Line breaks and bidirectional controls would let a mod's name disguise the text around it.
 const Label = textOf(80).check(
   Schema.isTrimmed(),
-  Schema.isPattern(/^[^\u0000-\u001f\u007f-\u009f\u2028-\u202e\u2066-\u2069]*$/),
+  Schema.isPattern(/^[^\u0000-\u001f\u007f-\u009f\u2028-\u202e\u2066-\u2069]*$/, {
+    expected: "a text on one line",
+  }),
 )
+const NAME = "a letter from a to z, then more of them, digits, dots or hyphens"
 const Width = pixels(28, 112)
 const Height = pixels(48, 360)
 const Bundle = textOf(32_768)
@@ -20,7 +23,7 @@ export const ModProvider = Schema.Literals(["1password"])
 export type ModProvider = typeof ModProvider.Type
 
 const UiCommand = Schema.Struct({
-  id: Schema.String.check(Schema.isPattern(/^[a-z][a-z0-9.-]{0,47}$/)),
+  id: Schema.String.check(Schema.isPattern(/^[a-z][a-z0-9.-]{0,47}$/, { expected: NAME })),
   title: Label,
   contextMenu: Schema.optionalKey(Schema.Literals(["page", "link", "image", "selection"])),
   keywords: Schema.optionalKey(someOf(Label, 8)),
@@ -54,7 +57,7 @@ const Content = Schema.Struct({
 
 const Fields = Schema.Struct({
   manifestVersion: Schema.Literal(1),
-  id: Schema.String.check(Schema.isPattern(/^[a-z][a-z0-9.-]{0,63}$/)),
+  id: Schema.String.check(Schema.isPattern(/^[a-z][a-z0-9.-]{0,63}$/, { expected: NAME })),
   name: Label,
   provider: Schema.optionalKey(ModProvider),
   ui: Schema.optionalKey(Ui),
