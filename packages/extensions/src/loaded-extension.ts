@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { ActionState } from "./action-state.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
@@ -21,6 +22,8 @@ export interface ExtensionPlace {
   readonly locale: string
 }
 
+const FIRST_RUN_MS = 3_000
+
 const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
 
 /** An extension that runs in one partition. */
@@ -41,6 +44,7 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  readonly #told = Promise.withResolvers<void>()
   readonly #hub: Hub
   #greeting: { readonly event: string; readonly args: ReadonlyArray<unknown> } | undefined
 
@@ -109,7 +113,15 @@ export class LoadedExtension {
     this.#greeting = { event, args }
   }
 
+  /** Whether any of its contexts listens. That is known once its worker has run for the first time. */
+  async hears(event: string): Promise<boolean> {
+    if (!this.listened.has(event))
+      await Promise.race([this.#told.promise, wait(FIRST_RUN_MS, undefined, { ref: false })])
+    return this.listened.has(event)
+  }
+
   listen(events: ReadonlyArray<string>): void {
+    this.#told.resolve()
     for (const event of events) this.listened.add(event)
     const greeting = this.#greeting
     if (greeting === undefined || !this.listened.has(greeting.event)) return

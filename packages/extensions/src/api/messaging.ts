@@ -97,22 +97,22 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   return {
     "runtime.sendMessage": async (caller, message: unknown) => {
       const { extension } = caller
-      if (!extension.listened.has("runtime.onMessage")) throw new Error(NO_RECEIVER)
+      if (!(await extension.hears("runtime.onMessage"))) throw new Error(NO_RECEIVER)
       return (await extension.send(["message", message, senderOf(caller)]))?.value
     },
     "runtime.sendToOther": async (caller, id: string, message: unknown) => {
       const other = all().find((one) => one.id === id || one.nativeId === id)
-      if (other === undefined || !other.listened.has("runtime.onMessageExternal")) throw new Error(NO_RECEIVER)
+      if (other === undefined || !(await other.hears("runtime.onMessageExternal"))) throw new Error(NO_RECEIVER)
       return (await other.send(["external", message, senderOf(caller)]))?.value
     },
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: { frameId?: number } | null) => {
       const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
       return askFrames(found, message, senderOf(caller))
     },
-    "runtime.connect": (caller, id: string, name: string) => {
+    "runtime.connect": async (caller, id: string, name: string) => {
       const { content, extension } = caller
       const from = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
-      if (from === undefined || !extension.listened.has("runtime.onConnect")) throw new Error(NO_RECEIVER)
+      if (from === undefined || !(await extension.hears("runtime.onConnect"))) throw new Error(NO_RECEIVER)
       return open(extension, id, name, senderOf(caller), { world: from }, [{ extension }])
     },
     "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {

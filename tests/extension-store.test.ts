@@ -1,0 +1,129 @@
+import { once } from "node:events"
+import { existsSync } from "node:fs"
+import { createServer, type Server } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { Publisher } from "../packages/extensions/src/store/package-fixture.ts"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { questionsOf } from "./questions.ts"
+
+const PATIENCE = { timeout: 15_000, interval: 50 }
+const HALF_A_MINUTE = 30_000
+
+/** It keeps what happened to each of its versions, and tells every page. */
+const WORKER = `
+  const { version } = chrome.runtime.getManifest()
+  const keep = (what) => chrome.storage.local.set({ [version]: what })
+  chrome.runtime.onInstalled.addListener(({ reason, previousVersion = "" }) => keep(reason + previousVersion))
+  chrome.runtime.onStartup.addListener(() => keep("startup"))
+  chrome.runtime.onMessage.addListener(async () => {
+    for (;;) {
+      const kept = await chrome.storage.local.get()
+      if (version in kept) return JSON.stringify(kept)
+    }
+  })`
+
+const CONTENT = `chrome.runtime.sendMessage("").then((answer) => { document.documentElement.dataset.told = answer })`
+
+const publisher = new Publisher()
+const { id } = publisher
+const folder = freshFolder()
+const questions = questionsOf(() => browser)
+let site: Awaited<ReturnType<typeof startSite>>
+let store: Server
+let browser: DrivenBrowser
+let version = "1.0"
+
+const pack = () =>
+  publisher.pack({
+    "manifest.json": JSON.stringify({
+      manifest_version: 3,
+      name: "Packed",
+      version,
+      background: { service_worker: "worker.js" },
+      permissions: ["storage", "tabs"],
+      content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
+    }),
+    "worker.js": WORKER,
+    "content.js": CONTENT,
+  })
+
+/** Speaks the update protocol: it says which version there is, and hands it out. */
+const startStore = async (): Promise<Server> => {
+  const server = createServer(({ url = "", headers }, response) => {
+    if (url.startsWith("/packed")) return response.end(pack())
+    const [asked = "", installed = ""] =
+      /id=(\w+)(?:&v=([\d.]+))?/.exec(new URL(url, "http://store").searchParams.get("x") ?? "")?.slice(1) ?? []
+    const status = asked === id && installed !== version ? "ok" : "noupdate"
+    const offer = status === "ok" ? `codebase="http://${headers.host}/packed?a=1&amp;b=2" version="${version}"` : ""
+    response.end(
+      `<gupdate><app appid="${asked}" status="ok"><updatecheck status="${status}" ${offer}/></app></gupdate>`,
+    )
+  })
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  return server
+}
+
+const installed = async () => (await browser.state()).extensions.map((one) => `${one.name} ${one.version}`)
+
+/** What the extension tells a page that loads now. */
+const tellsPage = async (path: string): Promise<unknown> => {
+  await browser.send({ _tag: "OpenTab", input: site.url(path) })
+  const { activeTabId } = await browser.until(path, ({ tabs, activeTabId }) =>
+    tabs.some((tab) => tab.id === activeTabId && tab.title === `Page ${path}`),
+  )
+  return vi.waitFor(async () => {
+    const told = await browser.runInPage(String(activeTabId), "document.documentElement.dataset.told")
+    expect(told).toBeTypeOf("string")
+    return told
+  }, PATIENCE)
+}
+
+beforeAll(async () => {
+  site = await startSite()
+  store = await startStore()
+  process.env.FERRUNE_EXTENSION_STORE = `http://127.0.0.1:${(store.address() as AddressInfo).port}/update`
+  browser = await DrivenBrowser.start(folder.path)
+})
+
+afterAll(async () => {
+  await browser.quit()
+  site.close()
+  store.close()
+  folder.remove()
+})
+
+test("an extension is installed with the user's leave, is updated, and goes with all that it kept", async () => {
+  await browser.send({ _tag: "InstallExtension", id })
+  const question = await questions.answer("Cancel")
+  expect(question).toContain("Add “Packed”?")
+  expect(question).toContain("Read and change your data on 127.0.0.1")
+  await browser.until("the end", ({ extensionInstall }) => extensionInstall === null)
+  expect(existsSync(join(folder.path, "Extensions", id))).toBe(false)
+
+  await browser.send({ _tag: "InstallExtension", id })
+  await questions.answer("Add Extension")
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.0"]), PATIENCE)
+  expect(await tellsPage("first")).toBe('{"1.0":"install"}')
+
+  version = "1.1"
+  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.1"]), PATIENCE)
+  expect(await tellsPage("second")).toBe('{"1.0":"install","1.1":"update1.0"}')
+
+  await browser.send({ _tag: "UninstallExtension", id })
+  await vi.waitFor(async () => expect(await installed()).toEqual([]), PATIENCE)
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
+  await browser.send({ _tag: "InstallExtension", id })
+  await questions.answer("Add Extension")
+  expect(await tellsPage("third")).toBe('{"1.1":"install"}')
+})
+
+test("an extension that can't be had says why", async () => {
+  const other = "p".repeat(32)
+  await browser.send({ _tag: "InstallExtension", id: other })
+  const { extensionInstall } = await browser.until("the failure", (state) => state.extensionInstall?._tag === "Failed")
+  expect(extensionInstall).toEqual({ _tag: "Failed", id: other, message: "The store doesn't have it" })
+})
