@@ -15,6 +15,7 @@ import { offlinePagesOf } from "./offline-pages/in-browser.ts"
 import { overlaysOf } from "./overlays/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
+import { sidePanelsOf } from "./side-panels/in-browser.ts"
 import { usageOf } from "./usage/in-browser.ts"
 import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
@@ -24,6 +25,7 @@ export const makeServices = (browser: BrowserContext) => ({
   permissions: permissionsOf(browser),
   pictures: picturesOf(browser),
   media: mediaOf(browser),
+  sidePanels: sidePanelsOf(browser),
 })
 
 /**
@@ -43,6 +45,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     browser.permissions,
     browser.pictures,
     browser.media,
+    browser.sidePanels,
     downloads,
     mods,
     liveFoldersOf(browser),

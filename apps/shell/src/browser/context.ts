@@ -26,6 +26,7 @@ import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
 import type { PopupListener } from "../profiles/operations.ts"
 import type { TabPersistence } from "../profiles/tab-persistence.ts"
+import type { SidePanels } from "../side-panels/side-panels.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { SavedThemes } from "../themes.ts"
@@ -127,6 +128,7 @@ export interface Surroundings {
 interface Additions {
   readonly features: Required<Feature>
   readonly media: Media
+  readonly sidePanels: SidePanels
   readonly permissions: Permissions
   readonly pictures: Pictures
   readonly overlays: Overlays

@@ -20,6 +20,7 @@ const sceneOf = (browser: BrowserContext): Scene => {
     split: splitOf(profile.splits, active),
     fullScreen: browser.fullScreenTab,
     driving: browser.agent.driving.flatMap((id) => tabs.get(id) ?? []),
+    sidePanel: browser.sidePanels.view(),
     peek: browser.peek?.view,
     overlayShown: overlay !== null || browser.overlays.exiting || browser.overlays.fits === "Toast",
     overlayFits: browser.overlays.fits,
@@ -48,6 +49,7 @@ export const makeLayout = (browser: BrowserContext): LayoutOperations => {
     ...reconciler,
     ...makeSidebarMotion(browser),
     pageArea: () => geometry().page,
+    panelFrame: () => geometry().panel.card,
     peekFrame: () => peekBounds(geometry().page).card,
   }
 }

@@ -244,6 +244,8 @@ export interface LayoutOperations {
   /** Where a page lies that is shown alone. */
   readonly pageArea: () => Rect
   readonly peekFrame: () => Rect
+  /** Where an extension's panel lies beside the pages. */
+  readonly panelFrame: () => Rect
   readonly toggleSidebar: () => void
   readonly beginResize: () => void
   readonly resize: (width: number) => void

@@ -18,7 +18,9 @@ import type { RunAnswer } from "../engine/chromium/session-hooks.ts"
 import { actionPopupOf } from "./action-popup.ts"
 import { extensionProvider } from "./provider.ts"
 import { readSidePanels, saveSidePanels } from "./saved-side-panels.ts"
+import { iconOf } from "./toolbar.ts"
 
+const ICON_SIZE = 32
 const UPDATE_FIRST = "30 seconds"
 const UPDATE_EVERY = "5 hours"
 
@@ -116,6 +118,19 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     if (options.storage === "Persistent") yield* Effect.forkIn(updates, scope)
   })
 
+  const icons = new Map<string, Uint8Array>()
+  const readIcons = async () => {
+    for (const extension of partition.all)
+      if (!icons.has(extension.id)) {
+        const icon = await iconOf(extension, ICON_SIZE).catch(() => undefined)
+        if (icon) icons.set(extension.id, icon)
+      }
+  }
+  yield* Effect.acquireRelease(
+    Effect.sync(() => partition.on("changed", () => void readIcons())),
+    (stop) => Effect.sync(stop),
+  )
+
   const extensions: SessionExtensions = {
     provider: extensionProvider,
     activate: (uiPage, { id, menu, anchor, alignment }) =>
@@ -132,7 +147,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       }),
     list: () => partition.all.map(({ id, name, version }) => ({ id, name, version })),
     has: (id) => partition.get(id) !== undefined,
-    icon: () => undefined,
+    icon: (id) => icons.get(id),
     install: (id, { ask = false } = { ask: false }) =>
       Effect.tryPromise({
         try: () => installer.install(id, ask ? (approval) => run(handlers.approveInstall(approval)) : undefined),

@@ -60,10 +60,10 @@ export class Installer {
   }
 
   async update(): Promise<void> {
+    const problems = new Set<string>()
     for (const extension of this.#partition.all)
-      await this.#update(extension).catch((cause: Error) =>
-        console.warn(`${extension.name} was not updated: ${cause.message}`),
-      )
+      await this.#update(extension).catch((cause: Error) => void problems.add(cause.message))
+    for (const problem of problems) console.warn(`Extensions could not be updated: ${problem}`)
   }
 
   async #update({ id, version }: LoadedExtension): Promise<void> {
