@@ -112,6 +112,20 @@ it(
 )
 
 it(
+  "remembers of the addresses that a page runs through only the last, and what was there before",
+  inBrowser(function* (browser) {
+    const page = pageOf(browser.openTab(browser.profile, A, true, "Today"))
+    yield* browser.pass()
+    for (const step of [1, 2, 3]) page.pushState(`${A}#${step}`)
+    yield* browser.pass(5000)
+    page.pushState(`${A}#4`)
+    page.pushState(A)
+    yield* browser.pass()
+    expect(browser.profile.history.map(({ url }) => url)).toEqual([A, `${A}#3`])
+  }),
+)
+
+it(
   "remembers visits; a page that rewrites its address replaces the last one",
   inBrowser(function* (browser) {
     const tab = browser.openTab(browser.profile, A, true, "Today")

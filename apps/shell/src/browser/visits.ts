@@ -3,7 +3,9 @@ import { describeVisit, type History, keptAddress, recordVisit } from "@ferrune/
 import { historyOf } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
-import type { ProfileRecord } from "./records.ts"
+import type { ProfileRecord, TabRecord } from "./records.ts"
+
+const PASSED_BY_MS = 1000
 
 type Visits = Pick<TabOperations, "remember" | "changeHistory" | "describePage">
 
@@ -17,6 +19,15 @@ export const makeVisits = (browser: BrowserContext): Visits => {
     browser.persistence.historyChanged(owner, cosmetic)
   }
 
+  /** New addresses that pages gave themselves, until the next one. */
+  const passing = new WeakMap<TabRecord, { readonly url: string; readonly at: number }>()
+
+  /** The address that nobody had the time to look at: a page that makes up one after the other would push out all else. */
+  const passedBy = (tab: TabRecord, visited: string | null): string | undefined => {
+    const last = passing.get(tab)
+    return last?.url === visited && browser.now() - last.at < PASSED_BY_MS ? last.url : undefined
+  }
+
   const remember: Visits["remember"] = (tab, address, title, inPage) => {
     const url = keptAddress(address)
     const { visited, committed, profile } = tab
@@ -27,8 +38,11 @@ export const makeVisits = (browser: BrowserContext): Visits => {
     const rewrites = inPage && visited !== null && samePlace(committed, tab.committed)
     // Pages that keep their scroll position in the address bar rewrite the same address again and again.
     if (rewrites && visited === url) return
-    const replaced = rewrites ? visited : undefined
+    const replaced = rewrites ? visited : inPage ? passedBy(tab, visited) : undefined
+    const isNew = inPage && !profile.history.some((entry) => entry.url === url)
     changeHistory(profile, recordVisit(profile.history, { url, title }, browser.now(), replaced))
+    if (isNew) passing.set(tab, { url, at: browser.now() })
+    else passing.delete(tab)
   }
 
   const describePage: Visits["describePage"] = (owner, { url, title, favicon }) => {
