@@ -2,11 +2,13 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { bootOf, restaurant } from "../apps/quarn/src/caisse/stand-in/shop.fixture.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { TillServer } from "./till-server.ts"
+import { userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
 let server: TillServer
 let page: string
+const { type } = userOf(() => browser)
 
 const inPage = (code: string) => browser.runInPage(page, code)
 const eventually = (read: () => unknown, expected: unknown) =>
@@ -58,4 +60,14 @@ test("a day at the register: open, serve a table while the register is away, rel
   await shows("CLÔTURE Z")
   expect(register.shift).toBeNull()
   expect(register.tickets.size).toBe(0)
+})
+
+test("drawing the till anew leaves alone what the user is typing", async () => {
+  await tap("z-close", "quick", "custom")
+  await eventually(() => inPage("document.activeElement.id"), "cust-name")
+  await type("Privat")
+  await inPage(`dispatchEvent(new Event("offline")), dispatchEvent(new Event("online"))`)
+  await type("isation")
+  const field = `[document.activeElement.id, document.querySelector("#cust-name").value]`
+  await eventually(() => inPage(field), ["cust-name", "Privatisation"])
 })
