@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { Establishment } from "../../records/boot.ts"
+import { StandInRegister } from "../../stand-in/register.fixture.ts"
+import { bootOf, restaurant } from "../../stand-in/shop.fixture.ts"
+import { TillAtWork } from "../../stand-in/till.fixture.ts"
+
+// Noon in Paris, on a Wednesday.
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+const establishment: Establishment = {
+  ...restaurant,
+  posDefaultView: "counter",
+  formulas: [
+    {
+      id: "midi",
+      name: "Midi",
+      price: 17.9,
+      active: true,
+      when: { start: "11:30", end: "14:00" },
+      steps: [
+        { id: "plat", name: "Plat", min: 1, items: [{ itemId: "burger" }, { itemId: "pizza", sup: 1.5 }] },
+        { id: "verre", name: "Verre", min: 1, catIds: ["vins"] },
+      ],
+    },
+  ],
+}
+
+const openTill = () => {
+  const register = new StandInRegister(establishment)
+  return { register, till: new TillAtWork({ boot: bootOf(establishment), register }) }
+}
+
+const addLunch = async (till: TillAtWork): Promise<void> => {
+  for (const action of ["fmx-o:midi", "fmx-c:plat|pizza", "fmx-c:verre|rouge", "fmx-add:"]) await till.tap(action)
+}
+
+const onTicket = (till: TillAtWork) => till.pos.cur()?.lines.map(({ name, qty, unit }) => [qty, name, unit])
+
+test("a formula shares its price out over its dishes, which are more and fewer together", async () => {
+  const { till } = openTill()
+  await addLunch(till)
+  expect(onTicket(till)).toEqual([
+    [1, "Pizza", 13.77],
+    [1, "Verre de rouge", 5.63],
+  ])
+  const [first, second] = till.pos.cur()?.lines ?? []
+  await till.tap(`qinc:${second?.lineId}`)
+  expect(onTicket(till)?.map(([qty]) => qty)).toEqual([2, 2])
+  await till.tap(`line:${first?.lineId}`)
+  await till.tap("line-void")
+  expect(onTicket(till)).toEqual([])
+})
+
+test("a formula that the register doesn't keep leaves the ticket", async () => {
+  const { till, register } = openTill()
+  register.refusals.set("saveTicket", [200, { ok: true, tickets: {} }])
+  await addLunch(till)
+  expect(onTicket(till)).toEqual([])
+  expect(till.notices).toEqual(["La formule n'a pas été enregistrée. Vérifiez l'heure et les plats, puis recommencez."])
+})
+
+test("out of its hours a formula says when it is served, and isn't", async () => {
+  const { till } = openTill()
+  await till.tap("fmx-o:midi")
+  await till.tap("fmx-c:plat|burger")
+  await till.tap("fmx-c:verre|rouge")
+  await till.pass(3 * 60 * 60 * 1000)
+  await till.tap("fmx-add:")
+  expect(till.notices).toEqual(["Midi n'est pas proposée à cette heure (11 h 30 à 14 h 00)."])
+  expect(onTicket(till)).toEqual([])
+})
