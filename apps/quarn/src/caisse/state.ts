@@ -9,6 +9,7 @@ import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
 import type { RegisterReply } from "./register/register-client.ts"
 import type { Settings } from "./settings.ts"
+import { SaveOrder } from "./ticket/save-order.ts"
 import type { PendingSave } from "./ticket/save-ticket.ts"
 
 export type View = "floor" | "waiting" | "order" | "pay"
@@ -39,14 +40,18 @@ export interface TillState {
   readonly press: { onScrim: boolean; swallowClick: boolean }
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
-  /** Tickets whose last save the register refused: it has them as they were before, or not at all. */
-  readonly refusedTickets: Map<string, RegisterTicket>
-  /** The last save on its way: a ticket's saves must arrive in order. */
-  saving: Promise<unknown>
+  /** Tickets as they are here while the register has them otherwise: their last save is on its way, or was refused. */
+  readonly ownTickets: Map<string, RegisterTicket>
+  readonly saves: SaveOrder
+  /** Tickets that were settled or voided here: a save that still waits would open one again. */
+  readonly closedTickets: Set<string>
   /** What waits for the register and must not begin twice. */
   readonly busy: { settle: boolean; service: boolean; print: boolean; hold: boolean }
-  /** The ticket whose settlement got no answer: validating it again must not count it twice. */
-  unconfirmedTicket: string | null
+  /**
+   * Tickets whose settlement got no answer in time: validating one again must not count it twice. Each has what ends when
+   * that answer can no longer come.
+   */
+  readonly unconfirmedTickets: Map<string, Promise<unknown>>
   /** The late answer of an earlier settlement, for the one that is on its way now. */
   heldReply: { readonly ticketId: string; readonly reply: RegisterReply } | null
 }
@@ -79,9 +84,10 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lineToReveal: null,
   press: { onScrim: false, swallowClick: false },
   pendingSave: null,
-  refusedTickets: new Map(),
-  saving: Promise.resolve(),
+  ownTickets: new Map(),
+  saves: new SaveOrder(),
+  closedTickets: new Set(),
   busy: { settle: false, service: false, print: false, hold: false },
-  unconfirmedTicket: null,
+  unconfirmedTickets: new Map(),
   heldReply: null,
 })

@@ -1,7 +1,10 @@
+import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
+import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
-import { closeTicket, voidTicket } from "../ticket/current-ticket.ts"
+import { listed, withTicket } from "../rules/open-tickets.ts"
+import { closeTicket, setTicket, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets, takeParked } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
 
@@ -23,15 +26,23 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed
 }
 
 /** The ticket is gone everywhere, also when the register will only hear of it later. */
-const forget = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
-  const { state, register, settings } = till
-  register.absorb(j)
+const forget = (till: Till, ticketId: string): void => {
+  const { state, settings } = till
   const wasCurrent = state.ticket?.id === ticketId
   closeTicket(till, ticketId)
   if (settings.retail) takeParked(till, ticketId)
   if (!wasCurrent) return
   state.sheet = null
   state.view = "floor"
+}
+
+const takeBack = (till: Till, ticket: Ticket, client: Client | null): void => {
+  const { state } = till
+  state.closedTickets.delete(ticket.id)
+  Object.assign(state.register, withTicket(state.register, listed(ticket)))
+  if (state.ticket !== null) return
+  setTicket(till, ticket, client)
+  state.view = "order"
 }
 
 /** Cancels the ticket being worked on, or frees its table. */
@@ -44,9 +55,14 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
     const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
     if (!till.confirm(question)) return
   }
-  const answer = await voidTicket(till, ticket.id)
-  if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." })) return
-  forget(till, ticket.id, answer)
+  const { client } = till.state
+  const voiding = voidTicket(till, ticket.id)
+  // The next sale needn't wait for the register.
+  forget(till, ticket.id)
+  till.render()
+  const answer = await voiding
+  if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." })) takeBack(till, ticket, client)
+  else till.register.absorb(answer.j)
   till.render()
 }
 
@@ -73,7 +89,8 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
   }
   const answer = await voidTicket(till, ticketId)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
-  forget(till, ticketId, answer)
+  till.register.absorb(answer.j)
+  forget(till, ticketId)
   till.toast(`Ticket supprimé${whose}.`, "success")
   till.render()
 }

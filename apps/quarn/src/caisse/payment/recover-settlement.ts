@@ -38,10 +38,9 @@ const fetchStateInTime = async (till: Till): Promise<RegisterReply | null> => {
   }
 }
 
-const settleUnconfirmed = (till: Till, ticketId: string): void => {
+const settleUnconfirmed = (till: Till): void => {
   const { state } = till
   till.register.setOnline(false)
-  state.unconfirmedTicket = ticketId
   const attempt = { attempted: true, status: 0 }
   if (till.addOns.takes("offlineSettle", state.ticket, state.pay, state.client, attempt)) return
   till.toast(
@@ -58,7 +57,6 @@ const takeState = (till: Till, ticketId: string, shop: RegisterReply): void => {
     completeSale(till, { ...shop, sale })
     return
   }
-  till.state.unconfirmedTicket = ticketId
   till.toast(
     "Le serveur a mis trop de temps à répondre. Validez à nouveau : la vente ne sera pas comptée deux fois.",
     "error",
@@ -73,11 +71,12 @@ export const recoverSettleTimeout = async (
   pending: Promise<RegisterAnswer> | undefined,
 ): Promise<void> => {
   const { state } = till
-  pending?.then(
+  const answered = pending?.then(
     (answer) => onLateSettle(till, ticketId, answer),
     // Nothing more will come of it.
     () => {},
   )
+  state.unconfirmedTickets.set(ticketId, Promise.resolve(answered))
   state.busy.settle = true
   const shop = await fetchStateInTime(till)
   state.busy.settle = false
@@ -85,6 +84,6 @@ export const recoverSettleTimeout = async (
   state.heldReply = null
   if (held?.ticketId === ticketId) completeSale(till, held.reply)
   else if (state.ticket?.id !== ticketId) return
-  else if (shop === null) settleUnconfirmed(till, ticketId)
+  else if (shop === null) settleUnconfirmed(till)
   else takeState(till, ticketId, shop)
 }

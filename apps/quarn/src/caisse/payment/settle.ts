@@ -34,7 +34,7 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
 const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
   const { state, register } = till
   if (state.pendingSave !== null || register.holdsSave(ticket.id)) await persistTicket(till, true)
-  await state.saving
+  await state.saves.quiet(ticket.id)
   return !register.holdsSave(ticket.id)
 }
 
@@ -46,7 +46,7 @@ const refuseOffline = (till: Till): void => {
 
 /** The settlement may have arrived all the same: the next try finds out. */
 const failWithoutNetwork = (till: Till, ticketId: string): void => {
-  till.state.unconfirmedTicket = ticketId
+  till.state.unconfirmedTickets.set(ticketId, Promise.resolve())
   till.register.setOnline(false)
   if (addOnSettles(till, { attempted: true, status: 0 })) return
   const offline = till.settings.boot.ext?.offline
@@ -72,7 +72,7 @@ const takeOfferChange = async (till: Till): Promise<void> => {
 
 /** The sale that an earlier try made, if the register now says that the ticket is gone. */
 const settledBefore = (till: Till, ticketId: string, { error, sales }: RegisterReply) =>
-  error === "no_ticket" && till.state.unconfirmedTicket === ticketId ? saleOf(sales, ticketId) : undefined
+  error === "no_ticket" && till.state.unconfirmedTickets.has(ticketId) ? saleOf(sales, ticketId) : undefined
 
 const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer): void => {
   const code = j.error ?? ""

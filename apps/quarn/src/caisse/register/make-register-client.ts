@@ -1,9 +1,9 @@
 import type { RegisterTicket } from "../records/register-state.ts"
-import { listed } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
-import { isQueueable, OfflineQueue, ticketIdOf } from "./offline-queue.ts"
+import { makeInOrder } from "./in-order.ts"
+import { isQueueable, OfflineQueue, subjectOf, ticketIdOf } from "./offline-queue.ts"
 import {
   type Payload,
   type RegisterAnswer,
@@ -13,6 +13,7 @@ import {
   type RegisterReply,
 } from "./register-client.ts"
 import { makeReplay } from "./replay.ts"
+import { ReplyOrder } from "./reply-order.ts"
 import { get, post } from "./requests.ts"
 
 const isFailure = (error: unknown, reason: RegisterFailure["reason"]): boolean =>
@@ -43,8 +44,21 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   let lastFullStateAt = 0
   let polling: Promise<void> | undefined
 
+  // An older save on its way must not arrive after a newer one.
+  const inOrder = makeInOrder()
+
+  const order = new ReplyOrder()
+
+  const request = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
+    const asked = order.ask(subjectOf(payload))
+    const { terminal } = till().settings
+    const answer = await post(till(), address(), { ...payload, op: operation, terminal })
+    order.answered(answer.j, asked)
+    return answer
+  }
+
   const call = (operation: RegisterOperation, payload: Payload = {}, timeoutMillis?: number) => {
-    const pending = post(till(), address(), { ...payload, op: operation, terminal: till().settings.terminal })
+    const pending = request(operation, payload)
     return timeoutMillis === undefined ? pending : within(till(), pending, timeoutMillis)
   }
 
@@ -53,10 +67,12 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     absorbed += 1
     if (reply.tickets && reply.shift !== undefined) lastFullStateAt = Date.now()
     const { state } = till()
+    const { tickets: knownTickets, tables: knownTables } = state.register
     absorbState(state, reply)
+    const open = order.correct(reply, state.register, { tickets: knownTickets, tables: knownTables })
     // What waits here, or was refused, is newer than what the register tells.
-    const { tickets, tables } = queue.applyTo(state.register)
-    Object.assign(state.register, { tickets: { ...tickets, ...Object.fromEntries(state.refusedTickets) }, tables })
+    const { tickets, tables } = queue.applyTo(open)
+    Object.assign(state.register, { tickets: { ...tickets, ...Object.fromEntries(state.ownTickets) }, tables })
   }
 
   const setOnline = (next: boolean): void => {
@@ -71,32 +87,35 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     till().addOns.tell("onContact")
   }
 
-  const shownTicket = (ticketId: string | undefined): RegisterTicket | undefined => {
-    const { ticket, register } = till().state
-    return ticket !== null && ticket.id === ticketId ? listed(ticket) : register.tickets[ticketId ?? ""]
+  /** What the register was told of a ticket last has arrived. */
+  const settled = (ticketId: string | undefined): void => {
+    queue.dropSaves(ticketId)
+    order.changed(ticketId)
   }
 
-  const enqueue = (op: RegisterOperation, payload: Payload): void => {
-    const ticket = op === "saveTicket" ? shownTicket(ticketIdOf(op, payload)) : undefined
+  const enqueue = (op: RegisterOperation, payload: Payload, ticket: RegisterTicket | undefined): void => {
     queue.add({ id: till().newId("oq"), op, payload, ts: Date.now(), ...(ticket ? { ticket } : {}) })
     refreshPill(till())
   }
 
-  const send = async (operation: RegisterOperation, payload: Payload = {}): Promise<RegisterAnswer> => {
+  const sendOrKeep: RegisterClient["send"] = async (operation, payload = {}, ticket) => {
     try {
       const answer = await call(operation, payload)
-      markContact()
       // What waits is older than what the register just took.
-      if (answer.status < 400) queue.dropSaves(ticketIdOf(operation, payload))
+      if (answer.status < 400) settled(ticketIdOf(operation, payload))
+      markContact()
       return answer
     } catch (error) {
       if (isFailure(error, "auth")) throw error
+      const queued = isQueueable(operation)
+      if (queued) enqueue(operation, payload, ticket)
       setOnline(false)
-      if (!isQueueable(operation)) return { status: 0, j: {}, offline: true }
-      enqueue(operation, payload)
-      return { status: 0, j: { queued: true }, offline: true }
+      return { status: 0, j: queued ? { queued } : {}, offline: true }
     }
   }
+
+  const send: RegisterClient["send"] = (operation, payload = {}, ticket) =>
+    inOrder(ticketIdOf(operation, payload), () => sendOrKeep(operation, payload, ticket))
 
   const takePoll = async (): Promise<void> => {
     const before = absorbed
@@ -122,7 +141,16 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     return polling
   }
 
-  const replay = makeReplay({ till, queue, call, absorb, poll, setOnline })
+  const replay = makeReplay({
+    till,
+    queue,
+    call,
+    inOrder,
+    changed: (ticketId) => order.changed(ticketId),
+    absorb,
+    poll,
+    setOnline,
+  })
 
   return {
     call,
@@ -147,7 +175,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),
     holdsSave: (ticketId) => queue.holdsSave(ticketId),
-    dropSaves: (ticketId) => queue.dropSaves(ticketId),
+    close: settled,
     lastFullStateAt: () => lastFullStateAt,
   }
 }

@@ -22,11 +22,13 @@ const QUEUEABLE: ReadonlyArray<RegisterOperation> = [
 
 export const isQueueable = (operation: RegisterOperation): boolean => QUEUEABLE.includes(operation)
 
-/** The ticket that a save or a void is about. */
-export const ticketIdOf = (operation: RegisterOperation, payload: Payload): string | undefined => {
-  if (operation === "saveTicket") return (payload.ticket as { readonly id?: string } | undefined)?.id
-  return operation === "voidTicket" ? (payload.ticketId as string | undefined) : undefined
-}
+/** The ticket that an operation is about. */
+export const subjectOf = ({ ticket, ticketId }: Payload): string | undefined =>
+  (ticket as { readonly id?: string } | undefined)?.id ?? (ticketId as string | undefined)
+
+/** The ticket that a save or a void changes. */
+export const ticketIdOf = (operation: RegisterOperation, payload: Payload): string | undefined =>
+  operation === "saveTicket" || operation === "voidTicket" ? subjectOf(payload) : undefined
 
 /** What could not be sent, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {
@@ -46,6 +48,10 @@ export class OfflineQueue {
 
   get head(): OfflineQueueEntry | undefined {
     return this.#entries[0]
+  }
+
+  has({ id }: OfflineQueueEntry): boolean {
+    return this.#entries.some((entry) => entry.id === id)
   }
 
   /** A ticket's newer save or void takes the place of its older saves. */

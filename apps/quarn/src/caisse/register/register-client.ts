@@ -1,4 +1,4 @@
-import type { RegisterState } from "../records/register-state.ts"
+import type { RegisterState, RegisterTicket } from "../records/register-state.ts"
 import type { LoyaltyResult, PrintDocument, RedemptionResult, Sale, ZReport } from "../records/sale.ts"
 
 /** A reply's body: besides these fields any reply may carry the register's state. */
@@ -64,8 +64,11 @@ export type Connection = "on" | "sync" | "off"
 export interface RegisterClient {
   /** Sends one operation; fails with a `RegisterFailure`. Only a settlement needs it. */
   readonly call: (operation: RegisterOperation, payload?: Payload, timeoutMillis?: number) => Promise<RegisterAnswer>
-  /** Sends one operation; without an answer it waits in the queue, if it may. Fails only when nobody is signed in. */
-  readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
+  /**
+   * Sends one operation; without an answer it waits in the queue, if it may. Fails only when nobody is signed in.
+   * `ticket` is what a save stands for, to be shown while it waits.
+   */
+  readonly send: (operation: RegisterOperation, payload?: Payload, ticket?: RegisterTicket) => Promise<RegisterAnswer>
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is
    * empty. Fails with a `RegisterFailure` when no answer came.
@@ -90,8 +93,8 @@ export interface RegisterClient {
   readonly scheduleFlush: (millis: number) => void
   /** Whether a save of this ticket waits, so that the register knows an older one. */
   readonly holdsSave: (ticketId: string) => boolean
-  /** Forgets the queued saves of a ticket that is settled: they would bring it back. */
-  readonly dropSaves: (ticketId: string) => void
+  /** The ticket is settled or voided: nothing that was queued, or is told late, may bring it back. */
+  readonly close: (ticketId: string) => void
   /** When the last answer with the whole state came; 0 before. */
   readonly lastFullStateAt: () => number
 }

@@ -1,6 +1,7 @@
 import type { Till } from "../till.ts"
 import { refreshPill } from "./connection-pill.ts"
-import type { OfflineQueue, OfflineQueueEntry } from "./offline-queue.ts"
+import type { makeInOrder } from "./in-order.ts"
+import { type OfflineQueue, type OfflineQueueEntry, ticketIdOf } from "./offline-queue.ts"
 import { type RegisterAnswer, type RegisterClient, RegisterFailure } from "./register-client.ts"
 
 const QUEUE_BACKOFF_START_MS = 1500
@@ -9,6 +10,8 @@ const QUEUE_BACKOFF_MAX_MS = 30_000
 type Options = Pick<RegisterClient, "call" | "absorb" | "poll" | "setOnline"> & {
   readonly till: () => Till
   readonly queue: OfflineQueue
+  readonly inOrder: ReturnType<typeof makeInOrder>
+  readonly changed: (ticketId: string | undefined) => void
 }
 
 type Outcome = "taken" | "refused" | "failed"
@@ -19,7 +22,7 @@ const outcomeOf = ({ status, j }: RegisterAnswer): Outcome => {
 }
 
 /** Sends the queue in order, one operation after the other. */
-export const makeReplay = ({ till, queue, call, absorb, poll, setOnline }: Options) => {
+export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, setOnline }: Options) => {
   let running = false
   let backoff = QUEUE_BACKOFF_START_MS
   let planned = false
@@ -35,10 +38,15 @@ export const makeReplay = ({ till, queue, call, absorb, poll, setOnline }: Optio
 
   const replayEntry = async (entry: OfflineQueueEntry): Promise<Outcome> => {
     try {
-      const answer = await call(entry.op, entry.payload)
+      const answer = await inOrder(ticketIdOf(entry.op, entry.payload), async () =>
+        queue.has(entry) ? call(entry.op, entry.payload) : null,
+      )
+      // Something newer of the same ticket went first.
+      if (answer === null) return "taken"
       const outcome = outcomeOf(answer)
       if (outcome !== "taken") return outcome
       queue.remove(entry.id)
+      changed(ticketIdOf(entry.op, entry.payload))
       absorb(answer.j)
       refreshPill(till())
       return outcome

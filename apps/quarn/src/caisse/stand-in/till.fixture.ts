@@ -39,6 +39,7 @@ export class TillAtWork {
   readonly #top = new VirtualNode("html")
   readonly #listeners = new Map<string, Array<(event: never) => void>>()
   readonly #register: StandInRegister
+  readonly #timers: Array<ReturnType<typeof setTimeout>> = []
   readonly environment: TillEnvironment
   readonly notices: Array<string> = []
   readonly questions: Array<string> = []
@@ -90,8 +91,8 @@ export class TillAtWork {
       localStorage: this.kept,
       sessionStorage: storage(),
       fetch: (address, request) => this.#fetch(address, request),
-      setInterval: (run, millis) => setInterval(run, millis),
-      setTimeout: (run, millis) => setTimeout(run, millis),
+      setInterval: (run, millis) => this.#keep(setInterval(run, millis)),
+      setTimeout: (run, millis) => this.#keep(setTimeout(run, millis)),
       clearTimeout: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
       requestAnimationFrame: (run) => setTimeout(run, 16),
     }
@@ -113,6 +114,11 @@ export class TillAtWork {
     return { status, json: async () => reply }
   }
 
+  #keep(timer: ReturnType<typeof setTimeout>): ReturnType<typeof setTimeout> {
+    this.#timers.push(timer)
+    return timer
+  }
+
   get pos(): PublicTill & Readonly<Record<string, never>> {
     return this.environment.window.qevPos as never
   }
@@ -122,10 +128,19 @@ export class TillAtWork {
     return (this.#top.querySelector("#pos-root")?.textContent ?? "").replace(/\s+/g, " ")
   }
 
-  #control(action: string): VirtualNode {
-    const control = this.#top
+  #find(action: string): VirtualNode | undefined {
+    return this.#top
       .querySelectorAll("[data-act]")
       .find((node) => node.getAttribute("data-act") === action && !node.disabled)
+  }
+
+  /** Whether there is something to press for this `data-act`. */
+  offers(action: string): boolean {
+    return this.#find(action) !== undefined
+  }
+
+  #control(action: string): VirtualNode {
+    const control = this.#find(action)
     if (control === undefined) throw new Error(`Nothing to press for ${action} in: ${this.text}`)
     return control
   }
@@ -146,6 +161,13 @@ export class TillAtWork {
     for (const listener of listeners?.get("pointerup") ?? []) listener(event)
     target.click()
     await this.pass(0)
+  }
+
+  /** Ends the page. What it kept in the browser's storage stays as it is now. */
+  close(): ReturnType<typeof storage> {
+    this.road = "away"
+    for (const timer of this.#timers) clearInterval(timer)
+    return storage(new Map(this.kept.values))
   }
 
   async type(id: string, text: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { saveUnconfirmed } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 export const clockText = (now: Date = new Date()): string =>
@@ -6,10 +7,14 @@ export const clockText = (now: Date = new Date()): string =>
 const showsOpenTickets = ({ state }: Till): boolean =>
   state.sheet === null && (state.view === "floor" || state.view === "waiting")
 
-const checkQueue = ({ register }: Till): void => {
+const sendWhatWaits = (till: Till): void => {
+  const { register } = till
   if (register.flushing()) return
   if (!register.online()) void register.poll()
-  else if (register.waiting() > 0) void register.flush()
+  else {
+    saveUnconfirmed(till)
+    void register.flush()
+  }
 }
 
 /** What happens by itself while the till runs. */
@@ -25,5 +30,5 @@ export const startTimers = (till: Till): void => {
   setInterval(() => {
     if (showsOpenTickets(till)) till.render()
   }, 30_000)
-  setInterval(() => checkQueue(till), 20_000)
+  setInterval(() => sendWhatWaits(till), 20_000)
 }

@@ -17,7 +17,7 @@ export const recoveryState = (till: Till) => {
     pending: register.waiting() + (Number(status?.pending) || 0),
     openTickets: openTicketCount(till),
     uncertain:
-      !register.online() || !isFresh || state.unconfirmedTicket !== null || Boolean(status?.fork || status?.recovered),
+      !register.online() || !isFresh || state.unconfirmedTickets.size > 0 || Boolean(status?.fork || status?.recovered),
     storageError: Boolean(settings.boot.ext?.offline) && !status?.storeOk,
     busy: state.busy.settle || state.busy.service || state.busy.hold || register.flushing(),
     shiftOpen: Boolean(state.register.shift?.open),

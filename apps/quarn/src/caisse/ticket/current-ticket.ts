@@ -53,8 +53,9 @@ export const dropTicket = (till: Till): void => {
 /** A ticket that is settled or voided is open nowhere any more, whatever was still to be saved of it. */
 export const closeTicket = (till: Till, ticketId: string): void => {
   const { state, register } = till
-  register.dropSaves(ticketId)
-  state.refusedTickets.delete(ticketId)
+  register.close(ticketId)
+  state.closedTickets.add(ticketId)
+  state.ownTickets.delete(ticketId)
   Object.assign(state.register, withoutTicket(state.register, ticketId))
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
@@ -62,7 +63,7 @@ export const closeTicket = (till: Till, ticketId: string): void => {
 /** Has the register drop a ticket, once whatever is on its way of it has arrived: a late save would open it again. */
 export const voidTicket = async (till: Till, ticketId: string): Promise<RegisterAnswer> => {
   await sendPendingSave(till)
-  await till.state.saving
+  await till.state.saves.quiet(ticketId)
   return till.register.send("voidTicket", { ticketId })
 }
 

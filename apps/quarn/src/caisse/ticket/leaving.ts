@@ -10,20 +10,16 @@ const showFloor = (till: Till): void => {
 
 /** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
 export const leaveTicket = async (till: Till): Promise<void> => {
-  const { state, register } = till
-  const { ticket } = state
-  state.client = null
-  if (ticket !== null && ticket.lines.length === 0) {
-    const { j } = await voidTicket(till, ticket.id)
-    register.absorb(j)
-    // Another ticket may have been opened while the register was answering.
-    if (state.ticket !== ticket) return
-    closeTicket(till, ticket.id)
-  } else {
-    void persistTicket(till, true)
-    setTicket(till, null)
-  }
+  const { ticket } = till.state
+  const isEmpty = ticket !== null && ticket.lines.length === 0
+  if (!isEmpty) void persistTicket(till, true)
+  const voiding = isEmpty ? voidTicket(till, ticket.id) : null
+  if (isEmpty) closeTicket(till, ticket.id)
+  else setTicket(till, null)
   showFloor(till)
+  if (voiding === null) return
+  till.register.absorb((await voiding).j)
+  till.render()
 }
 
 /** The customer comes back later: the ticket waits with them and the payments agreed on. */

@@ -63,27 +63,44 @@ const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
 
 /** Nobody knows yet whether this ticket is sold, and saving a sold one could open it again. */
 const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
-  if (state.unconfirmedTicket !== id) return false
+  if (!state.unconfirmedTickets.has(id)) return false
+  await state.unconfirmedTickets.get(id)
   const shop = await register.fetchState().catch(() => null)
   return shop === null || shop.sales?.some(({ ticketId }) => ticketId === id) === true
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
-  if (await mayBeSold(till, ticket)) return NOTHING_SENT
+  const { ownTickets, closedTickets } = till.state
+  if ((await mayBeSold(till, ticket)) || closedTickets.has(ticket.id)) return NOTHING_SENT
+  const shown = listed(ticket)
+  ownTickets.set(ticket.id, shown)
   try {
-    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
-    if (answer.status >= 400) {
-      // Whoever left the ticket finds it again as it was.
-      till.state.refusedTickets.set(ticket.id, listed(ticket))
-      tellRefusal(till, answer)
-    } else {
-      till.state.refusedTickets.delete(ticket.id)
+    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) }, shown)
+    if (answer.status >= 400) tellRefusal(till, answer)
+    else {
+      // Unless it changed again meanwhile.
+      if (ownTickets.get(ticket.id) === shown) ownTickets.delete(ticket.id)
       takeSaved(till, ticket, answer)
     }
     return answer
   } catch {
     // Nobody is signed in any more, and the page is leaving.
     return { status: 0, j: { ok: false } }
+  }
+}
+
+export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+  const { saves, ownTickets } = till.state
+  ownTickets.set(ticket.id, listed(ticket))
+  return saves.save(ticket, (latest) => send(till, latest))
+}
+
+/** Tries again what wasn't saved while nobody could say whether the ticket is sold. */
+export const saveUnconfirmed = (till: Till): void => {
+  const { unconfirmedTickets, ownTickets, ticket } = till.state
+  for (const id of unconfirmedTickets.keys()) {
+    const own = ownTickets.get(id)
+    if (own !== undefined) void saveTicket(till, ticket?.id === id ? ticket : own)
   }
 }
 
@@ -110,9 +127,7 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   if (pending === null) return Promise.resolve(NOTHING_SENT)
   environment.clearTimeout(pending.timer)
   state.pendingSave = null
-  const answer = state.saving.then(() => send(till, pending.ticket))
-  state.saving = answer
-  void answer.then(pending.resolve)
+  void saveTicket(till, pending.ticket).then(pending.resolve)
   return pending.answer
 }
 

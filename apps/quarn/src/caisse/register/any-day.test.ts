@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+/** The same numbers for the same seed, each below what is asked for. */
+const randomOf = (seed: number) => {
+  let state = seed
+  return (below: number): number => {
+    state = (state * 1664525 + 1013904223) % 4294967296
+    return Math.floor((state / 4294967296) * below)
+  }
+}
+
+const ROADS: ReadonlyArray<Road> = ["open", "open", "away", "lost"]
+const DELAYS = [0, 0, 200, 3000, 12_000]
+const PAUSES = [50, 400, 2000, 9000, 25_000]
+
+/** A shop whose user and whose network do anything at all. */
+class AnyDay {
+  readonly register = new StandInRegister(boutique)
+  readonly #random: (below: number) => number
+  #till = this.#open(storage())
+  #unsure = false
+  rungUp = 0
+
+  constructor(seed: number) {
+    this.#random = randomOf(seed)
+  }
+
+  #open(kept: ReturnType<typeof storage>): TillAtWork {
+    const state = structuredClone(this.register.state) as never
+    return new TillAtWork({ boot: bootOf(boutique, { state }), register: this.register, kept })
+  }
+
+  #any<One>(from: ReadonlyArray<One>): One {
+    return from[this.#random(from.length)] as One
+  }
+
+  async #tap(...actions: ReadonlyArray<string>): Promise<void> {
+    for (const action of actions) if (this.#till.offers(action)) await this.#till.tap(action)
+  }
+
+  async #ringUp(): Promise<void> {
+    if (!this.#till.offers("prod:shirt") || this.#till.pos.sheet() !== null) return
+    await this.#till.tap("prod:shirt")
+    this.rungUp += 1
+  }
+
+  async #takeUpTicket(): Promise<void> {
+    const open = Object.keys(this.#till.pos.state().tickets)
+    if (open.length > 0) await this.#tap(`jumpticket:${this.#any(open)}`)
+  }
+
+  async #settle(): Promise<void> {
+    this.#unsure ||= this.#till.road !== "open" || this.#till.slowness + this.#till.distance > 5000
+    await this.#tap("topay", "pm:card", "settle")
+  }
+
+  async #reload(): Promise<void> {
+    // A page that doesn't know whether a ticket is sold remembers what was added to it only while it lives.
+    if (this.#unsure) return
+    // What is on its way when a page ends is the browser's to deliver.
+    await this.#till.pass(30_000)
+    this.#till = this.#open(this.#till.close())
+  }
+
+  /** What the till shows as open and the register sold: its answer was lost. */
+  async #validateAgain(): Promise<void> {
+    await this.#tap("sheet:close", "tab:floor")
+    const shown = Object.keys(this.#till.pos.state().tickets).filter((id) => !this.register.tickets.has(id))
+    for (const id of shown) {
+      await this.#tap("receipt-new", "tab:floor", `jumpticket:${id}`, "topay", "pm:card", "settle")
+      await this.#till.pass(1000)
+    }
+  }
+
+  readonly #steps: ReadonlyArray<() => Promise<void>> = [
+    () => this.#ringUp(),
+    () => this.#ringUp(),
+    () => this.#ringUp(),
+    () => this.#tap("quick"),
+    () => this.#tap("back"),
+    () => this.#tap("park"),
+    () => this.#tap("tab:floor"),
+    () => this.#tap("tab:order"),
+    () => this.#tap("receipt-new"),
+    () => this.#takeUpTicket(),
+    () => this.#settle(),
+    () => this.#settle(),
+    () => this.#reload(),
+    async () => void Object.assign(this.#till, { road: this.#any(ROADS) }),
+    async () => void Object.assign(this.#till, { slowness: this.#any(DELAYS), distance: this.#any(DELAYS) }),
+    () => this.#till.pass(this.#any(PAUSES)),
+    () => this.#till.pass(this.#any(PAUSES)),
+  ]
+
+  async play(steps: number): Promise<void> {
+    for (let step = 0; step < steps; step += 1) await this.#any(this.#steps)()
+    Object.assign(this.#till, { road: "open", slowness: 0, distance: 0 })
+    await this.#till.pass(90_000)
+    await this.#till.pos.save(true)
+    await this.#till.pass(30_000)
+    await this.#validateAgain()
+  }
+
+  /** The open tickets as the till shows them beside what the register knows. */
+  get shown(): ReadonlyArray<ReadonlyArray<string>> {
+    return [Object.keys(this.#till.pos.state().tickets), [...this.register.tickets.keys()]].map((ids) => ids.sort())
+  }
+
+  get accountedFor(): number {
+    const sold = this.register.sales.flatMap(({ items = [] }) => items)
+    const open = [...this.register.tickets.values()].flatMap(({ lines }) => lines)
+    return [...sold, ...open].reduce((sum, { qty }) => sum + qty, 0)
+  }
+}
+
+test.each([31, 80, 266, 277, 452, 620])(
+  "whatever happens (%d), each article is sold once or still open",
+  async (seed) => {
+    const day = new AnyDay(seed)
+    await day.play(70)
+    expect(day.accountedFor).toBe(day.rungUp)
+    expect(day.shown[0]).toEqual(day.shown[1])
+  },
+)
