@@ -10,8 +10,10 @@ export const withProviderState = (
   mods: ReadonlyArray<ModView>,
   extensions: Extensions,
   install: ExtensionInstall | null,
-): ReadonlyArray<ModView> =>
-  mods.map((mod) => {
+): ReadonlyArray<ModView> => {
+  // Most profiles have none, and a list that stays the same isn't looked through again.
+  if (mods.every(({ manifest }) => manifest.provider === undefined)) return mods
+  return mods.map((mod) => {
     if (mod.manifest.provider === undefined) return mod
     const target = extensions.provider(mod.manifest.provider)
     if (target === undefined) return { ...mod, providerState: "Unsupported" }
@@ -19,6 +21,7 @@ export const withProviderState = (
     if (extension) return { ...mod, providerState: "Installed", providerVersion: extension.version }
     return { ...mod, providerState: install?.id === target.id ? install._tag : "Missing" }
   })
+}
 
 /** The extension that a mod stands for, when the action fits its state. */
 export const providerTarget = (mod: ModView | undefined, action: "Install" | "Open", extensions: Extensions) => {
