@@ -82,10 +82,15 @@ const start = ({ source, surface, command, theme, data: first }: ModStart, port:
       view = next
       redraw()
     },
-    back: () => port.postMessage(BACK),
+    back: () => {
+      if (surface === "command") port.postMessage(BACK)
+    },
   }
 
   applyTheme(theme)
+  addEventListener("keydown", (event) => {
+    if (event.key === "Escape" && !event.defaultPrevented) mod.back()
+  })
   addEventListener("error", ({ message }) => tellProblem(message))
   addEventListener("unhandledrejection", ({ reason }) => tellProblem(reason))
   Object.assign(globalThis, { mod })
