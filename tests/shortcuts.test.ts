@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
@@ -191,4 +192,20 @@ test("what is typed on the start page goes into the command bar", async () => {
   await type("ferrune")
   const typed = `document.querySelector("input")?.value`
   await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
+})
+
+test("the first Escape frees a captured pointer, also from a page that captures it again at once", async () => {
+  await intoPage()
+  await inShownPage(`document.onpointerlockchange = () => document.pointerLockElement ?? document.body.requestPointerLock().catch(() => {})
+    onclick = () => document.body.requestPointerLock(); 1`)
+  const isCaptured = () => inShownPage("document.pointerLockElement !== null")
+  await clickInto(900, 500, isCaptured)
+  // A page learns of the capture a moment before we do.
+  await vi.waitFor(async () => {
+    await press("Escape")
+    expect(await isCaptured()).toBe(false)
+  }, PATIENCE)
+  await wait(500)
+  expect(await isCaptured()).toBe(false)
+  await inShownPage("onclick = document.onpointerlockchange = null; 1")
 })

@@ -39,7 +39,10 @@ export const decideKey = (
 ): void => {
   const session = page.frame?.session
   if (!page.offers.open(key, frame, runShortcut)) return
-  const isTaken = page.handlers.keyDown?.(keyName(key)) || (isReserved(key) && runShortcut())
+  const isTaken =
+    (key.key === "Escape" && page.freePointer()) ||
+    page.handlers.keyDown?.(keyName(key)) ||
+    (isReserved(key) && runShortcut())
   const isDeaf = session === undefined || session.isCrashed || page.gaps.isOpen
   if (!isTaken && !isDeaf) return void sendKey(session, key)
   page.offers.close(key)

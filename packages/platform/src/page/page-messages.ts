@@ -57,6 +57,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   mouseDown: (_, { page }) => page.tell({ _tag: "MouseDown" }),
   step: (delta: -1 | 1, { page }) => page.step(delta),
   fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
+  captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
   key: (key: HeldKey, { page, frame, shortcuts }) => takeKey(page, key, shortcuts, frame),
   keyUsed: (key: HeldKey, { page }) =>

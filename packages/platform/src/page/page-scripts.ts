@@ -1,5 +1,6 @@
 import { isCommandKey } from "../host/document/command-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
+import { followCapture } from "./scripts/captured-pointer.ts"
 import { carryFiles } from "./scripts/carried-file.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
@@ -33,6 +34,7 @@ const WATCHERS = [
   describeMenus,
   findWords,
   carryFiles,
+  followCapture,
   reportActivity,
   witnessOpenings,
   leaveOutForeignFrames,

@@ -18,6 +18,7 @@ import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent } from "./page-event.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
 import type { Pages } from "./pages.ts"
+import { siteNameOf } from "./site-name.ts"
 import { Suggestions } from "./suggestions.ts"
 import { WindowOpenings } from "./window-openings.ts"
 
@@ -69,6 +70,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #handlers: PageHandlers = {}
   #isThrottled = true
+  /** The frame that holds the pointer. */
+  #capturing: PageFrame | undefined
   #focused: PageFrame | undefined
   #isHosted = false
   #isLost = false
@@ -231,6 +234,20 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
+  }
+
+  capturePointer(frame: PageFrame | undefined): void {
+    this.#capturing = frame
+    const site = frame && siteNameOf(frame.url.startsWith("http") ? frame.url : this.url)
+    if (site) this.#frame?.host.tell("hints.show", { site, text: "has your pointer. Press Esc to get it back." })
+    else this.#frame?.host.tell("hints.hide")
+  }
+
+  /** False when no frame holds the pointer. */
+  freePointer(): boolean {
+    const frame = this.#capturing
+    if (frame) this.#frame?.tree.send(frame, "freePointer", true)
+    return frame !== undefined
   }
 
   tell(event: NativePageEvent): void {

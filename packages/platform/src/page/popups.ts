@@ -8,6 +8,7 @@ import type { PageFrame } from "./frame-tree.ts"
 import { HeldWindow } from "./held-window.ts"
 import type { NativePage } from "./page.ts"
 import { letRun, type PopupTarget } from "./page-targets.ts"
+import { siteNameOf } from "./site-name.ts"
 import { type Asker, standIn } from "./stand-in.ts"
 import type { Opening } from "./window-openings.ts"
 
@@ -47,13 +48,6 @@ const DOWNLOAD_BEGINS_MS = 1_000
 const closeIfEmpty = async (popup: NativePage): Promise<void> => {
   await setTimeout(DOWNLOAD_BEGINS_MS)
   if (/^(about:blank)?$/.test(popup.url) && !popup.isLoading) popup.close()
-}
-
-/** The rest of an address is the page's to choose, and could name another site. */
-const siteOf = (address: string): string => {
-  const url = URL.parse(address)
-  if (url === null) return ""
-  return URL.parse(url.origin)?.host ?? url.protocol + url.pathname
 }
 
 const askerOf = ({ url }: NativePage, { clickedIn, referrerPolicy = "" }: Opening = {}): Asker => ({
@@ -233,7 +227,7 @@ export class Popups {
     const popup = this.#adopt(opener, frame)
     frame.tell("card", { opener: opener.frame.name, width, height })
     popup.on("event", (event) => {
-      if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: siteOf(event.url) })
+      if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: siteNameOf(event.url) })
       if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)
     })
     void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())

@@ -5,6 +5,7 @@ import "./console-noise.ts"
 import "./file-chooser.ts"
 import "./floating-video.ts"
 import "./frames.ts"
+import "./hints.ts"
 import look from "./host.css" with { type: "css" }
 import "./menus.ts"
 import "./pages.ts"

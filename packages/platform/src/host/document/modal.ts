@@ -67,12 +67,20 @@ export const focusView = (view: HTMLElement | undefined): void => {
   else focus(view)
 }
 
-const attach = (className: string, open: boolean): HTMLDialogElement => {
-  const dialog = element("dialog", { className, open })
-  wearTheme(dialog)
+const put = <Made extends HTMLElement>(made: Made): Made => {
+  wearTheme(made)
   root ??= makeRoot()
-  root.append(dialog)
-  return dialog
+  root.append(made)
+  return made
+}
+
+const attach = (className: string, open: boolean): HTMLDialogElement => put(element("dialog", { className, open }))
+
+/** Lies above everything, also above a page that fills the screen, and out of the way of every click. */
+export const createHint = (...children: ReadonlyArray<Node>): HTMLElement => {
+  const hint = put(element("div", { className: "hint", role: "status", popover: "manual" }, ...children))
+  hint.showPopover()
+  return hint
 }
 
 /** Looks like a dialog and is shown at once, but leaves the keyboard where it is. */

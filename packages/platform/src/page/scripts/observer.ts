@@ -28,7 +28,6 @@ export const observeDocument = (): void => {
     const step = STEPS[event.button]
     if (event.isTrusted && step) setTimeout(() => event.defaultPrevented || send("step", step))
   })
-  on("buried", () => document.exitPointerLock())
   listen(document, "DOMContentLoaded", () => send("ready", true))
   if (document.readyState !== "loading") send("ready", true)
   if (!isMain) return
