@@ -209,3 +209,11 @@ test("the first Escape frees a captured pointer, also from a page that captures 
   expect(await isCaptured()).toBe(false)
   await inShownPage("onclick = document.onpointerlockchange = null; 1")
 })
+
+test("a window of Chromium's own closes at once, and its web address opens here", async () => {
+  const parameters = (url: string) => ({ url, newWindow: true })
+  for (const url of ["chrome://history/", "chrome://version/", site.url("help")])
+    await browser.ask({ _tag: "Input", method: "Target.createTarget", parameters: parameters(url) })
+  await browser.until("the address", ({ razaziVavs }) => razaziVavs.some(({ title }) => title === "Page help"))
+  await vi.waitFor(async () => expect(await strayWindows()).toEqual([]), PATIENCE)
+})

@@ -9,6 +9,7 @@ import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { userOf } from "./user.ts"
 
 const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
 
@@ -66,6 +67,25 @@ test("the window draws though its interface comes slowly, and though one file ne
     await browser.quit()
     server.closeAllConnections()
     server.close()
+  }
+})
+
+test("a key means the window in front, also while that is still empty", async () => {
+  const browser = await DrivenBrowser.start(join(folder.path, "front"))
+  const { press } = userOf(() => browser)
+  try {
+    for (const name of ["a", "b"]) {
+      await browser.send({ _tag: "OpenTab", input: site.url(name) })
+      await browser.until(name, ({ tabs }) => tabs.some(({ title }) => title === `Page ${name}`))
+    }
+    const link = startOnce(join(folder.path, "front"), site.url("link"))
+    await browser.until("the link's window", ({ razaziVavs }) => razaziVavs.length === 1)
+    await press("Ctrl+W")
+    const { tabs } = await browser.until("its end", ({ razaziVavs }) => razaziVavs.length === 0)
+    expect(tabs).toHaveLength(2)
+    await link
+  } finally {
+    await browser.quit()
   }
 })
 

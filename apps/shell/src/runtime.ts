@@ -54,6 +54,7 @@ const platformLayer = ({ application, chromium }: Started) =>
         chromium.on("failed", () => endWithoutChromium(application))
         const windows = new Windows(chromium)
         application.setWindows(windows)
+        windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
         const pages = new Pages(windows)
         const sessions = new Sessions(windows, pages, join(application.path("userData"), "Arriving Downloads"))
         const extensions = new Extensions(windows, pages)

@@ -77,7 +77,7 @@ const submenuOf = (menu: ReadonlyArray<MenuItem>, label: string): ReadonlyArray<
 
 export const makeMenus = ({ windows, pages }: ChromiumPlatform["Service"]): Menus => {
   let appMenu = (): ReadonlyArray<MenuItem> => []
-  const focusedWindow = () => windows.all.find((window) => window.hasFocus) ?? windows.all[0]
+  const focusedWindow = () => windows.front ?? windows.all[0]
 
   const open = async (window: NativeWindow, items: ReadonlyArray<MenuItem>, at?: { x: number; y: number }) => {
     const { rows, runs } = draw(window, items)

@@ -238,8 +238,13 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   capturePointer(frame: PageFrame | undefined): void {
     this.#capturing = frame
+    this.hint(frame, "has your pointer. Press Esc to get it back.")
+  }
+
+  /** Tells the user what the frame's site has taken; without a frame, that it is given back. */
+  hint(frame: PageFrame | undefined, text: string): void {
     const site = frame && siteNameOf(frame.url.startsWith("http") ? frame.url : this.url)
-    if (site) this.#frame?.host.tell("hints.show", { site, text: "has your pointer. Press Esc to get it back." })
+    if (site) this.#frame?.host.tell("hints.show", { site, text })
     else this.#frame?.host.tell("hints.hide")
   }
 

@@ -1,3 +1,5 @@
+import type { HostDocument } from "../host/host-document.ts"
+
 /** A key as a document heard it, with the members of its event that tell which one it was. */
 export interface KeyPress {
   readonly key: string
@@ -85,6 +87,8 @@ export class Shortcuts {
   #runs: ReadonlyMap<string, () => void> = new Map()
   /** Control goes down, which may begin a shortcut or a zoom by wheel. */
   onControl: (() => void) | undefined
+  /** While a shortcut runs: the window's document where its key was pressed. */
+  heardIn: HostDocument | undefined
 
   /** Replaces all of them. Of two that are the same the first one runs. */
   set(shortcuts: ReadonlyArray<{ readonly accelerator: string; readonly run: () => void }>): void {
@@ -92,10 +96,15 @@ export class Shortcuts {
   }
 
   /** Runs what the press means; false when it means nothing. */
-  run(press: KeyPress): boolean {
+  run(press: KeyPress, heardIn?: HostDocument): boolean {
     if (press.key === "Control") this.onControl?.()
     const run = this.#find(press)
-    run?.()
+    this.heardIn = heardIn
+    try {
+      run?.()
+    } finally {
+      this.heardIn = undefined
+    }
     return run !== undefined
   }
 

@@ -31,7 +31,7 @@ export const expectTyping = (host: HostDocument, press: KeyPress): void => {
 
 /** Runs a shortcut. After one that opens a field, what is typed waits in the window until it is let go. */
 export const runBeforeTyping = (shortcuts: Shortcuts, press: KeyPress, host: HostDocument | undefined): boolean => {
-  if (host === undefined || !opensField(press)) return shortcuts.run(press)
+  if (host === undefined || !opensField(press)) return shortcuts.run(press, host)
   expectTyping(host, press)
   host.tell("typing.hold")
   // The window answers only after it did all that it was told before.
@@ -41,5 +41,5 @@ export const runBeforeTyping = (shortcuts: Shortcuts, press: KeyPress, host: Hos
     .catch((cause: unknown) => {
       if (!host.isClosed) console.error("What was typed ahead is lost", cause)
     })
-  return shortcuts.run(press)
+  return shortcuts.run(press, host)
 }

@@ -26,6 +26,9 @@ const RESTORE_CHECKS = 100
 export const hasReloaded = (cause: unknown): boolean =>
   cause instanceof DevToolsError && cause.message.includes("Cannot find context")
 
+/** Left as it is, such a window would stay empty for ever. */
+const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
+
 /** Chromium maximises a new window, once it is on the screen, while the one that changed last is maximised. */
 const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Bounds): Promise<void> => {
   const isMaximized = async () =>
@@ -81,7 +84,11 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
         options.isHidden && session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
         options.prepare(session, targetId),
       ]),
-    ).catch((cause: unknown) => (hasReloaded(cause) ? undefined : Promise.reject(cause)))
+    ).catch((cause: unknown) => {
+      if (hasReloaded(cause) || isLate(cause)) return undefined
+      void browser.send("Target.closeTarget", { targetId }).catch(() => {})
+      throw cause
+    })
     if (host === undefined) {
       await browser.send("Target.closeTarget", { targetId })
       return WindowFrame.open(chromium, options)

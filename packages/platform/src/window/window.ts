@@ -37,12 +37,17 @@ interface NativeWindowEvents {
 
 /** Focus that goes from one view to another leaves the first before it reaches the second. */
 const FOCUS_SETTLES_MS = 50
+/** The window manager may refuse. */
+const ARRIVES_WITHIN_MS = 2_000
 
 /** A window that is hidden until it is shown, and that outlives the Chromium which draws it. */
 export class NativeWindow extends Emitter<NativeWindowEvents> {
   isDestroyed = false
   isVisible = false
   hasFocus = false
+  focusedAt = Number.NEGATIVE_INFINITY
+  /** It was given the keyboard, and doesn't have it yet. */
+  isArriving = false
   /** When the document that is there, or on its way, was asked for. */
   openingSince = Number.POSITIVE_INFINITY
   readonly #windows: Windows
@@ -165,6 +170,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   focus(): void {
     const frame = this.#frame
+    this.isArriving = this.isVisible && !this.hasFocus
+    if (frame) setTimeout(() => this.#arrive(), ARRIVES_WITHIN_MS).unref()
     this.#awaitsKeyboard = this.isVisible && frame === undefined
     if (this.isVisible && frame) void this.#windows.reserveKeys().then(() => frame.focus())
   }
@@ -203,7 +210,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     try {
       await this.#draw()
     } catch (cause) {
-      if (browser.isClosed) return
+      if (browser.isClosed || this.isDestroyed) return
       // Mostly the user closed it while it was still empty.
       console.warn("A window did not open", cause)
       this.#finish()
@@ -250,8 +257,14 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
         this.isVisible && (this.#isDocumentFocused || [...this.#views, ...this.#cards].some((view) => view.isFocused))
       if (hasFocus === this.hasFocus || this.isDestroyed) return
       this.hasFocus = hasFocus
+      if (hasFocus) this.focusedAt = performance.now()
+      if (hasFocus) this.#arrive()
       this.emit(hasFocus ? "focused" : "blurred", undefined)
     }, FOCUS_SETTLES_MS)
+  }
+
+  #arrive(): void {
+    this.isArriving = false
   }
 
   #agreesToClose(): boolean {

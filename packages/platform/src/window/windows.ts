@@ -14,6 +14,7 @@ import { giveToDeveloperTools, hearReservedKeys, isReserved } from "./reserved-k
 import { Schemes } from "./schemes.ts"
 import { sendKey } from "./send-key.ts"
 import { type KeyPress, Shortcuts } from "./shortcuts.ts"
+import { closeStrays } from "./stray-windows.ts"
 import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "./type-ahead.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
@@ -21,6 +22,8 @@ import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 interface WindowsEvents {
   /** A window's document is open, for the first time or again. */
   readonly opened: HostDocument
+  /** The developer tools lead to this address. */
+  readonly link: string
   /** A key went down that the page in this frame hasn't heard, though it has the keyboard. */
   readonly pageKey: { readonly frame: string; readonly key: HeldKey }
 }
@@ -49,11 +52,28 @@ export class Windows extends Emitter<WindowsEvents> {
     super()
     this.chromium = chromium
     this.bridge = bridge
+    const guard = (devtools: DevTools) => closeStrays(devtools, (url) => this.emit("link", url))
+    guard(chromium.devtools)
+    chromium.on("started", guard)
     chromium.on("started", () => this.#windows.forEach((window) => void window.open()))
   }
 
   get all(): ReadonlyArray<NativeWindow> {
     return this.#windows
+  }
+
+  /**
+   * The one that the user's keys are meant for. A new window lies in front while Chromium still sends them to the last, and
+   * several may believe that they have the keyboard.
+   */
+  get front(): NativeWindow | undefined {
+    const { heardIn } = this.shortcuts
+    const focused = this.#windows.filter(({ hasFocus }) => hasFocus)
+    return (
+      this.#windows.findLast(({ isArriving }) => isArriving) ??
+      (heardIn && this.#windows.find(({ host }) => host === heardIn)) ??
+      focused.toSorted((a, b) => b.focusedAt - a.focusedAt)[0]
+    )
   }
 
   /** Settles when the application's first window shows its interface. A process that starts before then holds it up. */

@@ -24,8 +24,8 @@ export const windowHostLayer = Layer.effect(
           }),
         ),
       focusedWindow: () => {
-        const focused = windows.all.find((window) => window.hasFocus)
-        return focused && hostWindowOf(focused)
+        const { front } = windows
+        return front && hostWindowOf(front)
       },
     })
   }),
