@@ -7,10 +7,11 @@ const isElsewhere = () =>
   window.frameElement === null ? !document.hasFocus() : parent.document.activeElement !== window.frameElement
 
 /** A page that was shown just before the field can take the keyboard late, without being given it. */
-const whenLeft = (left: () => void) => (event: { readonly currentTarget: HTMLInputElement }) => {
+const whenLeft = (left: () => void) => (event: FocusEvent & { readonly currentTarget: HTMLInputElement }) => {
   const field = event.currentTarget
   const isLeft = () => (document.hasFocus() ? document.activeElement !== field : isElsewhere())
-  setTimeout(() => field.isConnected && isLeft() && left(), KEYBOARD_SETTLES_MS)
+  if (event.relatedTarget !== null) left()
+  else setTimeout(() => (!field.isConnected || isLeft()) && left(), KEYBOARD_SETTLES_MS)
 }
 
 type TypedEvent = { readonly currentTarget: HTMLInputElement }
