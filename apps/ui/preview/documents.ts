@@ -55,6 +55,7 @@ export class Documents {
           this.#following.delete(following)
         }
       },
+      observeAction: () => () => {},
       ready: () => {
         for (const following of own) {
           following.sent = undefined

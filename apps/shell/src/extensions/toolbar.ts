@@ -61,6 +61,13 @@ export const iconOf = async (extension: LoadedExtension, size: number, tab?: num
   return sharp(picture, { density: 144 }).resize({ width: size, withoutEnlargement: true }).png().toBuffer()
 }
 
+/** Extensions needn't have an icon. */
+const letterIcon = (name: string): string => {
+  const [letter = ""] = name.toUpperCase().match(/[\p{L}\d]/u) ?? []
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="#5f6368"/>
+    <text x="16" y="23" text-anchor="middle" font-family="sans-serif" font-size="20" fill="#fff">${letter}</text></svg>`
+}
+
 /** `crx://extension-icon/ID/SIZE/SCALE?partition=…&tabId=…` */
 export const serveIcons = (all: Extensions) =>
   Effect.fnUntraced(function* ({ url }: { readonly url: string }) {
@@ -75,7 +82,9 @@ export const serveIcons = (all: Extensions) =>
           return undefined
         }),
       ))
-    if (picture === undefined) return new Response(null, { status: 404 })
+    if (extension === undefined) return new Response(null, { status: 404 })
+    if (picture === undefined)
+      return new Response(letterIcon(extension.name), { headers: { "content-type": "image/svg+xml" } })
     return new Response(new Uint8Array(picture), {
       headers: { "content-type": "image/png", "cache-control": "no-store" },
     })

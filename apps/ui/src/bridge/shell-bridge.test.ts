@@ -22,6 +22,7 @@ const connect = () => {
     ready: () => log.push("ready"),
     send: (command) => log.push(command),
     sync: () => {},
+    observeAction: () => () => {},
   }
   const bridge = makeShellBridge(vesk)
   const follow = (name: string) =>

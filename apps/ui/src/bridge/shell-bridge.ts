@@ -15,6 +15,7 @@ const inert: Vesk = {
   ready: () => {},
   send: () => {},
   sync: () => {},
+  observeAction: () => () => {},
 }
 
 export const makeShellBridge = (vesk: Vesk = inert) => {
@@ -36,6 +37,7 @@ export const makeShellBridge = (vesk: Vesk = inert) => {
       }),
     sendNow: (command: ShellCommand): void => vesk.send(encodeCommand(command)),
     sync: (request: SyncRequest): void => vesk.sync(request),
+    observeAction: vesk.observeAction,
   }
 }
 

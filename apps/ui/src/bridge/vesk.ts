@@ -1,3 +1,10 @@
+export type ActionState = {
+  readonly icon: string
+  readonly title: string
+  readonly badge: string
+  readonly color: string
+}
+
 /** What the page bridge gives an interface document. */
 export type Vesk = {
   readonly onState: (listener: (update: unknown) => void) => () => void
@@ -7,6 +14,13 @@ export type Vesk = {
   readonly ready: () => void
   readonly send: (command: unknown) => void
   readonly sync: (request: unknown) => void
+  /** Tells how an extension's toolbar button looks, now and whenever that changes. */
+  readonly observeAction: (
+    profile: string,
+    ephemeral: boolean,
+    id: string,
+    update: (state: ActionState) => void,
+  ) => () => void
 }
 
 declare global {

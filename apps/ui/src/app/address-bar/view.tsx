@@ -1,6 +1,7 @@
 import { activeTab, systemWindowButtons } from "@ferrune/interface/kit"
 import { barColors } from "@ferrune/interface/theme"
 import { order } from "../../bridge/index.ts"
+import { PinnedExtensions } from "../../extensions/index.ts"
 import { ModStrip } from "../../mods/index.ts"
 import type { ModelProps, RegionProps } from "../rules.ts"
 import { AddressBox } from "./address-box.tsx"
@@ -8,16 +9,19 @@ import { AppMenuButton, AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
-/** What mods put beside the address. */
-const ModTools = ({ model: { browser } }: ModelProps) =>
+/** What extensions and mods put beside the address. */
+const Tools = ({ model: { browser } }: ModelProps) =>
   browser === null ? null : (
-    <ModStrip
-      state={browser}
-      surface="toolbar"
-      expand={(id, command) =>
-        order({ _tag: "OpenModCommand", profile: browser.activeProfileId, id, command, detach: false })
-      }
-    />
+    <>
+      <PinnedExtensions state={browser} />
+      <ModStrip
+        state={browser}
+        surface="toolbar"
+        expand={(id, command) =>
+          order({ _tag: "OpenModCommand", profile: browser.activeProfileId, id, command, detach: false })
+        }
+      />
+    </>
   )
 
 /** The bar above the pages, in the colour of the active one. */
@@ -30,7 +34,7 @@ export const TopBar = ({ model, send }: RegionProps) => {
       <NavigationButtons model={model} />
       <ReloadButton model={model} send={send} />
       <AddressBox model={model} send={send} place="TopBar" />
-      <ModTools model={model} />
+      <Tools model={model} />
     </header>
   )
 }
@@ -44,7 +48,7 @@ export const UnifiedBar = ({ model, send }: RegionProps) => (
     </div>
     <AddressBox model={model} send={send} place="Unified" />
     <div>
-      <ModTools model={model} />
+      <Tools model={model} />
       {model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons />}
     </div>
   </header>
@@ -69,7 +73,7 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
       {place === "Sidebar" ? (
         <>
           <AddressBox model={model} send={send} place="Sidebar" />
-          <ModTools model={model} />
+          <Tools model={model} />
         </>
       ) : null}
     </>

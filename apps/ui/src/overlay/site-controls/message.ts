@@ -43,4 +43,6 @@ export type SiteControlsMessage =
   | { readonly _tag: "ClickedSound" }
   | { readonly _tag: "ClickedZoomOut" }
   | { readonly _tag: "ClickedZoomIn" }
+  | { readonly _tag: "ClickedExtension" | "ClickedPinExtension"; readonly id: string }
+  | { readonly _tag: "ClickedAddExtension" }
   | ({ readonly _tag: "ClickedMore" } & Point)

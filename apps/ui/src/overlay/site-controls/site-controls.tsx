@@ -4,6 +4,7 @@ import { type BrowserState, type Overlay, siteSecurityOf, type Tab } from "@ferr
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { BoostCode } from "./boost-code.tsx"
 import { BoostRows } from "./boost-rows.tsx"
+import { ExtensionTiles } from "./extension-tiles.tsx"
 import { siteSecurityLabel } from "./labels.ts"
 import type { Own, SiteControlsMessage } from "./message.ts"
 import { QuickActions } from "./quick-actions.tsx"
@@ -50,6 +51,7 @@ const view = ({ model, shown, open, send }: LayerProps<Own, SiteControlsMessage>
             <QuickActions feedback={model.feedback} send={send} />
             <div class="scroll">
               {site.boostHost === null ? null : <BoostRows host={site.boostHost} boost={site.boost} send={send} />}
+              {shown.supportsExtensions ? <ExtensionTiles shown={shown} send={send} /> : null}
               <SettingsRows site={site} send={send} />
             </div>
             {footer(tab, send)}

@@ -1,6 +1,7 @@
 import { COPY_FEEDBACK_MILLIS } from "@ferrune/interface/kit"
 import { type BrowserState, nextPermissionSetting, type SitePermission } from "@ferrune/protocol"
 import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
+import { WEB_STORE_URL } from "../../extensions/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import type { Own, SiteControlsMessage, SiteFeedback } from "./message.ts"
 import { updateBoost } from "./update-boost.ts"
@@ -29,6 +30,14 @@ const stepPermission = ({ browser }: Model, permission: SitePermission) => {
   return [sendCommand({ _tag: "SetSitePermission", permission, setting: nextPermissionSetting(setting) })]
 }
 
+/** Its popup opens where these controls hang. */
+const activateExtension = ({ browser }: Model, id: string) => {
+  if (browser?.overlay?._tag !== "SiteControls") return []
+  const { activeProfileId: profile, addressBar, overlay } = browser
+  const alignment = addressBar === "Sidebar" ? "bottom right" : "bottom left"
+  return [sendCommand({ _tag: "ActivateExtension", profile, id, menu: false, anchor: overlay.anchor, alignment })]
+}
+
 const rounded = ({ x, y }: { readonly x: number; readonly y: number }) => ({ x: Math.round(x), y: Math.round(y) })
 
 export const update = (model: Model, message: SiteControlsMessage): Step => {
@@ -53,6 +62,12 @@ export const update = (model: Model, message: SiteControlsMessage): Step => {
       return [model, [sendCommand({ _tag: "ZoomSite", direction: "Out" })]]
     case "ClickedZoomIn":
       return [model, [sendCommand({ _tag: "ZoomSite", direction: "In" })]]
+    case "ClickedExtension":
+      return [model, activateExtension(model, message.id)]
+    case "ClickedPinExtension":
+      return [model, [sendCommand({ _tag: "ToggleExtensionPinned", id: message.id })]]
+    case "ClickedAddExtension":
+      return [model, [sendCommand({ _tag: "OpenTab", input: WEB_STORE_URL }), sendCloseOverlay]]
     case "ClickedMore":
       return [model, [sendCommand({ _tag: "ShowSiteMenu", ...rounded(message) })]]
     default:

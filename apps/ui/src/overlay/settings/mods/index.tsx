@@ -1,6 +1,7 @@
 import { Button, glyphIcon, SegmentedChoice } from "@ferrune/interface/kit"
 import { component, onDocument } from "@ferrune/interface/runtime"
 import { privateOnScreen } from "@ferrune/protocol"
+import { ExtensionSettings } from "../extensions/index.tsx"
 import { ManifestEditor } from "./editor.tsx"
 import { Library } from "./library.tsx"
 import { ListingDetail } from "./listing.tsx"
@@ -15,6 +16,7 @@ const Switcher = ({ model: { page }, shown, send }: PageProps) => (
       options={[
         { value: "Store", label: "Vesk Store", glyph: "puzzle" },
         { value: "Library", label: `Installed · ${shown.mods.length}` },
+        { value: "Chrome", label: "Chrome" },
       ]}
       current={page}
       message={(page): Message => ({ _tag: "ChangedPage", page })}
@@ -34,7 +36,9 @@ const view = (props: PageProps) => {
   return (
     <>
       <Switcher {...props} />
-      {page === "Store" ? <Store {...props} /> : <Library {...props} />}
+      {page === "Store" ? <Store {...props} /> : null}
+      {page === "Library" ? <Library {...props} /> : null}
+      {page === "Chrome" ? <ExtensionSettings shown={props.shown} /> : null}
     </>
   )
 }
@@ -53,5 +57,6 @@ export const ModSettings = component<Args, Model, Message>({
   update,
   subscriptions: (model) => (stepBack(model) === null ? [] : [takesBack]),
   view: (model, send, { shown }) =>
-    privateOnScreen(shown) ? <p class="soft">A private profile has no mods.</p> : view({ model, shown, send }),
+    // A private profile has no mods.
+    privateOnScreen(shown) ? <ExtensionSettings shown={shown} /> : view({ model, shown, send }),
 })

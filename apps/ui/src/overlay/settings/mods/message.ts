@@ -1,6 +1,6 @@
 import type { ModSurface } from "@ferrune/protocol"
 
-export type Page = "Store" | "Library"
+export type Page = "Store" | "Library" | "Chrome"
 
 export type Model = {
   readonly page: Page
