@@ -30,10 +30,14 @@ const answering =
 
 it("becomes the default browser on Linux with an entry of its own, which goes when another one is chosen", async () => {
   const calls: Array<string> = []
-  let chosen = "other.desktop"
+  mkdirSync(join(home, ".config"))
+  const choose = (name: string) => {
+    const list = `[Added Associations]\nx-scheme-handler/https=a\n[Default Applications]\nx-scheme-handler/https=${name};\n`
+    writeFileSync(join(home, ".config", "mimeapps.list"), list)
+  }
   const run = answering(calls, (call) => {
-    if (call.includes("set default-web-browser")) chosen = "vesk.desktop"
-    return { output: `${chosen}\n`, succeeded: true }
+    if (call.includes("set default-web-browser")) choose("vesk.desktop")
+    return { output: "", succeeded: true }
   })
   const browser = browserOn("linux", run)
   const entry = join(home, ".local", "share", "applications", "vesk.desktop")
@@ -44,7 +48,7 @@ it("becomes the default browser on Linux with an entry of its own, which goes wh
     "xdg-settings set default-web-browser vesk.desktop",
   ])
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([true, true])
-  chosen = "other.desktop"
+  choose("other.desktop")
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, false])
   mkdirSync(join(entry, ".."), { recursive: true })
   writeFileSync(entry, "[Desktop Entry]\nName=Packaged\n")

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { Desktop } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
 import type { Environment } from "../environment.ts"
+import { chosenHandler } from "./chosen-handler.ts"
 import { desktopEntryOf, entryPath, type Launcher, removeEntry, writeEntry } from "./desktop-entry.ts"
 import { type RunTool, runTool } from "./run-tool.ts"
 import {
@@ -33,7 +34,7 @@ const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserO
   // An entry is there before it is chosen, and must not be taken for one that another browser has replaced.
   const permit = Semaphore.makeUnsafe(1)
 
-  const isChosen = Effect.map(run("xdg-settings", "get", "default-web-browser"), ({ output }) => output.trim() === name)
+  const isChosen = Effect.sync(() => chosenHandler(environment, home, "https") === name)
 
   return {
     defaultBrowserRoute: "Direct",

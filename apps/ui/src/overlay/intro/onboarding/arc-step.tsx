@@ -14,7 +14,7 @@ import {
 } from "../../arc-import/index.ts"
 import { countLabel, joinList } from "../../counts.ts"
 import { ImportCard, ImportProgress, placeholderBars, tileStrip } from "../../import-sheet/index.ts"
-import { StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { doneProblems, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
 
 const tabsCard = ({ model, send }: StepProps, { favorites, spaces }: ArcLibrary) => {
   const pinned = spaces.flatMap((space) => space.pinned)
@@ -101,19 +101,6 @@ const summaryOf = (done: ArcDone): string => {
   const counts = arcDoneCounts(done).map(({ count, noun }) => `${count} ${noun}`)
   return counts.length === 0 ? nothingAdded(done) : `Brought over ${joinList(counts, " and ")}.`
 }
-
-export const doneProblems = (skipped: string | null, problems: ReadonlyArray<string>) => (
-  <>
-    {skipped === null ? null : <p class="step-detail">{skipped}</p>}
-    {problems.length === 0 ? null : (
-      <ul class="step-problems">
-        {problems.map((problem) => (
-          <li key={problem}>{problem}</li>
-        ))}
-      </ul>
-    )}
-  </>
-)
 
 export const ArcStep = (props: StepProps) => {
   const { model, shown, send, titleId } = props

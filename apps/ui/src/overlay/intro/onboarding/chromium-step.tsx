@@ -14,8 +14,7 @@ import {
 } from "../../chromium-import/index.ts"
 import { countLabel } from "../../counts.ts"
 import { CardContents, ImportCard, ImportProgress, initialOf, placeholderBars } from "../../import-sheet/index.ts"
-import { doneProblems } from "./arc-step.tsx"
-import { StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { doneProblems, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
 import { chromiumChoice } from "./steps.ts"
 
 const browserCards = ({ send }: StepProps, profiles: ReadonlyArray<ChromiumProfile>, chosen: ChromiumProfile) => {
