@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
@@ -13,8 +13,6 @@ import type { Answer, Request } from "./driven-browser.ts"
 
 const DEADLINE_MS = 10_000
 const CHECK_MS = 20
-/** Without it the browser introduces itself. */
-export const INTRO_FILE = "intro.json"
 
 /** They are most of a state's text, and never what a test waits for. */
 const withoutThemes = (key: string, value: unknown) => (key === "themes" ? undefined : value)
@@ -38,7 +36,14 @@ export class DrivenBrowser {
     })
   }
 
-  static async start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
+  /** Starts for somebody who has taken the first steps already. */
+  static start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, "intro.json"), '{"played":true}')
+    return DrivenBrowser.startAsItIs(folder, ...args)
+  }
+
+  static async startAsItIs(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
     script ??= buildShell(join(import.meta.dirname, "driven-browser.ts"))
     const child = spawn(process.execPath, [...NODE_FLAGS, await script, ...args], {
@@ -125,10 +130,8 @@ export class DrivenBrowser {
 export const chromiumOf = ({ processId }: DrivenBrowser): number =>
   Number(execFileSync("pgrep", ["-P", String(processId), "-f", "remote-debugging-pipe"], { encoding: "utf8" }))
 
-/** The folder of somebody who has taken the first steps already. */
 export const freshFolder = (): { readonly path: string; readonly remove: () => void } => {
   const path = mkdtempSync(join(tmpdir(), "ferrune-journey-"))
-  writeFileSync(join(path, INTRO_FILE), '{"played":true}')
   return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }
 }
 

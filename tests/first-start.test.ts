@@ -1,11 +1,8 @@
-import { rmSync } from "node:fs"
-import { join } from "node:path"
 import { afterAll, expect, it, vi } from "vitest"
-import { DrivenBrowser, freshFolder, INTRO_FILE } from "./driver.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { userOf } from "./user.ts"
 
 const [folder, elsewhere] = [freshFolder(), freshFolder()]
-rmSync(join(folder.path, INTRO_FILE))
 let browser: DrivenBrowser
 const { press } = userOf(() => browser)
 
@@ -28,7 +25,7 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   // No other browser has been used there.
   vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
   vi.stubEnv("HOME", elsewhere.path)
-  browser = await DrivenBrowser.start(folder.path)
+  browser = await DrivenBrowser.startAsItIs(folder.path)
   expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
   for (const title of ["Welcome to Ferrune", "Make it yours"]) {
     await untilStep(title)
@@ -40,6 +37,6 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
 
   await browser.quit("SIGKILL")
-  browser = await DrivenBrowser.start(folder.path)
+  browser = await DrivenBrowser.startAsItIs(folder.path)
   expect((await browser.state()).overlay).toBeNull()
 })
