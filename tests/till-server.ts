@@ -17,7 +17,7 @@ export class TillServer {
   readonly #server = createServer(async (request, response) => {
     const { url = "/" } = request
     if (!url.startsWith("/api/")) {
-      response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end(await this.#page())
+      response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end(this.#page())
       return
     }
     if (this.away) {
@@ -27,18 +27,19 @@ export class TillServer {
     const [status, reply] = await this.#answer(request, url)
     response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(reply))
   })
-  #bundle: ReturnType<typeof bundlePage> | undefined
+  readonly #bundle: Awaited<ReturnType<typeof bundlePage>>
   /** No request gets an answer. */
   away = false
   slownessMillis = 0
 
-  private constructor(boot: BootRecord) {
+  private constructor(boot: BootRecord, bundle: Awaited<ReturnType<typeof bundlePage>>) {
     this.#boot = boot
+    this.#bundle = bundle
     this.#register = new StandInRegister(boot.establishment ?? {})
   }
 
   static async start(boot: BootRecord): Promise<TillServer> {
-    const server = new TillServer(boot)
+    const server = new TillServer(boot, await bundlePage("caisse", entry))
     await once(server.#server.listen(0, "127.0.0.1"), "listening")
     return server
   }
@@ -62,9 +63,8 @@ export class TillServer {
     return answer
   }
 
-  async #page(): Promise<string> {
-    this.#bundle ??= bundlePage("caisse", entry)
-    const { script, style } = await this.#bundle
+  #page(): string {
+    const { script, style } = this.#bundle
     const boot = JSON.stringify({ ...this.#boot, state: this.#register.state }).replaceAll("<", "\\u003c")
     return `<!doctype html>
 <html lang="fr" class="theme">
