@@ -4,6 +4,9 @@ import { join } from "node:path"
 import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
+const wantsStandIn = process.env.FERRUNE_SERVICES === "stand-in"
+if (wantsStandIn) delete process.env.FERRUNE_SERVICES
+
 const chromium = orExplain(setUp)
 orExplain(buildInterface)
 orExplain(buildOfflinePages)
@@ -20,10 +23,9 @@ const env = {
   NODE_COMPILE_CACHE: join(root, "node_modules", ".cache", "compiled"),
 }
 
-const standIn =
-  env.FERRUNE_SERVICES === "stand-in"
-    ? spawn(node, [join(root, "tests", "maker-services.ts")], { stdio: ["ignore", "pipe", "inherit"] })
-    : undefined
+const standIn = wantsStandIn
+  ? spawn(node, [join(root, "tests", "maker-services.ts")], { stdio: ["ignore", "pipe", "inherit"] })
+  : undefined
 if (standIn) {
   const [setting] = await once(standIn.stdout, "data")
   env.FERRUNE_SERVICES = String(setting).trim()

@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { json } from "node:stream/consumers"
+import { pipeline } from "node:stream/promises"
 import { setTimeout as wait } from "node:timers/promises"
 import { articlePage, managementPage, moodsPage, ORGANISATION, otherPage, SITES, signInPage } from "./maker-pages.ts"
 
@@ -200,9 +201,10 @@ export class MakerServices {
 
 const sendWithoutEnd = async (response: ServerResponse): Promise<void> => {
   response.writeHead(200, { "content-type": "application/json" })
-  const part = `${" ".repeat(65_536)}`
-  while (!response.destroyed)
-    if (!response.write(part)) await Promise.race([once(response, "drain"), once(response, "close")])
+  const blanks = function* () {
+    while (true) yield " ".repeat(65_536)
+  }
+  await pipeline(blanks, response).catch(() => {})
 }
 
 if (import.meta.main) console.log((await MakerServices.start()).setting)

@@ -1,9 +1,10 @@
 import { join } from "node:path"
-import type { AgencyReply, AgencyRequest, WorkspaceReply, WorkspaceRequest } from "@ferrune/protocol"
+import { setTimeout as wait } from "node:timers/promises"
+import type { AgencyReply, AgencyRequest, WorkspaceReply, WorkspaceRequest, WorkspaceStatus } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
-import { MakerServices } from "./maker-services.ts"
+import { MakerServices, type Mood } from "./maker-services.ts"
 
 const folder = freshFolder()
 const [bakery, workshop] = SITES.map(({ key }) => key) as [string, string]
@@ -11,19 +12,18 @@ let browser: DrivenBrowser
 let services: MakerServices
 
 /** Asks as the interface does, and gives the reply, or null when there is none in time. */
-const ask = (channel: "workspace" | "agency", request: object, patience = 8000): Promise<unknown> =>
-  browser.run(`new Promise((resolve) => {
-    const request = ${JSON.stringify({ id: crypto.randomUUID(), profile: "default", ...request })}
-    const stop = vesk.on${channel === "workspace" ? "Workspace" : "Agency"}((reply) => {
-      if (reply.id === request.id) finish(reply)
-    })
-    const finish = (reply) => {
-      stop()
-      resolve(reply)
-    }
-    setTimeout(finish, ${patience}, null)
-    vesk.${channel}(request)
-  })`)
+const ask = async (channel: "workspace" | "agency", request: object, patience = 20_000): Promise<unknown> => {
+  const id = crypto.randomUUID()
+  await browser.run(`
+    globalThis.replies ??= new Map()
+    vesk.on${channel === "workspace" ? "Workspace" : "Agency"}((reply) => replies.set(reply.id, reply))
+    vesk.${channel}(${JSON.stringify({ id, profile: "default", ...request })})`)
+  for (const end = Date.now() + patience; Date.now() < end; await wait(20)) {
+    const reply = await browser.run(`replies.get("${id}") ?? null`)
+    if (reply !== null) return reply
+  }
+  return null
+}
 
 const askWorkspace = (request: Partial<WorkspaceRequest>, patience?: number) =>
   ask("workspace", { scope: bakery, text: "", ...request }, patience) as Promise<WorkspaceReply | null>
@@ -69,7 +69,7 @@ test("the panel's requests are answered with the profile's own sign-in, for the 
 })
 
 const askAssistant = (request: Partial<AgencyRequest>) =>
-  ask("agency", { scope: bakery, tab: "", ...request }, 20_000) as Promise<AgencyReply | null>
+  ask("agency", { scope: bakery, tab: "", ...request }) as Promise<AgencyReply | null>
 
 test("the shown page is read without what is private or secret, and not at all while the user types", async () => {
   const tab = await open(`${services.support}docs/`, "Le pain de seigle")
@@ -92,4 +92,87 @@ test("the shown page is read without what is private or secret, and not at all w
     ok: false,
     message: "Aucun texte visible exploitable.",
   })
+})
+
+test.each<[Mood, WorkspaceStatus]>([
+  ["wrong", "unavailable"],
+  ["failing", "unavailable"],
+  ["endless", "unavailable"],
+  ["redirecting", "offline"],
+  ["signed-out", "login"],
+])("a service that answers %s leaves the panel with a status", async (mood, status) => {
+  services.mood = mood
+  const asked = services.received.length
+  expect(await askWorkspace({ op: "Feed" })).toMatchObject({ status, rows: [] })
+  expect(services.received.slice(asked).map(({ host }) => host)).toEqual(["127.0.0.1"])
+  services.mood = "usual"
+})
+
+test("the home page's data belongs to the workspace that is signed in", async () => {
+  const home = await askAssistant({ op: "Vizer" })
+  expect(JSON.parse(home?.value ?? "{}")).toEqual({
+    person: null,
+    spaces: SITES.map(({ key, name, host }) => ({ key, name, host })),
+    meetings: ["9:30 · Devis de mariage", "11:00 · Livraison & factures", "14:15 · Visite de l’atelier"],
+    tasks: 3,
+  })
+  await open(`${services.manage}/api/manage/designer-sso?app=support&next=/`, "Support")
+  const { person } = JSON.parse((await askAssistant({ op: "Directory" }))?.value ?? "{}")
+  expect(person).toEqual({ name: "Claire Morvan", organisation: "Groupe du Port", role: "Gérante" })
+  const overview = JSON.parse((await askAssistant({ op: "Overview" }))?.value ?? "[]")
+  expect(overview.map(({ count }: { count: number }) => count)).toEqual([1, 2, 1, 0])
+  expect(services.received.every(({ host, scope }) => host === "127.0.0.1" || scope === "")).toBe(true)
+})
+
+test("a support request goes out once, to the recipient that the user saw", async () => {
+  const tab = await open(`${services.support}docs/`, "Le pain de seigle")
+  const request = { tab, subject: " Four ", text: "Il chauffe trop." }
+  const recipient = await askAssistant({ op: "Recipient", tab })
+  expect(recipient).toMatchObject({ ok: true, message: "Groupe du Port · claire@boulangerie.example" })
+  const posts = () => services.received.filter(({ path, method }) => path === "/api/espace" && method === "POST")
+  expect(await askAssistant({ op: "Ticket", ...request, recipient: "another" })).toMatchObject({ ok: false })
+  expect(posts()).toEqual([])
+  const sent = await askAssistant({ op: "Ticket", ...request, recipient: recipient?.value ?? "" })
+  expect(sent).toMatchObject({ message: "Demande créée.", value: `${services.support}espace/t/demande-1` })
+  const body = { op: "new", lang: "fr", subject: "Four", text: "Il chauffe trop." }
+  expect(posts()).toMatchObject([{ body, origin: new URL(services.support).origin }])
+})
+
+test("a capture is edited in place of the page, and saved among the downloads", async () => {
+  const tab = (await browser.state()).activeTabId!
+  const { value: png = "" } = (await askAssistant({ op: "Capture", tab })) ?? {}
+  expect(await askAssistant({ op: "Save", tab, png })).toMatchObject({ message: "Image absente ou trop volumineuse." })
+  expect(await askAssistant({ op: "Edit", tab })).toMatchObject({ ok: true })
+  expect(await askAssistant({ op: "Save", tab, png })).toMatchObject({
+    message: "PNG enregistré dans Téléchargements.",
+  })
+  const { downloads } = await browser.until("the picture is listed", (state) => state.downloads.length === 1)
+  expect(downloads[0]).toMatchObject({ name: expect.stringMatching(/^Ferrune-[\da-f-]{36}\.png$/) })
+  await browser.run(`vesk.agency(${JSON.stringify({ id: "r", profile: "default", scope: "", op: "Restore", tab })})`)
+  expect(await askAssistant({ op: "Save", tab, png })).toMatchObject({ ok: false })
+})
+
+test("tabs are grouped, compared, narrowed and laid out side by side", async () => {
+  const { tabs, activeTabId: tab } = await browser.state()
+  const other = tabs.find(({ title }) => title === "Support")!
+  const compared = await askAssistant({ op: "Compare", tab: tab!, text: other.id, otherUrl: other.url })
+  expect(compared?.value).toMatch(/^Page A · localhost\nLaissez .*\n\nPage B · localhost\nSupport/s)
+  expect(await askAssistant({ op: "Resize", tab: tab!, text: "mobile" })).toMatchObject({
+    message: "Largeur cible · 390 px",
+  })
+  await vi.waitFor(async () => expect(await browser.runInPage(tab!, "innerWidth")).toBe(390))
+
+  const text = [tab, other.id, "none"].join("|")
+  expect(await askAssistant({ op: "GroupClient", text, subject: "  " })).toMatchObject({ message: "Groupe créé · 2" })
+  expect((await browser.state()).groups).toMatchObject([{ name: "Client", color: "Blue" }])
+  expect(await askAssistant({ op: "GroupClient", text })).toMatchObject({ ok: false })
+
+  const pages = ["crm", "chat"].map((page) => `${services.manage}/manage/s/${bakery}/${page}`)
+  expect(await askAssistant({ op: "Layout", text: JSON.stringify(pages) })).toMatchObject({ ok: true })
+  const { splits } = await browser.until("the layout is open", (state) => state.splits.length === 1)
+  expect(splits[0]?.tabs).toHaveLength(2)
+
+  const sleep = await askAssistant({ op: "Sleep" })
+  const rows = JSON.parse(sleep?.value ?? "[]") as ReadonlyArray<{ id: string; asleep: boolean }>
+  expect(rows.filter(({ asleep }) => !asleep).map(({ id }) => id)).toEqual(splits[0]?.tabs)
 })

@@ -3,7 +3,7 @@ import type { BrowserState, ShellCommand } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Handlers as ActionHandlers } from "./browser/actions/handlers.ts"
 import type { Handlers as CommandHandlers } from "./browser/commands/handlers.ts"
-import type { ProfileRecord } from "./browser/records.ts"
+import type { ProfileRecord, TabRecord } from "./browser/records.ts"
 
 /** An interface document in a window of a feature's own. */
 export interface OwnDocument {
@@ -30,6 +30,8 @@ export interface Feature {
   readonly startProfile?: (profile: ProfileRecord) => Effect.Effect<void>
   /** What a right click on a page offers of it. */
   readonly pageMenu?: (profile: ProfileRecord, request: ContextMenuRequest) => ReadonlyArray<MenuItem>
+  /** Whether it takes a key from the page of that tab. */
+  readonly pageKey?: (tab: TabRecord, key: string) => boolean
   /** Runs for each web page beside the core, from before its first load on. */
   readonly followPage?: (page: Page, profile: ProfileRecord) => Effect.Effect<void>
   /** Nothing lies over the window any more, nor leaves it. */
@@ -49,6 +51,7 @@ export const joinFeatures = (features: ReadonlyArray<Feature>): Required<Feature
     for (const { startProfile } of features) if (startProfile) yield* startProfile(profile)
   }),
   pageMenu: (profile, request) => features.flatMap(({ pageMenu }) => pageMenu?.(profile, request) ?? []),
+  pageKey: (tab, key) => features.some(({ pageKey }) => pageKey?.(tab, key) === true),
   followPage: (page, profile) =>
     Effect.forEach(features, ({ followPage }) => followPage?.(page, profile) ?? Effect.void, {
       concurrency: "unbounded",

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { startAssistant } from "./assistant/in-browser.ts"
+import { assistantOf } from "./assistant/in-browser.ts"
 import { boostsOf } from "./boosts/in-browser.ts"
 import type { BrowserContext } from "./browser/context.ts"
 import { commandLineToolOf } from "./command-line-tool/in-browser.ts"
@@ -39,7 +39,6 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const boosts = boostsOf(browser, mods.viewsOf)
   const offlinePages = offlinePagesOf(browser)
   const currentWorkspace = currentWorkspaceOf(browser)
-  startAssistant(browser, currentWorkspace, offlinePages)
   const usage = yield* usageOf(browser)
   const features = joinFeatures([
     browser.permissions,
@@ -58,6 +57,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     yield* haptics,
     offlinePages,
     workspaceOf(browser, currentWorkspace),
+    assistantOf(browser, currentWorkspace, offlinePages),
     commandLineToolOf(browser),
   ])
   return { features, usage, downloads, mods, boosts, offlinePages }

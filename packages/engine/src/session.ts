@@ -114,6 +114,8 @@ export interface SessionFetchOptions {
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
   readonly signal?: AbortSignal
+  /** Milliseconds in which the answer must begin; 30 seconds without it. */
+  readonly answersWithin?: number
   /** Whether the session's cache may answer. */
   readonly cached?: boolean
   /** A longer answer fails the request with a `RangeError`. */

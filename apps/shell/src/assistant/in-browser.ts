@@ -4,6 +4,8 @@ import { Effect } from "effect"
 import { hearMainDocument } from "../browser/channels.ts"
 import type { BrowserContext } from "../browser/context.ts"
 import { presentWindow } from "../browser/present-window.ts"
+import type { TabRecord } from "../browser/records.ts"
+import type { Feature } from "../feature.ts"
 import { makeBackups } from "../local-desk/backups.ts"
 import { installApplication } from "../local-desk/desktop-launcher.ts"
 import { discoverProjects } from "../local-desk/development-servers.ts"
@@ -55,8 +57,21 @@ const sharingOf = ({ desktop, window }: BrowserContext): Share | undefined => {
   return (png) => shareCapture({ tool, host, ask: (box) => desktop.ask(window, box) }, png)
 }
 
+/** Control+K in a page goes to the command field of the sidebar, where there is one. */
+const takesCommandKey =
+  (browser: BrowserContext, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
+    const isFree = browser.overlays.shown === null && browser.editingCapture === null && browser.fullScreenTab === null
+    if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
+    if (browser.profile.private || browser.shownTab() !== tab) return false
+    if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
+    browser.ui.page.focus()
+    reply({ id: "command", ok: true, message: "open" })
+    return true
+  }
+
 /** Answers the workspace tools of the interface. */
-export const startAssistant = (browser: BrowserContext, workspace: () => string, offlinePages: OfflinePages): void => {
+export const assistantOf = (browser: BrowserContext, workspace: () => string, offlinePages: OfflinePages): Feature => {
+  const reply = (sent: AgencyReply) => browser.ui.page.send(Channel.agencyReply, sent)
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
   const [management, support] = [manageOrigin, supportUrl].map((address) => serviceFetchOf(browser, address))
@@ -78,10 +93,11 @@ export const startAssistant = (browser: BrowserContext, workspace: () => string,
       ...deskOperations(deskOf(browser, offlinePages)),
       Console,
     },
-    reply: (reply: AgencyReply) => browser.ui.page.send(Channel.agencyReply, reply),
+    reply,
     runFork: browser.runFork,
   })
   hearMainDocument(browser, Channel.agency, assistant.answer)
   // A document that begins anew knows nothing of a recording.
   hearMainDocument(browser, Channel.ready, stopConsole)
+  return { pageKey: takesCommandKey(browser, reply) }
 }

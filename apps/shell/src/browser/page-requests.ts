@@ -30,7 +30,7 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
       }
       return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page))
     },
-    keyDown: (key) => key === "Escape" && dismissPrompt(),
+    keyDown: (key) => (key === "Escape" && dismissPrompt()) || browser.features.pageKey(tab, key),
     beforeUnload: () => browser.mayUnload(tab.id),
   }
 }

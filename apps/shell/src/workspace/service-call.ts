@@ -23,19 +23,22 @@ export interface ServiceCall {
   /** Sent as JSON, from the service's own origin. */
   readonly body?: object
   readonly maxBytes: number
+  /** Milliseconds in which the answer must begin, when it may take long. */
+  readonly answersWithin?: number
   /** JSON, when it isn't a page. */
   readonly accept?: "text/html"
 }
 
-const optionsOf = ({ url, scope = "", body, maxBytes, accept }: ServiceCall): SessionFetchOptions => ({
+const optionsOf = ({ url, scope = "", body, maxBytes, accept, answersWithin }: ServiceCall): SessionFetchOptions => ({
   redirect: "error",
   cached: false,
   maxBytes,
+  ...(answersWithin !== undefined && { answersWithin }),
   method: body ? "POST" : "GET",
   headers: {
     Accept: accept ?? "application/json",
     ...(scope && { "x-manage-scope": scope }),
-    ...(body && { "Content-Type": "application/json", Origin: new URL(url).origin }),
+    ...(body && { "Content-Type": "application/json", Origin: URL.parse(url)?.origin ?? "" }),
   },
   ...(body && { body: JSON.stringify(body) }),
 })

@@ -26,11 +26,14 @@ import {
 
 const MOST_BYTES = 2_097_152
 const LONGEST_QUERY = 80
+const PATIENCE_MS = 10_000
+/** The assistant thinks. */
+const ANSWER_PATIENCE_MS = 90_000
 
 interface Question {
   readonly path: string
   readonly body?: object
-  readonly patience: "10 seconds" | "90 seconds"
+  readonly patience: number
   readonly read: (response: Response) => Effect.Effect<Found, StrangeAnswer>
 }
 
@@ -54,7 +57,7 @@ const turnOf = (message: string, image: string | undefined) => ({
 /** What to ask the management service, or what is known without it. */
 const questionOf = ({ op, text, scope, image }: WorkspaceRequest): Question | Found => {
   const query = encodeURIComponent(text.slice(0, LONGEST_QUERY).toWellFormed())
-  const patience = "10 seconds"
+  const patience = PATIENCE_MS
   switch (op) {
     case "Feed":
       return { path: "notifications", patience, read: reading(Notifications, (it) => notificationsOf(it, scope)) }
@@ -68,7 +71,12 @@ const questionOf = ({ op, text, scope, image }: WorkspaceRequest): Question | Fo
       return { path: `space-search?q=${query}&scope=all`, patience, read: reading(Sites, workspacesOf) }
     case "Ask":
       if (text === "") return { status: "unavailable" }
-      return { path: "velde-chat", body: turnOf(text, image), patience: "90 seconds", read: reading(Answer, answerOf) }
+      return {
+        path: "velde-chat",
+        body: turnOf(text, image),
+        patience: ANSWER_PATIENCE_MS,
+        read: reading(Answer, answerOf),
+      }
     case "History":
       return { path: "velde-chat", body: { operation: "history" }, patience, read: reading(Messages, conversationOf) }
     case "Profiles":
@@ -84,6 +92,7 @@ const ask = ({ path, body, patience, read }: Question, fetch: FetchForProfile, p
     url: managementApi(path),
     scope,
     maxBytes: MOST_BYTES,
+    answersWithin: patience,
     ...(body && { body }),
   }).pipe(
     Effect.timeout(patience),

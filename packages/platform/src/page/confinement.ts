@@ -1,17 +1,39 @@
 import { unlessGone } from "./answers.ts"
 import type { NativePage } from "./page.ts"
 
-/** Lets a page reach one host alone, such as `127.0.0.1:8080`, and no other by any road. */
+/** Chromium blocks no sockets and calls by their address. Runs in the page as its text. */
+const confineSockets = (host: string): void => {
+  const { WebSocket } = globalThis
+  for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection", "WebTransport"])
+    Reflect.deleteProperty(globalThis, name)
+  globalThis.WebSocket = new Proxy(WebSocket, {
+    construct: (target, args: [string | URL, ...ReadonlyArray<unknown>], self) => {
+      if (new URL(args[0], location.href).host !== host)
+        throw new DOMException("The host is out of reach", "SecurityError")
+      return Reflect.construct(target, args, self) as WebSocket
+    },
+  })
+}
+
+/** Lets a page reach one host alone, such as `127.0.0.1:8080`. */
 export const confineTo = (page: NativePage, host: string): void => {
+  const { pages, view } = page
+  const isInside = (url: string) => URL.parse(url)?.host === host
   const urlPatterns = [
     { urlPattern: `http://${host}/*`, block: false },
-    { urlPattern: `ws://${host}/*`, block: false },
     { urlPattern: "*://*:*/*", block: true },
   ]
-  const stop = page.pages.on("framed", ({ page: framed, frame }) => {
-    if (framed !== page) return
-    void unlessGone(frame.session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }))
-    void unlessGone(frame.session.send("Network.setBlockedURLs", { urlPatterns }))
-  })
-  page.view.on("destroyed", stop)
+  const source = `(${confineSockets})(${JSON.stringify(host)})`
+  const stops = [
+    pages.interception.add(({ url, frameId }) =>
+      isInside(url) || pages.ofFrame(frameId) !== page ? undefined : { _tag: "Deny" },
+    ),
+    pages.on("framed", ({ page: framed, frame: { session } }) => {
+      if (framed !== page) return
+      void unlessGone(session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }))
+      void unlessGone(session.send("Network.setBlockedURLs", { urlPatterns }))
+      void unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { source }))
+    }),
+  ]
+  view.on("destroyed", () => stops.forEach((stop) => stop()))
 }

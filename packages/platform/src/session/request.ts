@@ -66,7 +66,7 @@ export class FrameRequest {
       const { errorText } = await this.#session.send(
         "Page.navigate",
         { url: this.#url },
-        { timeout: ANSWER_TIMEOUT_MS },
+        { timeout: this.#options.answersWithin ?? ANSWER_TIMEOUT_MS },
       )
       this.#response.reject(new Error(errorText ?? "The request ended without an answer"))
     } catch (cause) {

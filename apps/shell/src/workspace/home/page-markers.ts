@@ -56,7 +56,7 @@ export const todaySummary = (calendar: string, tasks: string) => {
   const meetings = calendar
     .matchAll(MEETING)
     .take(MOST_MEETINGS)
-    .map(([, time, what]) => pageText(`${time} · ${what}`))
+    .map(([, time = "", what = ""]) => pageText(`${time.trim()} · ${what.trim()}`))
   const group = TODAY.exec(tasks)
   const after = group ? group.index + group[0].length : tasks.length
   const count = COUNT.exec(tasks.slice(after, after + TASKS_WITHIN))?.[1]
