@@ -117,27 +117,30 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
   const size = "[innerWidth, innerHeight]"
   const [width, height] = (await browser.run(size)) as [number, number]
   const [pageWidth, pageHeight] = (await browser.runInPage(page, size)) as [number, number]
-  const pointAt = async (selector: string) => {
-    const corner = `(({ x, y }) => [x, y])(document.querySelector("${selector}").getBoundingClientRect())`
-    const [x, y] = (await browser.runInPage(page, corner)) as [number, number]
-    return [width - CONTENT_INSET - pageWidth + x + 5, height - CONTENT_INSET - pageHeight + y + 5] as const
+  const outline = "(({ style }) => [style.display, style.height])(document.documentElement.children[3])"
+  /** Waits for the outline round the element: a pointer that moves only once may do so before the picker is drawn. */
+  const pick = async (selector: string) => {
+    const box = `(({ x, y, height }) => [x, y, height])(document.querySelector("${selector}").getBoundingClientRect())`
+    const [x, y, boxHeight] = (await browser.runInPage(page, box)) as [number, number, number]
+    const point = [width - CONTENT_INSET - pageWidth + x + 5, height - CONTENT_INSET - pageHeight + y + 5] as const
+    await vi.waitFor(
+      async () => {
+        await user.move(...point)
+        expect(await browser.runInPage(page, outline)).toEqual(["block", `${boxHeight}px`])
+      },
+      { timeout: 5_000, interval: 50 },
+    )
+    await user.click(...point)
+    await eventually(page, isHidden(selector), true)
+    await eventually(page, isPicking, true)
   }
   const isPicking = "document.documentElement.childElementCount > 2"
   const isHidden = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).display === "none"`
 
   await browser.send({ _tag: "ZapElements" })
   await eventually(page, isPicking, true)
-  const second = await pointAt("li:nth-of-type(2)")
-  await user.move(...second)
-  const outline = `(({ style }) => [style.display, style.height])(document.documentElement.children[3])`
-  const boxHeight = await browser.runInPage(page, `document.querySelector("li").getBoundingClientRect().height + "px"`)
-  await eventually(page, outline, ["block", boxHeight])
-  await user.click(...second)
-  await eventually(page, isHidden("li:nth-of-type(2)"), true)
-  await eventually(page, isPicking, true)
-  await user.click(...(await pointAt("b")))
-  await eventually(page, isHidden("b"), true)
-  await eventually(page, isPicking, true)
+  await pick("li:nth-of-type(2)")
+  await pick("b")
   await user.press("Escape")
   await eventually(page, isPicking, false)
   expect((await boostNow()).zaps).toEqual(["#text > ul > li:nth-of-type(2)", "#text > code > b"])

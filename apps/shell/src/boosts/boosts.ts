@@ -16,10 +16,10 @@ import type { ProfileRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
 import { loadSaved } from "../storage/saved-file.ts"
 import type { Storage } from "../storage/storage.ts"
-import { PICKER_WORLD, pickElement } from "./element-picker.ts"
 import { savedBoosts } from "./saved-boosts.ts"
 import { siteChanges } from "./site-changes.ts"
 import { makeSiteDocuments } from "./site-documents.ts"
+import { makeZapping } from "./zapping.ts"
 
 export interface BoostsOptions {
   readonly load: Storage["Service"]["load"]
@@ -45,7 +45,7 @@ export const makeBoosts = (options: BoostsOptions) => {
   const { shownProfile, shownPage, mods } = options
   const documents = makeSiteDocuments()
   const owners = new Map<Page, ProfileRecord>()
-  const picking = new Set<Page>()
+  const zapElements = makeZapping()
 
   const changesFor = (profile: ProfileRecord) => (url: string) => siteChanges(profile.boosts, mods(profile), url)
 
@@ -95,20 +95,6 @@ export const makeBoosts = (options: BoostsOptions) => {
     saveBoost({ ...boost, enabled: true, zaps }, profile)
   }
 
-  const pick = (page: Page) =>
-    page.runIsolated(PICKER_WORLD, `(${pickElement})()`, 0).pipe(
-      // The page went elsewhere, which ends the picking.
-      Effect.catch(() => Effect.succeed(null)),
-    )
-
-  const zapElements = Effect.fn("Boosts.zapElements")(function* (page: Page, profile: ProfileRecord) {
-    while (!page.isDestroyed()) {
-      const selector = yield* pick(page)
-      if (typeof selector !== "string" || selector === "") return
-      zap(page, profile, selector)
-    }
-  })
-
   return {
     commands: {
       CreateBoost: () => {
@@ -120,12 +106,11 @@ export const makeBoosts = (options: BoostsOptions) => {
       DeleteBoost: ({ id }) => deleteBoost(id),
       ZapElements: () => {
         const page = shownPage()
-        if (page === undefined || picking.has(page) || boostHostFor(page.url()) === null) return
+        if (page === undefined || boostHostFor(page.url()) === null) return
+        const profile = shownProfile()
         options.closeOverlay()
         page.focus()
-        picking.add(page)
-        const ended = Effect.sync(() => picking.delete(page))
-        options.runFork(Effect.ensuring(zapElements(page, shownProfile()), ended))
+        options.runFork(zapElements(page, (selector) => zap(page, profile, selector)))
       },
     },
 
@@ -135,12 +120,11 @@ export const makeBoosts = (options: BoostsOptions) => {
 
     followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {
       owners.set(page, profile)
-      const arrive = documents.arrive
       yield* forEachEvent(
         page.events,
         (event) =>
           event._tag === "FrameNavigated" && event.frame !== undefined
-            ? Effect.forkChild(arrive(event.frame, changesFor(profile)))
+            ? Effect.forkChild(documents.arrive(event.frame, changesFor(profile)))
             : Effect.void,
         "A boosted page's event",
       )

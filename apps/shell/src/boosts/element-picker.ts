@@ -28,17 +28,22 @@ font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
   // An id like "item-1234" is another one on the next visit.
   const isLasting = (id: string) => id !== "" && !/\d{3}|^\d|[:.]/.test(id)
 
+  // A form gives the fields in it for its own properties of the same name.
+  const parentOf = (element: Element) =>
+    document.evaluate("parent::*", element, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue as Element | null
+
   const partOf = (element: Element) => {
-    const twins = [...(element.parentElement?.children ?? [])].filter(({ tagName }) => tagName === element.tagName)
+    const twins = [...(parentOf(element)?.children ?? [])].filter(({ tagName }) => tagName === element.tagName)
     const tag = CSS.escape(element.localName)
     return twins.length > 1 ? `${tag}:nth-of-type(${twins.indexOf(element) + 1})` : tag
   }
 
   const selectorOf = (picked: Element) => {
     const parts: Array<string> = []
-    for (let element: Element | null = picked; element && element !== root; element = element.parentElement) {
-      const byId = `#${CSS.escape(element.id)}`
-      if (isLasting(element.id) && document.querySelectorAll(byId).length === 1) return [byId, ...parts].join(" > ")
+    for (let element: Element | null = picked; element && element !== root; element = parentOf(element)) {
+      const id = String(element.id)
+      const byId = `#${CSS.escape(id)}`
+      if (isLasting(id) && document.querySelectorAll(byId).length === 1) return [byId, ...parts].join(" > ")
       parts.unshift(partOf(element))
     }
     return parts.join(" > ")

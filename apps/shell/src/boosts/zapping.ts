@@ -1,0 +1,31 @@
+import type { Page } from "@ferrune/engine"
+import { Effect } from "effect"
+import { PICKER_WORLD, pickElement } from "./element-picker.ts"
+
+const pick = (page: Page) =>
+  page.runIsolated(PICKER_WORLD, `(${pickElement})()`, 0).pipe(
+    // The page went elsewhere, which ends the picking.
+    Effect.catch(() => Effect.succeed(null)),
+  )
+
+const pickAll = Effect.fn("Boosts.zapElements")(function* (page: Page, zap: (selector: string) => void) {
+  while (!page.isDestroyed()) {
+    const selector = yield* pick(page)
+    if (typeof selector !== "string" || selector === "") return
+    zap(selector)
+  }
+})
+
+/** Lets the user point at elements of a page, one after the other until Escape; `zap` hears of each. */
+export const makeZapping = () => {
+  const picking = new Set<Page>()
+  return (page: Page, zap: (selector: string) => void) =>
+    Effect.suspend(() => {
+      if (picking.has(page)) return Effect.void
+      picking.add(page)
+      return Effect.ensuring(
+        pickAll(page, zap),
+        Effect.sync(() => picking.delete(page)),
+      )
+    })
+}
