@@ -295,6 +295,24 @@ test("a page gets only what its session allows, and a hidden one nothing", async
   expect(asked).toHaveLength(2)
 })
 
+test("a page gets unasked what every site gets, and is refused in the usual ways", async () => {
+  const page = await openPage("persist:unasked")
+  const asked = allow("persist:unasked")
+  const tries = {
+    "navigator.wakeLock.request('screen').then(({ type }) => type)": "screen",
+    "navigator.storage.persist()": true,
+    "navigator.credentials.get({ password: true })": null,
+    "Object.assign(document.createElement('video'), { disablePictureInPicture: true }).requestPictureInPicture()":
+      "InvalidStateError",
+  }
+  const answers = await run(
+    page,
+    `Promise.all([${Object.keys(tries)}].map((tried) => tried.catch(({ name }) => name)))`,
+  )
+  expect(answers).toEqual(Object.values(tries))
+  expect(asked).toEqual([])
+})
+
 test("a page that may use the microphone finds no way to the camera", async () => {
   const page = await openPage("persist:listening")
   allow("persist:listening", "audio")

@@ -158,8 +158,12 @@ test("a page may still use a key that the helper extension took, unless it is re
   await inShownPage(`globalThis.used = []
     onkeydown = (event) => { event.preventDefault(); used.push([event.ctrlKey, event.key, event.code]) }`)
   const before = active(await browser.state())?.id
-  await pressForHelper("Ctrl+D")
-  await expect.poll(() => inShownPage("used"), PATIENCE).toEqual([[true, "d", "KeyD"]])
+  for (const keys of ["Ctrl+D", "Ctrl+L"]) await pressForHelper(keys)
+  const used = [
+    [true, "d", "KeyD"],
+    [true, "l", "KeyL"],
+  ]
+  await expect.poll(() => inShownPage("used"), PATIENCE).toEqual(used)
   await pressForHelper("Ctrl+Tab")
   const { tabs } = await browser.until("the next tab", ({ activeTabId }) => activeTabId !== before)
   expect(tabs.filter(({ zone }) => zone === "Pinned")).toEqual([])

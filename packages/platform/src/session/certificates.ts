@@ -35,7 +35,8 @@ const fingerprintOf = ({ hostname, port }: URL): Promise<string> =>
   new Promise((resolve, reject) => {
     const host = hostname.replace(/^\[|\]$/g, "")
     const socket = connect({
-      host,
+      // Chromium asks no one for these names, and the system may not know them.
+      host: host.endsWith(".localhost") ? "localhost" : host,
       port: Number(port || 443),
       rejectUnauthorized: false,
       ...(isIP(host) ? {} : { servername: host }),

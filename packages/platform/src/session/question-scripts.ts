@@ -4,6 +4,7 @@ import type { PageScript } from "../page/page-scripts.ts"
 import { floatVideos } from "../page/scripts/floating-video.ts"
 import { watchCapture, watchMedia } from "../page/scripts/media.ts"
 import { DOCUMENT_SCRIPT, RELAY_SCRIPT } from "./notifications/scripts.ts"
+import { answerWithoutPasswords } from "./scripts/credentials.ts"
 import { announceSteps } from "./scripts/history-steps.ts"
 import { askForMedia } from "./scripts/media.ts"
 import { openPort } from "./scripts/page-port.ts"
@@ -19,6 +20,7 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
   const users = [
     askForMedia,
     tellPermissionStates,
+    answerWithoutPasswords,
     shareScreen,
     watchMedia,
     floatVideos,

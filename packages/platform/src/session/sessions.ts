@@ -5,6 +5,7 @@ import type { Pages } from "../page/pages.ts"
 import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
+import { grantFreePermissions } from "./free-permissions.ts"
 import { HiddenFrame } from "./hidden-frame.ts"
 import { PageQuestions } from "./page-questions.ts"
 import { NativeSession } from "./session.ts"
@@ -36,6 +37,7 @@ export class Sessions {
     this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
     this.questions = new PageQuestions(pages, windows.chromium, (page) => this.from(page.partition), openWithSystem)
     const watch = (devtools: DevTools) => {
+      void windows.whenFirstDrawn().then(() => grantFreePermissions(devtools.browser))
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
       )

@@ -15,8 +15,8 @@ const BINDING = "ferruneKey"
 const HEARD_WITHIN_MS = 1_000
 const isMac = process.platform === "darwin"
 
-/** Windows, tabs and the address stay under the user's control: a page that took its key could draw a command bar. */
-const RESERVED = new Set(["l", "n", "q", "t", "w", "tab"])
+/** Windows and tabs stay under the user's control, and one key for the command bar: a page that took it could draw its own. */
+const RESERVED = new Set(["n", "q", "t", "w", "tab"])
 const NAMED: Record<string, readonly [key: string, code: string, keyCode: number]> = {
   Tab: ["Tab", "Tab", 9],
   Left: ["ArrowLeft", "ArrowLeft", 37],

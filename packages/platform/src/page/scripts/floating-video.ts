@@ -74,7 +74,10 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   })
   replace(HTMLVideoElement.prototype, "requestPictureInPicture", async (native, self) => {
     const video = self as Video
-    if (video.videoWidth === 0 || video.disablePictureInPicture) return apply(native, self, [])
+    // Chromium itself would never answer.
+    if (video.disablePictureInPicture)
+      throw new DOMException('"disablePictureInPicture" attribute is present.', "InvalidStateError")
+    if (video.videoWidth === 0) return apply(native, self, [])
     if (floating?.video !== video) await float(video)
     return Object.assign(new EventTarget(), { width: video.videoWidth, height: video.videoHeight })
   })
