@@ -26,6 +26,8 @@ export type Answer = { readonly id: number; readonly value?: unknown; readonly e
 
 declare global {
   var ferruneReceive: (channel: string, payload: unknown) => void
+  /** The same for a payload whose JSON text is packed: deflated, in base64. */
+  var ferruneUnpack: (channel: string, packed: string) => void
 }
 
 export const openPort = (): Port => {
@@ -42,7 +44,7 @@ export const openPort = (): Port => {
     if (error === undefined) answer?.resolve(value)
     else answer?.reject(new Error(error))
   }
-  const receive = (channel: string, payload: unknown): void => {
+  const deliver = (channel: string, payload: unknown): void => {
     if (channel === "answer") receiveAnswer(payload as Answer)
     for (const listener of [...(listeners.get(channel) ?? [])]) {
       try {
@@ -52,7 +54,27 @@ export const openPort = (): Port => {
       }
     }
   }
+  /** What comes behind a packed message waits for it. */
+  let last = Promise.resolve()
+  let behind = 0
+  const deliverInTurn = (channel: string, payload: unknown): void => {
+    behind++
+    last = Promise.allSettled([payload, last]).then(([arrived]) => {
+      behind--
+      if (arrived.status === "fulfilled") deliver(channel, arrived.value)
+      else reportError(arrived.reason)
+    })
+  }
+  const receive = (channel: string, payload: unknown): void => {
+    if (behind > 0) deliverInTurn(channel, payload)
+    else deliver(channel, payload)
+  }
+  const unpack = (channel: string, packed: string): void => {
+    const bytes = new Blob([Uint8Array.fromBase64(packed)]).stream()
+    deliverInTurn(channel, new Response(bytes.pipeThrough(new DecompressionStream("deflate-raw"))).json())
+  }
   Object.defineProperty(globalThis, "ferruneReceive", { value: receive })
+  Object.defineProperty(globalThis, "ferruneUnpack", { value: unpack })
 
   return {
     send: (channel, payload) => send(["message", channel, payload]),

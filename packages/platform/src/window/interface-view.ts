@@ -1,3 +1,4 @@
+import { deflateRawSync } from "node:zlib"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { offerFileToDrag } from "./file-drag.ts"
@@ -33,6 +34,16 @@ export type InvokeHandler = (payload: unknown) => Promise<unknown>
 const literal = (value: unknown): string => {
   const text = JSON.stringify(value) ?? "undefined"
   return text.includes('"__proto__"') ? `JSON.parse(${JSON.stringify(text)})` : text
+}
+
+/** A pipe message of a few million characters takes Chromium seconds, most of them for moving the text. */
+const PACKED_FROM = 200_000
+
+const callOf = (channel: string, payload: unknown): string => {
+  const [name, text] = [JSON.stringify(channel), literal(payload)]
+  if (text.length < PACKED_FROM) return `ferruneReceive(${name}, ${text})`
+  const packed = deflateRawSync(JSON.stringify(payload), { level: 1 }).toString("base64")
+  return `ferruneUnpack(${name}, "${packed}")`
 }
 
 /** One document of the interface: a transparent frame of our own files. */
@@ -82,7 +93,7 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   /** Reaches the listeners of this channel in the document, in order; while a document loads, messages wait for it. */
   send(channel: string, payload?: unknown): void {
     if (this.view.isDestroyed) return
-    const call = `ferruneReceive(${JSON.stringify(channel)}, ${literal(payload)})`
+    const call = callOf(channel, payload)
     if (this.#document) this.#run(this.#document, call)
     else this.#waiting.push(call)
   }
