@@ -1,1 +1,9 @@
-export {}
+export { isNamedBackground, isPaint } from "./backgrounds.ts"
+export { type ComposedShot, composeShot } from "./compose.ts"
+export { POLICY } from "./documents.ts"
+export type { FrameKind } from "./frames/card-frame.ts"
+export { type Pictured, type PictureKind, type ResolvedLook, type ShotLook, styleOf } from "./look.ts"
+export { type MeasuredPage, type MeasureRequest, measurePage } from "./measure.ts"
+export { paletteOf, type ShotPalette } from "./palette.ts"
+export type { LaptopModel, SheetModel, SlabModel, StageModel, StageReport, StageSpec } from "./stage-spec.ts"
+export type { ShotStyle } from "./style.ts"
