@@ -88,9 +88,12 @@ const options = (outDir: string): BuildOptions => ({
   logLevel: "warning",
 })
 
-/** One classic script, which stands inside the document of each mod's frame. */
-const modFrame = (outDir: string): BuildOptions => ({
-  entryPoints: { "widget-runtime": join(source, "mods", "frame", "main.ts") },
+/** Classic scripts: what stands inside the document of each mod's frame, and what draws styled shots in space. */
+const classicScripts = (outDir: string): BuildOptions => ({
+  entryPoints: {
+    "widget-runtime": join(source, "mods", "frame", "main.ts"),
+    "shot-stage": join(source, "stage", "main.ts"),
+  },
   outdir: outDir,
   bundle: true,
   format: "iife",
@@ -106,7 +109,7 @@ export const buildInterface = async ({
   watch = false,
 }: BuildInterfaceOptions = {}): Promise<() => Promise<void>> => {
   await rm(join(outDir, "parts"), { recursive: true, force: true })
-  const bundles = [options(outDir), modFrame(outDir)]
+  const bundles = [options(outDir), classicScripts(outDir)]
   if (!watch) {
     await Promise.all(bundles.map(build))
     return async () => {}

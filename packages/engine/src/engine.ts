@@ -16,9 +16,14 @@ export interface ConsoleMessage {
   readonly message: string
 }
 
+export interface OffscreenPage {
+  readonly page: Page
+  readonly resize: (size: Size) => void
+}
+
 export interface Automation {
   /** A hidden page that renders at that size, never slowed down, refusing every new window. */
-  readonly createOffscreenPage: (session: Session, size: Size) => Effect.Effect<Page, never, Scope.Scope>
+  readonly createOffscreenPage: (session: Session, size: Size) => Effect.Effect<OffscreenPage, never, Scope.Scope>
   /** A hidden page without network or permissions whose scripts reach the host through `__vesk.call`. */
   readonly createScriptHost: (
     call: (tag: string, payload: unknown) => Effect.Effect<unknown>,

@@ -18,5 +18,5 @@ export const makeOffscreenPages = ({
     sessions.questions.refuseAll(native)
     const page = pageOf(native)
     page.handle({ openWindow: () => "Deny" })
-    return page
+    return { page, resize: (next) => native.view.drawOffscreen(next.width, next.height) }
   })

@@ -50,13 +50,14 @@ export const pictureFrame = (
   client: DevToolsClient,
   params: object,
   what: string,
+  tryMs = CAPTURE_TRY_MS,
 ): Effect.Effect<Uint8Array, ControlError> =>
   Effect.suspend(() => {
     page.invalidate()
     return send(client, "Page.captureScreenshot", params)
   }).pipe(
     Effect.timeoutOrElse({
-      duration: CAPTURE_TRY_MS,
+      duration: tryMs,
       orElse: () => Effect.fail(fail("Timeout", `${what} drew no frame to picture`)),
     }),
     Effect.retry({ times: CAPTURE_TRIES - 1, while: ({ reason }) => reason === "Timeout" }),

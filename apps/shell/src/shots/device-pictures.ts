@@ -1,0 +1,118 @@
+import { type ControlError, type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
+import type { Automation, Session } from "@ferrune/engine"
+import type { PictureKind } from "@ferrune/shots"
+import { Clock, Effect, Schema } from "effect"
+import { decode, LayoutMetrics } from "../pages/driving/protocol.ts"
+import { keepHeights, layoutWidth } from "./device-scripts.ts"
+import { openPicturePage, type PicturePage } from "./picture-page.ts"
+
+export interface DeviceCapture {
+  readonly url: string
+  readonly session: Session
+  readonly devices: ReadonlyArray<Device>
+  readonly fullPage: boolean
+  readonly format: ImageFormat
+  readonly quality: number
+  /** Image pixels for each CSS pixel; null for the device's own ratio. */
+  readonly scale: number | null
+  readonly maxHeight: number
+  readonly settleMs: number
+  readonly timeoutMs: number
+  /** Asked before a picture is given out: the page may have led elsewhere. */
+  readonly guard: (url: string) => Effect.Effect<void, ControlError>
+}
+
+const AT_ONCE = 6
+const MAX_SURFACE_PX = 16_384
+const FONTS_DEADLINE_MS = 2_000
+const FONTS_READY = "Promise.resolve(document.fonts?.ready).then(() => true)"
+const TOUCH_POINTS = 5
+/** By then the page listens for its new size. */
+const SCRIPT_START_MS = 50
+const TABLET_SIDE = 600
+
+/** What a picture of the page on that device is of, which decides the frame of a shot. */
+export const kindOn = ({ mobile, width, height }: Device, fullPage: boolean): PictureKind => {
+  if (!mobile) return "page"
+  if (fullPage) return "piece"
+  if (Math.min(width, height) >= TABLET_SIDE) return "tablet"
+  return height > width ? "phone" : "piece"
+}
+
+const OWN_SIZE = /^(\d{3,4})\s*[x×]\s*(\d{3,4})$/
+const MAX_SIDE = 4000
+
+/** A preset, one of its other names, or a size such as "1024x768". */
+export const deviceNamed = (name: string): Device | undefined => {
+  const preset = presetOf(name)
+  if (preset !== undefined) return preset
+  const [, width, height] = (OWN_SIZE.exec(name.trim().toLowerCase()) ?? []).map(Number)
+  if (width === undefined || height === undefined || Math.max(width, height) > MAX_SIDE) return undefined
+  return { name: `${width}x${height}`, width, height, pixelRatio: 2, mobile: false }
+}
+
+const beDevice = Effect.fnUntraced(function* ({ command }: PicturePage, { mobile, userAgent }: Device) {
+  if (userAgent !== undefined) yield* command("Emulation.setUserAgentOverride", { userAgent })
+  yield* command("Emulation.setScrollbarsHidden", { hidden: true })
+  if (mobile) yield* command("Emulation.setTouchEmulationEnabled", { enabled: true, maxTouchPoints: TOUCH_POINTS })
+})
+
+/**
+ * A page that isn't made for phones is laid out wider there, and shown smaller. Others are sized anew too: each load
+ * begins unmagnified.
+ */
+const fitLayout = Effect.fnUntraced(function* (picture: PicturePage, device: Device, scale: number) {
+  const width = device.mobile
+    ? yield* picture.evaluate(`(${layoutWidth})(${device.width})`, Schema.Finite)
+    : device.width
+  const share = device.width / width
+  yield* picture.setSize({ width, height: device.height / share }, scale * share)
+  return share
+})
+
+/** As tall as the page's content, which stays as it was laid out for the device. Gives whether some of it is missing. */
+const unroll = Effect.fnUntraced(function* (
+  picture: PicturePage,
+  device: Device,
+  scale: number,
+  share: number,
+  maxHeight: number,
+) {
+  const answer = yield* picture.command("Page.getLayoutMetrics")
+  const { cssContentSize } = yield* decode(LayoutMetrics, answer, "Page.getLayoutMetrics")
+  const content = Math.ceil(cssContentSize.height * share)
+  const tallest = Math.min(maxHeight, Math.floor(MAX_SURFACE_PX / scale))
+  const height = Math.max(device.height, Math.min(content, tallest))
+  if (height > device.height) {
+    const taller = picture.setSize({ width: device.width / share, height: height / share }, scale * share)
+    const keeping = Effect.ignore(picture.evaluate(`(${keepHeights})()`, Schema.Boolean))
+    yield* Effect.all([keeping, Effect.delay(taller, SCRIPT_START_MS)], { concurrency: 2, discard: true })
+  }
+  return content > tallest
+})
+
+export const makeDevicePictures = (automation: Automation | undefined) => {
+  const shoot = Effect.fn("shootDevice")(function* (capture: DeviceCapture, device: Device) {
+    const { name } = device
+    const scale = capture.scale ?? device.pixelRatio
+    const picture = yield* openPicturePage(automation, capture.session, device, `Cannot emulate ${name}`)
+    const start = yield* Clock.currentTimeMillis
+    yield* beDevice(picture, device)
+    yield* picture.setSize(device, scale)
+    yield* Effect.timeoutOption(picture.page.loadAndWait(capture.url), capture.timeoutMs)
+    yield* Effect.ignore(picture.evaluate(FONTS_READY, Schema.Boolean, FONTS_DEADLINE_MS))
+    const share = yield* fitLayout(picture, device, scale)
+    if (capture.settleMs > 0) yield* Effect.sleep(capture.settleMs)
+    const cut = capture.fullPage && (yield* unroll(picture, device, scale, share, capture.maxHeight))
+
+    const { format, quality } = capture
+    const { image, width, height } = yield* picture.capture({ format, quality, fast: true }, name)
+    yield* capture.guard(picture.page.url())
+    const ms = (yield* Clock.currentTimeMillis) - start
+    return { device: name, width, height, format, image, ms, cut } satisfies DeviceShot
+  }, Effect.scoped)
+
+  /** In the order of the devices; the first failure ends them all. */
+  return (capture: DeviceCapture) =>
+    Effect.forEach(capture.devices, (device) => shoot(capture, device), { concurrency: AT_ONCE })
+}

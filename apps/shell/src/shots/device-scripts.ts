@@ -1,0 +1,31 @@
+/** These run inside the pictured page, sent as their text: they use nothing from outside their bodies. */
+
+/** How wide a phone of that width lays the page out. */
+export const layoutWidth = (deviceWidth: number): number => {
+  const usual = 980
+  const [least, most] = [200, 4000]
+  const wanted = document.querySelector<HTMLMetaElement>('meta[name="viewport" i]')?.content
+  if (wanted === undefined) return Math.max(usual, deviceWidth)
+  const width = Number(/(?:^|[,;\s])width\s*=\s*([\d.]+)/i.exec(wanted)?.[1])
+  return width >= least && width <= most ? width : deviceWidth
+}
+
+/** Waits until the page gets taller, and keeps the height of what would grow with it, such as a first screen. */
+export const keepHeights = (): Promise<boolean> => {
+  const tall = [...document.body.querySelectorAll<HTMLElement>("*")]
+    .map((element) => ({ element, height: element.getBoundingClientRect().height }))
+    .filter(({ height }) => height >= innerHeight / 3)
+  return new Promise((done) => {
+    const keep = () => {
+      for (const { element, height } of tall) {
+        if (Math.abs(element.getBoundingClientRect().height - height) < 1) continue
+        for (const name of ["height", "min-height", "max-height"]) {
+          element.style.setProperty(name, `${height}px`, "important")
+        }
+      }
+      done(true)
+    }
+    addEventListener("resize", () => requestAnimationFrame(keep), { once: true })
+    setTimeout(() => done(false), 2000)
+  })
+}

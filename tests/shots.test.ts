@@ -1,0 +1,83 @@
+import { existsSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import sharp from "sharp"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ControlClient } from "./control-client.ts"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+
+interface Shot {
+  readonly device?: string
+  readonly width: number
+  readonly height: number
+  readonly image: string
+  readonly cut: boolean
+}
+
+const PAGE = `<!doctype html><meta name="viewport" content="width=device-width"><style>
+  body { margin: 0; background: rgb(0 128 0) } div { height: 100vh; background: rgb(0 0 200) } p { height: 900px; margin: 0 }
+</style><div></div><p></p>`
+
+const folder = freshFolder()
+const site = createServer((_, response) => response.setHeader("content-type", "text/html").end(PAGE))
+let browser: DrivenBrowser
+let agent: ControlClient
+let url = ""
+
+beforeAll(async () => {
+  site.listen(0)
+  await vi.waitFor(() => expect(site.listening).toBe(true))
+  url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  browser = await DrivenBrowser.start(folder.path)
+  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), { timeout: 20_000 })
+  agent = await ControlClient.connect(folder.path)
+})
+
+afterAll(async () => {
+  await browser.quit()
+  site.closeAllConnections()
+  site.close()
+  folder.remove()
+})
+
+/** The colour at a place of the picture, in shares of its sides. */
+const colorAt = async ({ image }: Shot, x: number, y: number): Promise<ReadonlyArray<number>> => {
+  const { data, info } = await sharp(Buffer.from(image, "base64"))
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const at = (Math.floor(y * (info.height - 1)) * info.width + Math.floor(x * (info.width - 1))) * 4
+  return [...data.subarray(at, at + 4)]
+}
+
+const near = (color: ReadonlyArray<number>, tolerance: number) =>
+  color.map((channel) => expect.closeTo(channel, -Math.log10(tolerance * 2)))
+
+test("pictures a page on devices, down to its end, with its first screen as tall as the device's", async () => {
+  const devices = ["phone", "laptop"]
+  const [phone, laptop] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", {
+    ...{ url, devices, fullPage: true, format: "png", scale: 2, wait: 0 },
+  })
+  expect([phone, laptop]).toMatchObject([
+    { device: "mobile", width: 786, height: 2 * (852 + 900), cut: false },
+    { device: "laptop", width: 2880, height: 2 * (900 + 900) },
+  ])
+  expect([await colorAt(phone!, 0.5, 0.4), await colorAt(phone!, 0.5, 0.6)]).toEqual([
+    [0, 0, 200, 255],
+    [0, 128, 0, 255],
+  ])
+})
+
+test("draws shots flat and in space, on nothing at all where nothing is asked for", async () => {
+  const look = { url, canvas: "400x300", background: "transparent", frame: "none", shadow: "none", scale: 1, wait: 0 }
+  const flat = await agent.ask<Shot>("screenshot_styled", look)
+  const staged = await agent.ask<Shot>("screenshot_styled", { ...look, tilt: "left", lens: "none" })
+  for (const shot of [flat, staged]) {
+    expect(shot).toMatchObject({ width: 400, height: 300 })
+    expect(await colorAt(shot, 0, 0)).toEqual([0, 0, 0, 0])
+    expect(await colorAt(shot, 0.5, 0.5)).toEqual(near([0, 0, 200, 255], 20))
+  }
+  expect(await agent.ask("screenshot_styled", { ...look, canvas: "4000x4000", scale: 3 })).toContain("144 megapixels")
+})
