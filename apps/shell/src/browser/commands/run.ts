@@ -1,7 +1,6 @@
 import type { ShellCommand } from "@ferrune/protocol"
 import type { BrowserContext } from "../context.ts"
 import type { CommandOperations } from "../operations.ts"
-import { comingCommands } from "./coming-commands.ts"
 import { feedbackCommands } from "./feedback-commands.ts"
 import type { Handlers } from "./handlers.ts"
 import { overlayCommands } from "./overlay-commands.ts"
@@ -23,7 +22,6 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
     ...settingCommands(browser),
     ...windowCommands(browser),
     ...feedbackCommands(browser),
-    ...comingCommands,
   }
   return {
     run: (command) => {
