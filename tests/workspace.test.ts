@@ -87,6 +87,11 @@ test("the shown page is read without what is private or secret, and not at all w
   await vi.waitFor(async () =>
     expect((await askAssistant({ op: "Console", tab }))?.message).toMatch(/· jeton \[masqué\]$/),
   )
+  await browser.runInPage(
+    tab,
+    `getSelection().setBaseAndExtent(document.querySelector("p").firstChild, 8, document.querySelectorAll("p")[1].firstChild, 8)`,
+  )
+  expect((await askAssistant({ op: "Extract", tab }))?.value).toBe("lever une nuit. Écrivez")
   await browser.runInPage(tab, `document.querySelector("input").focus()`)
   expect(await askAssistant({ op: "Extract", tab })).toMatchObject({
     ok: false,
@@ -157,6 +162,13 @@ test("tabs are grouped, compared, narrowed and laid out side by side", async () 
   const other = tabs.find(({ title }) => title === "Support")!
   const compared = await askAssistant({ op: "Compare", tab: tab!, text: other.id, otherUrl: other.url })
   expect(compared?.value).toMatch(/^Page A · localhost\nLaissez .*\n\nPage B · localhost\nSupport/s)
+  const watch = { op: "Watch", tab: other.id, otherUrl: other.url } as const
+  const before = await askAssistant(watch)
+  expect(before?.value).toMatch(/^[\da-f]{64}$/)
+  expect((await askAssistant(watch))?.value).toBe(before?.value)
+  await browser.runInPage(other.id, `document.querySelector("p").textContent = "Autre chose"`)
+  expect((await askAssistant(watch))?.value).not.toBe(before?.value)
+
   expect(await askAssistant({ op: "Resize", tab: tab!, text: "mobile" })).toMatchObject({
     message: "Largeur cible · 390 px",
   })

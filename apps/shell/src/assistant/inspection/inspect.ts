@@ -44,6 +44,8 @@ const snippet = (page: Page, script: string, show: (text: string) => Outcome) =>
 const digest = (text: string) => createHash("sha256").update(text).digest("hex")
 
 const lookAt = (page: Page, inspection: Inspection): Effect.Effect<Outcome, CaptureFailed | ScriptFailed> => {
+  // A followed page may have been out of view for long.
+  if (page.freezing?.isFrozen()) page.freezing.resume()
   switch (inspection) {
     case "Capture":
       return picture(page)
