@@ -32,6 +32,8 @@ export type Request =
   | { readonly _tag: "HelperKey"; readonly keys: string }
   /** What the code gives in the host document of each window beside the main one. */
   | { readonly _tag: "RunInOtherWindows"; readonly code: string }
+  /** The keys of an extension's command went down. */
+  | { readonly _tag: "ExtensionKey"; readonly id: string; readonly command: string }
   /** Real input, as the window gets it from the system. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
 
@@ -64,7 +66,7 @@ const runInHost = async (session: DevToolsSession, expression: string): Promise<
 const addition = Layer.effectDiscard(
   Effect.gen(function* () {
     const browser = yield* Browser
-    const { windows } = yield* ChromiumPlatform
+    const { windows, extensions } = yield* ChromiumPlatform
     const { serveUi } = yield* UiHost
     const { capabilities } = yield* Engine
 
@@ -116,6 +118,8 @@ const addition = Layer.effectDiscard(
           return Effect.tryPromise(() =>
             Promise.all(windows.all.slice(1).map(({ host }) => host && runInHost(host.session, request.code))),
           )
+        case "ExtensionKey":
+          return Effect.sync(() => extensions.press(request.id, request.command))
         case "Input":
           return Effect.tryPromise(async () =>
             windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),

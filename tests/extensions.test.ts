@@ -49,7 +49,7 @@ afterAll(async () => {
 })
 
 const ROWS = {
-  events: ["install", "complete"],
+  events: ["install", "onCommitted", "onDOMContentLoaded", "onCompleted", "complete"],
   "storage, as in the run before": 0,
   "tabs.query": [[true, "Page framed"]],
   "tabs.sendMessage": "/framed",
@@ -63,6 +63,10 @@ const ROWS = {
     [0, -1],
     [1, 0],
   ],
+  alarms: ["soon"],
+  offscreen: 2,
+  notifications: "told",
+  "commands.getAll": [["look", "Alt+R"]],
   "windows.getCurrent": 1,
   "action.getBadgeText": "7",
   "history, which can't be had": "history.search can't be had in this browser",
@@ -85,6 +89,9 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   )
   expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime")).toBe("undefinedundefined")
 
+  await browser.ask({ _tag: "ExtensionKey", id: ID, command: "look" })
+  await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ command: "look" }), PATIENCE)
+
   const { activeProfileId: profile } = await browser.state()
   const anchor = { x: 100, y: 30, width: 30, height: 30 }
   await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
@@ -95,5 +102,8 @@ test("after a restart the extension has what it stored, and isn't installed agai
   await browser.quit()
   browser = await DrivenBrowser.start(folder.path)
   const tab = await openPage("framed?again")
-  expect(await check(tab)).toMatchObject({ events: ["startup", "complete"], "storage, as in the run before": 1 })
+  expect(await check(tab)).toMatchObject({
+    events: expect.arrayContaining(["startup", "complete"]),
+    "storage, as in the run before": 1,
+  })
 })

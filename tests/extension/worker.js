@@ -3,6 +3,17 @@ chrome.runtime.onInstalled.addListener(({ reason }) => {
   events.push(reason)
   chrome.contextMenus.create({ id: "look", title: "Look up “%s”", contexts: ["selection"] })
 })
+for (const name of ["onCommitted", "onDOMContentLoaded", "onCompleted"])
+  chrome.webNavigation[name].addListener(({ frameId }) => frameId === 0 && events.push(name))
+chrome.commands.onCommand.addListener((name, tab) =>
+  chrome.scripting.executeScript({
+    target: { tabId: tab.id },
+    func: (pressed) => {
+      document.documentElement.dataset.command = pressed
+    },
+    args: [name],
+  }),
+)
 chrome.runtime.onStartup.addListener(() => events.push("startup"))
 chrome.tabs.onUpdated.addListener((_id, { status }) => status === "complete" && events.push("complete"))
 chrome.runtime.onConnect.addListener((port) =>
@@ -85,6 +96,23 @@ const checks = {
       frameId,
       parentFrameId,
     ]),
+  alarms: async () => {
+    await chrome.alarms.create("soon", { delayInMinutes: 5 })
+    return (await chrome.alarms.getAll()).map(({ name }) => name)
+  },
+  offscreen: async () => {
+    await chrome.offscreen.createDocument({
+      url: "offscreen.html",
+      reasons: ["DOM_PARSER"],
+      justification: "To read a text",
+    })
+    const text = await chrome.runtime.sendMessage({ parse: "<p>one<p>two" })
+    await chrome.offscreen.closeDocument()
+    return text
+  },
+  notifications: () =>
+    chrome.notifications.create("told", { type: "basic", iconUrl: "icon.png", title: "Told", message: "Something" }),
+  "commands.getAll": async () => (await chrome.commands.getAll()).map(({ name, shortcut }) => [name, shortcut]),
   "windows.getCurrent": async () => (await chrome.windows.getCurrent({ populate: true })).tabs.length,
   "action.getBadgeText": async () => {
     await chrome.action.setBadgeText({ text: "7" })

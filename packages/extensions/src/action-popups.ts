@@ -3,6 +3,8 @@ import type { ApiFunctions } from "./api/api.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { Tabs } from "./tabs.ts"
 
+const CORNER = 80
+
 export interface OpenedPopup {
   readonly extension: LoadedExtension
   readonly popup: ExtensionPopup
@@ -15,8 +17,11 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   readonly #places = new WeakMap<LoadedExtension, { readonly host: HostDocument; readonly place: PopupPlace }>()
   readonly api: ApiFunctions
 
+  readonly #tabs: Tabs
+
   constructor(tabs: Tabs) {
     super()
+    this.#tabs = tabs
     const named = (extension: LoadedExtension, id: string) =>
       this.#shown?.extension === extension && String(this.#shown.popup.id) === id ? this.#shown.popup : undefined
     const ownPage = ({ origin }: LoadedExtension, id: string) => {
@@ -51,8 +56,13 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   /** At the button, as when the extension itself asks for it. */
   openAgain(extension: LoadedExtension, path: string): void {
     const last = this.#places.get(extension)
-    if (last === undefined || last.host.isClosed) throw new Error("Its button isn't shown")
-    this.open(extension, last.host, last.place, path)
+    const { host, window } = this.#tabs.active?.page.view ?? {}
+    // Where the buttons mostly are.
+    const anchor = { x: (window?.contentBounds.width ?? 0) - CORNER, y: 0, width: 0, height: CORNER / 2 }
+    const isThere = last !== undefined && !last.host.isClosed
+    const place = isThere ? last : host && { host, place: { anchor, grows: "Left" as const } }
+    if (place === undefined) throw new Error("Could not find an active browser window.")
+    this.open(extension, place.host, place.place, path)
   }
 
   closeOf(extension: LoadedExtension): void {

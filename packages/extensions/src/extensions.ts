@@ -17,6 +17,7 @@ export class Extensions {
     this.#chromium = chromium
     const hub = new Hub(chromium, async ({ id, url }, name, args) => {
       const [partition, extension] = this.#find(id)
+      if (name === "commands.pressed") return this.press(extension.id, String(args[0]))
       return partition.answer({ extension, url }, name, args)
     })
     const shown = Promise.withResolvers<void>()
@@ -52,7 +53,7 @@ export class Extensions {
     pages.interception.add(async (request) => {
       const page = pages.ofFrame(request.frameId)
       if (page && request.isDocument) await this.#partitions.get(page.partition)?.whenStarted()
-      return files.decide(request, page)
+      return files.decide(request, (frame) => pages.ofFrame(frame))
     })
     chromium.on("started", () => void this.#loadAgain())
   }
@@ -73,6 +74,13 @@ export class Extensions {
     // To Chromium this is an end for good, with all that the extension stored.
     if (!partition.options.session.isPersistent && !this.#chromium.isStopping)
       await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
+  }
+
+  /** Keys are for the profile on screen, whichever of its copies Chromium gave them to. */
+  press(id: string, command: string): void {
+    const shown = [...this.#partitions.values()].find(({ tabs }) => tabs.active?.page.isShown)
+    const extension = shown?.get(id)
+    if (extension) shown?.press(extension, command)
   }
 
   /** Whoever asks is known by the id of its copy, which Chromium vouches for. */

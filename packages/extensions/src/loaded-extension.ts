@@ -22,7 +22,7 @@ export interface ExtensionPlace {
   readonly locale: string
 }
 
-const FIRST_RUN_MS = 3_000
+const FIRST_RUN_MS = 2_000
 
 const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
 
@@ -113,10 +113,15 @@ export class LoadedExtension {
     this.#greeting = { event, args }
   }
 
-  /** Whether any of its contexts listens. That is known once its worker has run for the first time. */
+  /** Settles once its worker has run for the first time, and has said what it listens to. */
+  async hasRun(): Promise<void> {
+    if (this.manifest.background?.service_worker === undefined) return
+    await Promise.race([this.#told.promise, wait(FIRST_RUN_MS, undefined, { ref: false })])
+  }
+
+  /** Whether any of its contexts listens. */
   async hears(event: string): Promise<boolean> {
-    if (!this.listened.has(event))
-      await Promise.race([this.#told.promise, wait(FIRST_RUN_MS, undefined, { ref: false })])
+    if (!this.listened.has(event)) await this.hasRun()
     return this.listened.has(event)
   }
 

@@ -1,7 +1,14 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { ControlledFrame, NativePage, NativeSession, RequestRules } from "@ferrune/platform"
+import type {
+  ControlledFrame,
+  HostDocument,
+  NativePage,
+  NativeSession,
+  PopupPlace,
+  RequestRules,
+} from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
@@ -24,6 +31,7 @@ import { KeptState } from "./kept-state.ts"
 import { LoadedExtension } from "./loaded-extension.ts"
 import { nativeIdentity } from "./manifest/identity.ts"
 import { manifestIn } from "./manifest/manifest.ts"
+import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
 import { makeRules } from "./rules/extension-rules.ts"
@@ -194,6 +202,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       else if (before === manifest.version) extension.greet("runtime.onStartup")
       else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
       await Promise.all([this.#loading.load(copy), this.#rules.use(extension), this.worlds.refresh(extension)])
+      await extension.hasRun()
     } catch (cause) {
       if (this.#loaded.get(id) === extension) this.#loaded.delete(id)
       await rm(copy, { recursive: true, force: true })
@@ -234,6 +243,27 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
     return run(caller, ...(args as Array<never>))
+  }
+
+  /** A click on its toolbar button, which lies at that place of a window. */
+  click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace): void {
+    const tab = this.tabs.active
+    if (tab) extension.call(tab.page.id, tab.page.url)
+    const { isEnabled, popup } = extension.action.on(tab?.page.id)
+    if (isEnabled === false) return
+    if (popup) {
+      if (host && place) this.popups.open(extension, host, place, popup)
+      else this.popups.openAgain(extension, popup)
+    } else if (!this.sidePanels.clicked(extension, extension.listened.has("action.onClicked")))
+      extension.tell("action.onClicked", tab && this.tabs.describe(tab, extension))
+  }
+
+  /** The keys of one of its commands. */
+  press(extension: LoadedExtension, command: string): void {
+    const tab = this.tabs.active
+    if (tab) extension.call(tab.page.id, tab.page.url)
+    if (command === ACTION_COMMAND) this.click(extension)
+    else extension.tell("commands.onCommand", command, tab && this.tabs.describe(tab, extension))
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { extname } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { EXTENSION_FILES, type NativePage, type PausedRequest, type RequestAnswer } from "@ferrune/platform"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
@@ -27,6 +28,15 @@ const TYPES: Readonly<Record<string, string>> = {
 }
 
 const ADDRESS = new RegExp(`^https://([a-p]{32})\\.${EXTENSION_FILES.replaceAll(".", "\\.")}(/[^?#]*)`)
+/** A frame's first request may overtake the news that there is a frame. */
+const TRIES = 50
+const PAUSE_MS = 20
+
+const whenKnown = async <Value>(find: () => Value | undefined): Promise<Value | undefined> => {
+  for (let tries = 0; tries < TRIES && find() === undefined; tries++) await wait(PAUSE_MS)
+  return find()
+}
+
 const DENY: RequestAnswer = { _tag: "Deny" }
 
 /** Paths may be written with and without their first slash, and with `*` for anything. */
@@ -53,13 +63,14 @@ export class WebFiles {
 
   async decide(
     { url, frameId, isDocument }: PausedRequest,
-    page: NativePage | undefined,
+    pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
     const [, nativeId, path = "/"] = ADDRESS.exec(url) ?? []
     if (nativeId === undefined) {
       if (isDocument) this.#inside.delete(frameId)
       return undefined
     }
+    const page = await whenKnown(() => pageOf(frameId))
     const extension = page && this.#options.find(page, nativeId)
     const tree = page?.frame?.tree
     const frame = tree?.get(frameId)

@@ -8,7 +8,7 @@ import {
   type SessionOptions,
 } from "@ferrune/engine"
 import { Installer, type LoadedExtension, type PartitionExtensions, type ShownItem } from "@ferrune/extensions"
-import type { HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
+import type { NativePage, NativeSession } from "@ferrune/platform"
 import { DEFAULT_PROFILE_ID } from "@ferrune/protocol"
 import { Effect, Queue, Stream } from "effect"
 import type { ChromiumPlatform } from "../engine/chromium/chromium-platform.ts"
@@ -74,16 +74,6 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
   const installer = new Installer(partition, store)
   yield* Effect.addFinalizer(() => Effect.promise(() => all.close(partition)))
 
-  const click = (extension: LoadedExtension, host: HostDocument | undefined, place: PopupPlace) => {
-    const tab = partition.tabs.active
-    if (tab) extension.call(tab.page.id, tab.page.url)
-    const look = extension.action.on(tab?.page.id)
-    if (look.isEnabled === false) return
-    if (look.popup) return host && partition.popups.open(extension, host, place, look.popup)
-    if (partition.sidePanels.clicked(extension, extension.listened.has("action.onClicked"))) return
-    extension.tell("action.onClicked", tab && partition.tabs.describe(tab, extension))
-  }
-
   const showMenu = (extension: LoadedExtension, { x, y }: { x: number; y: number }) => {
     const tab = partition.tabs.active
     const own = tab ? partition.menus.shown(extension, { page: tab.page, request: undefined }).map(menuItemOf) : []
@@ -141,7 +131,11 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
           const { view } = pages.nativeOf(uiPage)
           const inWindow = { ...anchor, x: anchor.x + view.bounds.x, y: anchor.y + view.bounds.y }
           if (menu) showMenu(extension, { x: inWindow.x, y: inWindow.y + inWindow.height })
-          else click(extension, view.host, { anchor: inWindow, grows: alignment === "bottom right" ? "Right" : "Left" })
+          else
+            partition.click(extension, view.host, {
+              anchor: inWindow,
+              grows: alignment === "bottom right" ? "Right" : "Left",
+            })
         },
         catch: (cause) => new ScriptFailed({ cause }),
       }),

@@ -61,17 +61,17 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   const sendTo = (end: End, message: Parameters<LoadedExtension["send"]>[0]): Promise<unknown> =>
     "world" in end ? worlds.send(end.world, message) : end.extension.send(message).then((answer) => answer?.value)
 
+  /** What is posted at once already finds the port, and waits until the other side has it. */
   const open = async (
     extension: LoadedExtension,
     id: string,
-    name: string,
-    sender: object,
-    from: End,
-    to: ReadonlyArray<End>,
+    connect: () => Promise<ReadonlyArray<unknown>>,
+    ends: PortRecord["ends"],
   ): Promise<void> => {
-    const opened = Promise.all(to.map((end) => sendTo(end, ["connect", id, name, sender])))
-    ports.set(id, { extension, ends: [from, to], opened })
-    if ((await opened).some((isTaken) => isTaken === true)) return
+    const opened = connect()
+    ports.set(id, { extension, ends, opened })
+    const taken: ReadonlyArray<unknown> = await opened.catch(() => [])
+    if (taken.includes(true)) return
     ports.delete(id)
     throw new Error(NO_RECEIVER)
   }
@@ -85,7 +85,7 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
     if (port === undefined || port.extension !== caller.extension) return
     const [from, to] = port.ends
     if (message[0] === "close") ports.delete(id)
-    await port.opened
+    await port.opened.catch(() => {})
     const others = isSame(from, caller) ? to : [from]
     const taken = await Promise.all(others.map((end) => sendTo(end, message)))
     if (message[0] === "close" || taken.includes(true)) return
@@ -109,16 +109,21 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
       return askFrames(found, message, senderOf(caller))
     },
-    "runtime.connect": async (caller, id: string, name: string) => {
+    "runtime.connect": (caller, id: string, name: string) => {
       const { content, extension } = caller
       const from = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
-      if (from === undefined || !(await extension.hears("runtime.onConnect"))) throw new Error(NO_RECEIVER)
-      return open(extension, id, name, senderOf(caller), { world: from }, [{ extension }])
+      if (from === undefined) throw new Error(NO_RECEIVER)
+      const connect = async () =>
+        (await extension.hears("runtime.onConnect"))
+          ? [await sendTo({ extension }, ["connect", id, name, senderOf(caller)])]
+          : []
+      return open(extension, id, connect, [{ world: from }, [{ extension }]])
     },
     "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {
       const { extension } = caller
       const to = worldsIn(extension, tabs.get(tab).page, frameId).map((world) => ({ world }))
-      return open(extension, id, name, senderOf(caller), { extension }, to)
+      const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
+      return open(extension, id, connect, [{ extension }, to])
     },
     "ports.post": (caller, id: string, message: unknown) => pass(caller, id, ["post", id, message]),
     "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),

@@ -170,7 +170,12 @@ export class PageWorlds {
     for (const world of this.#here) if (world.frame === frame && !world.isHere()) this.#here.delete(world)
     if (!WEB.test(url)) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
-    if (own) return void (await this.enter(own, page, frame))
+    if (own) {
+      // Its own script comes with the document.
+      await ready.promise
+      if (frame.ready === ready) await this.enter(own, page, frame)
+      return
+    }
     const found = this.#options.extensions().map((extension) => {
       const scripts = this.scriptsOf(extension)
       return { extension, scripts, matched: scripts.matching(url) }

@@ -36,6 +36,23 @@ const KEPT = [
   "storage",
 ]
 
+/** What stands for the toolbar button, which only Chromium's own could have under its name. */
+export const ACTION_COMMAND = "ferrune-action"
+
+/** Chromium takes their keys before any document hears them. */
+const commandsOf = ({ commands = {} }: Manifest): object =>
+  Object.fromEntries(
+    Object.entries(commands)
+      .filter(([, { suggested_key: keys }]) => keys)
+      .map(([name, { suggested_key, description }]) => [
+        name === "_execute_action" ? ACTION_COMMAND : name,
+        {
+          suggested_key: typeof suggested_key === "string" ? { default: suggested_key } : suggested_key,
+          description: description || name,
+        },
+      ]),
+  )
+
 /** What Chromium is told of an extension. `worker` is the file that loads our script before the extension's own worker. */
 export const nativeManifest = (manifest: Manifest, key: string, worker: string): object => {
   const all = manifest as unknown as Record<string, unknown>
@@ -50,6 +67,7 @@ export const nativeManifest = (manifest: Manifest, key: string, worker: string):
     key,
     permissions: [...new Set([...permissions, ...optional])].filter((permission) => NATIVE_PERMISSIONS.has(permission)),
     host_permissions: [...new Set(hosts)],
+    commands: commandsOf(manifest),
     background: { service_worker: worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
     // Its pages are shown in frames of our windows. Web pages never reach an address of this kind.
     web_accessible_resources: [{ resources: ["*"], matches: ["<all_urls>"] }],

@@ -153,7 +153,14 @@ const mendFunctions = () => {
     }
 }
 
+/** Which profile the keys are meant for, only the main process knows. */
+const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
+  const { onCommand } = (commands ?? {}) as { onCommand?: { addListener: (listener: (name: string) => void) => void } }
+  onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
+}
+
 if (SETUP.isPrivate) keepStorageInMemory(chrome)
+if (isWorker) passKeysOn(chrome as never)
 addRuntime()
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
