@@ -39,7 +39,7 @@ const open = async (body: string): Promise<string> => {
   })
   await vi.waitFor(async () => {
     await user.move(MIDDLE.x, MIDDLE.y)
-    expect(await browser.runInPage(activeTabId!, `document.body.matches(":hover")`)).toBe(true)
+    expect(await browser.runInPage(activeTabId!, `document.documentElement.matches(":hover")`)).toBe(true)
   }, PATIENCE)
   return activeTabId!
 }
@@ -123,4 +123,20 @@ test("signing in through a new tab comes back to the page that asked, and a name
   const state = await browser.until("the answer", (now) => now.tabs.some(({ title }) => title === "Signed in true"))
   expect(state.tabs).toHaveLength(tabs.length - 1)
   await vi.waitFor(async () => expect(await browser.runInPage(id, "signIn.closed")).toBe(true), PATIENCE)
+})
+
+test("a window that a page opens by itself is none, until the user agrees", async () => {
+  const id = await open("")
+  // Running a script counts as a click for a while.
+  await browser.runInPage(id, `setTimeout(() => { answer = window.open("${OTHER}/other") }, 6_000); 1`)
+  const { tabs } = await browser.state()
+  await vi.waitFor(async () => expect(await browser.runInPage(id, "answer")).toBe(null), PATIENCE)
+  expect((await browser.state()).tabs).toHaveLength(tabs.length)
+  const [width, height] = (await browser.run("[parent.innerWidth, parent.innerHeight]")) as [number, number]
+  await vi.waitFor(async () => {
+    // The button is the last thing in the notice.
+    for (let x = width / 2 + 80; x < width / 2 + 200; x += 15) await user.click(x, height - 66)
+    expect(activeTabOf(await browser.state())?.title).toBe("/other")
+  }, PATIENCE)
+  expect(heard).toEqual([[`${HERE}/`, "cross-site", "lax=1"]])
 })

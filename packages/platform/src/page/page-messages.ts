@@ -53,6 +53,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   acted: (_, { page }) => {
     page.dialogs.rest()
     page.leaving.rest()
+    page.openings.rest()
   },
   mouseDown: (_, { page }) => page.tell({ _tag: "MouseDown" }),
   step: (delta: -1 | 1, { page }) => page.step(delta),

@@ -29,10 +29,22 @@ interface Heard {
 export class WindowOpenings {
   #openings: ReadonlyArray<Heard> = []
   #times: ReadonlyArray<number> = []
+  #mayOffer = true
 
   watch(tree: FrameTree): void {
     this.#watchTarget(tree, tree.main.session)
     tree.on("target", (session) => this.#watchTarget(tree, session))
+  }
+
+  /** The user does something in the page. */
+  rest(): void {
+    this.#mayOffer = true
+  }
+
+  takeOffer(): boolean {
+    const mayOffer = this.#mayOffer
+    this.#mayOffer = false
+    return mayOffer
   }
 
   /** Counts an unwanted window, and says whether that makes a flood. */

@@ -149,6 +149,8 @@ export class PageQuestions {
         return this.#unattended.has(page)
           ? Promise.resolve("denied")
           : this.#floatingVideo.answer(page, frame, subject, details)
+      case "blocked":
+        return this.#unattended.has(page) ? undefined : this.#pages.popups.offer(page, frame, details)
       case "check":
         return this.#lookUp(page, frame, details)
       default:

@@ -4,6 +4,7 @@ import type { PageScript } from "../page/page-scripts.ts"
 import { floatVideos } from "../page/scripts/floating-video.ts"
 import { watchCapture, watchMedia } from "../page/scripts/media.ts"
 import { DOCUMENT_SCRIPT, RELAY_SCRIPT } from "./notifications/scripts.ts"
+import { refuseWindows } from "./scripts/blocked-windows.ts"
 import { answerWithoutPasswords } from "./scripts/credentials.ts"
 import { announceSteps } from "./scripts/history-steps.ts"
 import { askForMedia } from "./scripts/media.ts"
@@ -21,6 +22,7 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     askForMedia,
     tellPermissionStates,
     answerWithoutPasswords,
+    refuseWindows,
     shareScreen,
     watchMedia,
     floatVideos,

@@ -26,6 +26,8 @@ interface InterfaceViewEvents {
 
 /** How long a document may take to say its first word. A busy machine gets twice as long each time. */
 const SPEAKS_WITHIN_MS = 5_000
+/** One that is open is at work, and has that many times as long. */
+const WORKS_LONGER = 4
 const MOST_PATIENCE_MS = 300_000
 
 export type InvokeHandler = (payload: unknown) => Promise<unknown>
@@ -159,9 +161,11 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     clearTimeout(this.#watch)
     const patience = this.#patience
     this.#patience = Math.min(2 * patience, MOST_PATIENCE_MS)
+    const giveUp = (failure: string, after: number) => this.loadAgain(`${failure} within ${after / 1000} s`)
     this.#watch = setTimeout(() => {
-      const state = this.#document === undefined ? "did not open" : "opened but said nothing"
-      this.loadAgain(`${state} within ${patience / 1000} s`)
+      if (this.#document === undefined) return giveUp("did not open", patience)
+      const longer = patience * WORKS_LONGER
+      this.#watch = setTimeout(giveUp, longer, "opened but said nothing", patience + longer).unref()
     }, patience).unref()
   }
 

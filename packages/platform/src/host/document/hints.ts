@@ -2,13 +2,23 @@ import { createHint, element } from "./modal.ts"
 import { register } from "./registry.ts"
 
 const STAYS_MS = 5_000
+const OFFERED_MS = 10_000
+const DEAF_MS = 500
 
-let shown: { readonly hint: HTMLElement; readonly timer: number } | undefined
+interface Shown {
+  readonly hint: HTMLElement
+  readonly timer: number
+  readonly end?: (isAgreed: boolean) => void
+}
 
-const hide = (): void => {
-  clearTimeout(shown?.timer)
-  shown?.hint.remove()
+let shown: Shown | undefined
+
+const hide = (isAgreed = false): void => {
+  const last = shown
   shown = undefined
+  clearTimeout(last?.timer)
+  last?.hint.remove()
+  last?.end?.(isAgreed)
 }
 
 /** Says which site has taken something from the user, and how to get it back. */
@@ -18,4 +28,16 @@ const show = ({ site, text }: { site: string; text: string }): void => {
   shown = { hint, timer: window.setTimeout(hide, STAYS_MS) }
 }
 
-register({ "hints.show": show, "hints.hide": hide })
+/** Tells whether the user agreed before the offer went away. */
+const offer = ({ site, text, label }: { site: string; text: string; label: string }): Promise<boolean> => {
+  hide()
+  const button = element("button", { textContent: label })
+  const hint = createHint(element("b", {}, site), element("span", {}, text), button)
+  // Whoever is clicking there already means something else.
+  setTimeout(() => button.addEventListener("click", ({ isTrusted }) => isTrusted && hide(true)), DEAF_MS)
+  return new Promise((end) => {
+    shown = { hint, timer: window.setTimeout(hide, OFFERED_MS), end }
+  })
+}
+
+register({ "hints.offer": offer, "hints.show": show, "hints.hide": () => hide() })
