@@ -64,6 +64,10 @@ export class Documents {
       },
       send: (command) => this.#receive(structuredClone(command) as ShellCommand),
       onPilot: () => () => {},
+      workspace: () => {},
+      onWorkspace: () => () => {},
+      agency: () => {},
+      onAgency: () => () => {},
       onHistory: (tell) => {
         setTimeout(() => tell(this.#history()))
         return () => {}

@@ -22,6 +22,10 @@ const connect = () => {
     ready: () => log.push("ready"),
     send: (command) => log.push(command),
     sync: () => {},
+    workspace: () => {},
+    onWorkspace: () => () => {},
+    agency: () => {},
+    onAgency: () => () => {},
     observeAction: () => () => {},
   }
   const bridge = makeShellBridge(vesk)

@@ -14,6 +14,10 @@ export type Vesk = {
   readonly ready: () => void
   readonly send: (command: unknown) => void
   readonly sync: (request: unknown) => void
+  readonly workspace: (request: unknown) => void
+  readonly onWorkspace: (listener: (reply: unknown) => void) => () => void
+  readonly agency: (request: unknown) => void
+  readonly onAgency: (listener: (reply: unknown) => void) => () => void
   /** Tells how an extension's toolbar button looks, now and whenever that changes. */
   readonly observeAction: (
     profile: string,

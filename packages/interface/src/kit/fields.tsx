@@ -28,6 +28,7 @@ type TextFieldProps = {
   readonly secret?: boolean
   readonly placeholder?: string
   readonly maxLength?: number
+  readonly inputMode?: "decimal"
   readonly disabled?: boolean
   readonly readOnly?: boolean
   readonly class?: string

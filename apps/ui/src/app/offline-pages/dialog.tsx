@@ -1,19 +1,10 @@
 import { Button, ownAddress } from "@ferrune/interface/kit"
 import { mount, named, type Send, WithMounts } from "@ferrune/interface/runtime"
 import { quarnPilots } from "@ferrune/protocol"
+import { ShowModal } from "../show-modal.ts"
 import type { Message, PageSignal } from "./message.ts"
 import type { OpenPage } from "./model.ts"
 import { FRAME } from "./update.ts"
-
-const ShowModal = mount("offline-pages/ShowModal", (element, _: {}, tell: (fact: "cancelled") => void) => {
-  const cancel = (event: Event) => {
-    event.preventDefault()
-    tell("cancelled")
-  }
-  element.addEventListener("cancel", cancel)
-  if (element instanceof HTMLDialogElement) element.showModal()
-  return { end: () => element.removeEventListener("cancel", cancel) }
-})
 
 const isSignal = (data: unknown): data is PageSignal => data === "quarn-ready" || data === "quarn-close"
 

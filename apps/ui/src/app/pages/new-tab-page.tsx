@@ -1,16 +1,18 @@
 import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import type { BrowserState } from "@ferrune/protocol"
+import { type BrowserState, manageOrigin } from "@ferrune/protocol"
 import { act, order } from "../../bridge/index.ts"
+import { appsPageLink, Dashboard, makerApps, managePins } from "../../workspace/index.ts"
 import type { Message } from "../message.ts"
 import { OfflinePages } from "../offline-pages/launcher.tsx"
-import { appsPageLink, makerApps, managePins } from "./maker-links.ts"
 
 type Opening = { readonly open: (url: string) => void }
 
+const MOST_PINS = 4
+
 const QuickShortcuts = ({ open }: Opening) => (
   <div class="shortcuts">
-    {managePins.map(({ glyph, title, url }) => (
+    {managePins.slice(0, MOST_PINS).map(({ glyph, title, url }) => (
       <button key={url} type="button" class="ink" onClick={() => open(url)}>
         {glyphIcon(glyph)}
         {title}
@@ -39,7 +41,14 @@ const Apps = ({ open }: Opening) => (
     <AppsHeading open={open} />
     <div class="apps">
       {makerApps.map(({ icon, title, detail, url }) => (
-        <button key={icon} type="button" class="ink" title={url} aria-label={title} onClick={() => open(url)}>
+        <button
+          key={icon}
+          type="button"
+          class={`ink qx-app-${icon}`}
+          title={url}
+          aria-label={title}
+          onClick={() => open(url)}
+        >
           <img src={`./ferrune/${icon}.svg`} alt="" draggable={false} />
           <b>{title}</b>
           <small>{detail}</small>
@@ -52,6 +61,7 @@ const Apps = ({ open }: Opening) => (
 /** What the window shows while no tab is active. */
 export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; readonly send: Send<Message> }) => {
   const mac = systemWindowButtons(browser)
+  const isPrivate = browser.profiles.some((profile) => profile.id === browser.activeProfileId && profile.private)
   const open = (url: string) => send({ _tag: "ClickedFerruneApp", url })
   return (
     <main class="new-tab-page" lang="fr">
@@ -72,6 +82,9 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
         {shortcutKeyCaps("⌘T", mac)}
       </button>
       {managePins.length > 0 ? <QuickShortcuts open={open} /> : null}
+      {manageOrigin === "" || isPrivate ? null : (
+        <Dashboard profile={browser.activeProfileId} scope={browser.workspaceId ?? ""} tabs={browser.tabs} />
+      )}
       {makerApps.length > 0 ? <Apps open={open} /> : null}
       <OfflinePages key={browser.activeProfileId} />
       {browser.closedTabs > 0 ? (

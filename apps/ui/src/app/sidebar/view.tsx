@@ -1,6 +1,8 @@
-import { markIcon } from "@ferrune/interface/kit"
+import { markIcon, systemWindowButtons } from "@ferrune/interface/kit"
 import { WithMounts } from "@ferrune/interface/runtime"
+import { manageOrigin } from "@ferrune/protocol"
 import { act, order } from "../../bridge/index.ts"
+import { Workspace } from "../../workspace/index.ts"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
 import { beyondDropTargets } from "../drag/drag-and-drop.ts"
@@ -34,6 +36,22 @@ const HomeButton = ({ model: { browser } }: ModelProps) => {
   )
 }
 
+/** Nothing of it shows where the maker's services have no address, nor in a private profile. */
+const WorkspaceBlock = ({ model: { browser } }: ModelProps) => {
+  const profile = browser?.profiles.find(({ id }) => id === browser.activeProfileId)
+  if (manageOrigin === "" || browser === null || profile === undefined || profile.private) return null
+  return (
+    <Workspace
+      profile={profile.id}
+      scope={browser.workspaceId ?? ""}
+      tab={browser.activeTabId ?? ""}
+      tabs={browser.tabs}
+      mac={systemWindowButtons(browser)}
+      sync={browser.sync}
+    />
+  )
+}
+
 export const Sidebar = ({ model, send }: RegionProps) => (
   <WithMounts mounts={[SelectAtOnce({}), ForgetHover({})]}>
     <aside
@@ -43,6 +61,7 @@ export const Sidebar = ({ model, send }: RegionProps) => (
     >
       <SidebarBars model={model} send={send} />
       <HomeButton model={model} />
+      <WorkspaceBlock model={model} />
       <ProfileTrack model={model} send={send} />
       <AgentBar model={model} />
       <UpdateBar model={model} />

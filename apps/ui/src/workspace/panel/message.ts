@@ -1,0 +1,31 @@
+import type { AgencyReply, WorkspaceReply, WorkspaceRow } from "@ferrune/protocol"
+import type { ServiceRequest } from "../service-client.ts"
+import type { PanelName } from "./model.ts"
+
+export type Message =
+  | { readonly _tag: "ChangedPlace" }
+  | { readonly _tag: "ChosePanel"; readonly name: PanelName; readonly text?: string; readonly picture?: string }
+  | { readonly _tag: "ClosedPanel" }
+  | { readonly _tag: "TypedQuery"; readonly query: string }
+  | { readonly _tag: "SubmittedQuery" }
+  | { readonly _tag: "Asked"; readonly request: ServiceRequest }
+  | {
+      readonly _tag: "GotReply"
+      readonly number: number
+      readonly request: ServiceRequest
+      readonly reply: WorkspaceReply | null
+    }
+  | { readonly _tag: "DuePoll" }
+  | { readonly _tag: "GotPoll"; readonly number: number; readonly reply: WorkspaceReply | null }
+  | { readonly _tag: "DueUpdateCheck" }
+  | { readonly _tag: "GotUpdateCheck"; readonly reply: AgencyReply }
+  | { readonly _tag: "GotPreferences"; readonly value: string | undefined }
+  | { readonly _tag: "GotDirectory"; readonly value: string | undefined }
+  | { readonly _tag: "ChoseRow"; readonly row: WorkspaceRow }
+  | { readonly _tag: "ChoseIsolation"; readonly key: string; readonly title: string }
+  | { readonly _tag: "StartedWatch" }
+  | { readonly _tag: "EndedWatch" }
+
+/** What the panel learns of workspaces, which outlives it. */
+export type Report =
+  { readonly _tag: "LearntSpace"; readonly scope: string; readonly row: WorkspaceRow } | { readonly _tag: "SignedOut" }

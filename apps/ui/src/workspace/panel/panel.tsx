@@ -1,0 +1,84 @@
+import { component, type Emit, onWindow, subscription, WithMounts } from "@ferrune/interface/runtime"
+import { assistantNotices } from "../assistant-client.ts"
+import { lookOf, WearLook } from "../look/look.ts"
+import type { Place } from "../place.ts"
+import { PageWatch } from "../workshop/page-watch.tsx"
+import type { Message, Report } from "./message.ts"
+import type { Model, PanelArgs } from "./model.ts"
+import { PanelBody } from "./panel-body.tsx"
+import { Toolbar } from "./toolbar.tsx"
+import { begin, update } from "./update.ts"
+
+const POLL_PAUSE_MS = 60_000
+const UPDATE_PAUSE_MS = 600_000
+
+const beat = (name: string) =>
+  subscription(name, ({ millis }: { readonly millis: number }, emit: Emit<null>) => {
+    emit(null)
+    const timer = setInterval(emit, millis, null)
+    return () => clearInterval(timer)
+  })
+const PollBeat = beat("workspace/PollBeat")
+const UpdateBeat = beat("workspace/UpdateBeat")
+
+const isCommandKey = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
+  (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === "k"
+
+const OPEN_COMMANDS: Message = { _tag: "ChosePanel", name: "Commands" }
+const openCommands = () => (document.querySelector("dialog[open]") === null ? OPEN_COMMANDS : undefined)
+
+const subscriptions = ({ place: { profile, scope }, hasManage }: PanelArgs) => [
+  UpdateBeat({ millis: UPDATE_PAUSE_MS }, (): Message => ({ _tag: "DueUpdateCheck" })),
+  ...(hasManage
+    ? [
+        PollBeat({ millis: POLL_PAUSE_MS }, (): Message | undefined =>
+          document.hidden ? undefined : { _tag: "DuePoll" },
+        ),
+      ]
+    : []),
+  assistantNotices(({ id, message, value }): Message | undefined => {
+    if (id === "command") return openCommands()
+    return id === "radedPreferences" && message === profile ? { _tag: "GotPreferences", value } : undefined
+  }),
+  onWindow("keydown", (event) => (isCommandKey(event) ? openCommands() : undefined), { preventDefault: true }),
+  onWindow("raded-panel", ({ detail }): Message | undefined =>
+    detail.profile === profile && detail.scope === scope
+      ? { _tag: "ChosePanel", name: detail.name, text: detail.text ?? "" }
+      : undefined,
+  ),
+]
+
+const watchedPlace = (place: Place, { watched }: Model): Place | null => watched && { ...place, ...watched }
+
+/** The panel of one workspace of one profile. */
+export const Panel = component<PanelArgs, Model, Message, Report>({
+  name: "WorkspacePanel",
+  init: begin,
+  update,
+  changedArgs: () => ({ _tag: "ChangedPlace" }),
+  subscriptions: (_, args) => subscriptions(args),
+  view: (model, send, args) => {
+    const { panel } = model
+    const watched = watchedPlace(args.place, model)
+    return (
+      <WithMounts mounts={[WearLook(lookOf(args.memory, args.place))]}>
+        <section
+          class={panel === null ? "workspace" : "workspace expanded"}
+          data-sync={args.sync}
+          lang="fr"
+          aria-label="Espace"
+        >
+          <Toolbar {...args} model={model} send={send} />
+          {watched === null ? null : (
+            <PageWatch
+              key={`${watched.tab} ${watched.url}`}
+              place={watched}
+              onReport={() => send({ _tag: "EndedWatch" })}
+            />
+          )}
+          {panel === null ? null : <PanelBody {...args} model={model} panel={panel} send={send} />}
+        </section>
+      </WithMounts>
+    )
+  },
+})

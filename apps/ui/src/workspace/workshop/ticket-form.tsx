@@ -1,0 +1,126 @@
+import { Button, TextField } from "@ferrune/interface/kit"
+import { component, type Next, type Send } from "@ferrune/interface/runtime"
+import { type AgencyReply, supportUrl } from "@ferrune/protocol"
+import { assistantLine } from "../assistant-client.ts"
+import { pageAddress } from "../domains/addresses.ts"
+import { openLink } from "../open-link.ts"
+import { LongField, note } from "../pieces.tsx"
+import type { ContentFact, ContentProps } from "./model.ts"
+
+type Args = ContentProps & { readonly recipient: string }
+
+type Model = {
+  readonly subject: string
+  readonly text: string
+  readonly step: "Editing" | "Checked" | "Sending" | "Answered"
+  /** Where the request can be read once it is sent. */
+  readonly address: string
+}
+
+type Message =
+  | { readonly _tag: "TypedSubject"; readonly text: string }
+  | { readonly _tag: "TypedText"; readonly text: string }
+  | { readonly _tag: "ClickedCheck" }
+  | { readonly _tag: "ClickedEdit" }
+  | { readonly _tag: "ClickedSend" }
+  | { readonly _tag: "GotReply"; readonly reply: AgencyReply }
+
+const LONGEST_ADDRESS = 1200
+
+const ask = assistantLine("workshop/Ticket")
+
+const update = (model: Model, message: Message, { place, recipient }: Args): Next<Model, Message, ContentFact> => {
+  const { subject, text } = model
+  switch (message._tag) {
+    case "TypedSubject":
+      return [{ ...model, subject: message.text }]
+    case "TypedText":
+      return [{ ...model, text: message.text }]
+    case "ClickedCheck":
+      return [subject.trim() === "" || text.trim() === "" ? model : { ...model, step: "Checked" }]
+    case "ClickedEdit":
+      return [{ ...model, step: "Editing" }]
+    case "ClickedSend": {
+      const request = { op: "Ticket", subject, text, recipient } as const
+      return [
+        { ...model, step: "Sending" },
+        [ask(place, request, (reply) => ({ _tag: "GotReply", reply }))],
+        { _tag: "Working", working: true },
+      ]
+    }
+    case "GotReply": {
+      const { ok, value, message: text } = message.reply
+      // What wasn't sent can be mended and sent again.
+      const step = ok ? "Answered" : "Editing"
+      return [{ ...model, step, address: value || `${supportUrl}espace` }, [], { _tag: "Told", text }]
+    }
+    default:
+      return message satisfies never
+  }
+}
+
+const Buttons = ({ model, send }: { readonly model: Model; readonly send: Send<Message> }) => {
+  if (model.step === "Editing")
+    return <Button onClick={() => send({ _tag: "ClickedCheck" })}>Vérifier la demande</Button>
+  if (model.step === "Answered") return null
+  const sending = model.step === "Sending"
+  return (
+    <div class="choices">
+      <Button disabled={sending} onClick={() => send({ _tag: "ClickedEdit" })}>
+        Modifier
+      </Button>
+      <Button primary disabled={sending} onClick={() => send({ _tag: "ClickedSend" })}>
+        Envoyer à Support
+      </Button>
+    </div>
+  )
+}
+
+const Form = component<Args, Model, Message, ContentFact>({
+  name: "TicketForm",
+  init: ({ place }) => [
+    {
+      subject: `Anomalie · ${URL.parse(place.url)?.hostname ?? ""}`,
+      text: `Page concernée · ${pageAddress(place.url).slice(0, LONGEST_ADDRESS)}\n\nProblème observé\n`,
+      step: "Editing",
+      address: "",
+    },
+  ],
+  update,
+  view: (model, send, args) => (
+    <>
+      <TextField
+        label="Objet de la demande"
+        maxLength={200}
+        readOnly={model.step !== "Editing"}
+        value={model.subject}
+        typed={(text) => send({ _tag: "TypedSubject", text })}
+      />
+      <LongField
+        label="Description de la demande"
+        rows={7}
+        maxLength={8000}
+        readOnly={model.step !== "Editing"}
+        value={model.text}
+        typed={(text) => send({ _tag: "TypedText", text })}
+      />
+      {note("Vérifiez l’adresse, le compte et le contenu avant envoi.")}
+      <Buttons model={model} send={send} />
+      {model.address === "" ? null : (
+        <Button onClick={() => openLink(args.place, model.address)}>Consulter Support</Button>
+      )}
+    </>
+  ),
+})
+
+/** A request to the support service, read once more before it goes. */
+export const TicketForm = (props: Args) => (
+  <Form
+    {...props}
+    onReport={(fact) => {
+      props.tell(fact)
+      if (fact._tag === "Told") props.tell({ _tag: "Working", working: false })
+      else props.tell({ _tag: "Told", text: "Envoi…" })
+    }}
+  />
+)
