@@ -52,6 +52,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     imports.chromium,
     imports.arc,
     imports.arcThemes,
+    imports.stopping,
     usage,
     yield* introOf(browser, imports.rescan),
     yield* haptics,

@@ -139,3 +139,22 @@ test(
     expect(progress()).toBeNull()
   }),
 )
+
+test(
+  "an import that is stopped brings nothing more over",
+  inBrowser(function* (browser) {
+    const { actions, start, stop, progress, overlayLeft } = importerOf(browser, {
+      readHistory: () => Effect.delay(Effect.succeed([VISIT]), 100),
+    })
+    actions.ImportBookmarks()
+    yield* browser.pass()
+    start()
+    yield* browser.pass()
+    stop()
+    browser.overlays.close()
+    browser.overlays.finishExit()
+    overlayLeft()
+    yield* browser.pass(100)
+    expect([progress(), browser.idsIn("Pinned").length, browser.profile.history]).toEqual([null, 3, []])
+  }),
+)

@@ -87,6 +87,7 @@ export const makeChromiumImport = (options: ChromiumImportOptions) => {
 
   return {
     rescan: sheet.rescan,
+    stop: sheet.stop,
     commands: {
       OpenChromiumImport: open,
       ImportFromChromium: ({ selection }) => {
@@ -100,5 +101,5 @@ export const makeChromiumImport = (options: ChromiumImportOptions) => {
     actions: { ImportBookmarks: open },
     state: () => ({ chromiumImport: sheet.progress() }),
     overlayLeft: sheet.forget,
-  } satisfies Feature & { readonly rescan: () => void }
+  } satisfies Feature & Record<"rescan" | "stop", () => void>
 }

@@ -1,5 +1,5 @@
 import type { Overlay } from "@ferrune/protocol"
-import { Effect } from "effect"
+import { Effect, type Fiber } from "effect"
 
 /** What a sheet needs to know and do around itself. */
 export interface SheetSurroundings {
@@ -7,7 +7,7 @@ export interface SheetSurroundings {
   readonly overlayExiting: () => boolean
   readonly openOverlay: (overlay: Overlay) => void
   readonly publish: () => void
-  readonly runFork: (task: Effect.Effect<void>) => unknown
+  readonly runFork: (task: Effect.Effect<void>) => Fiber.Fiber<void>
 }
 
 export interface ImportSheetOptions<Progress> extends Omit<SheetSurroundings, "openOverlay"> {
@@ -22,6 +22,7 @@ export const makeImportSheet = <Progress>(options: ImportSheetOptions<Progress>)
   let progress: Progress | null = null
   let scans = 0
   let importing = false
+  let running: Fiber.Fiber<void> | undefined
 
   const isShown = () => {
     const shown = overlay()
@@ -54,8 +55,10 @@ export const makeImportSheet = <Progress>(options: ImportSheetOptions<Progress>)
         importing = false
         setProgress(isShown() || overlayExiting() ? progress : null)
       })
-      runFork(Effect.ensuring(task, ended))
+      running = runFork(Effect.ensuring(task, ended))
     },
+    /** What has come over by then stays. */
+    stop: () => running?.interruptUnsafe(),
     /** Drops what a scan found, unless an import runs. */
     forget: () => {
       if (!importing) progress = null

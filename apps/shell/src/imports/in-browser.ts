@@ -76,6 +76,14 @@ export const importsOf = (browser: BrowserContext) => {
   return {
     chromium: chromiumImport,
     arc: arcImport,
+    stopping: {
+      commands: {
+        StopImport: () => {
+          arcImport.stop()
+          chromiumImport.stop()
+        },
+      },
+    },
     rescan: () => {
       arcImport.rescan()
       chromiumImport.rescan()

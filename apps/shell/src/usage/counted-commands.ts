@@ -65,6 +65,7 @@ export const COUNTED: Readonly<Record<ShellCommand["_tag"], boolean>> = {
   ImportFromArc: true,
   OpenChromiumImport: true,
   ImportFromChromium: true,
+  StopImport: false,
   OpenDownloads: true,
   OpenDownload: true,
   RevealDownload: true,

@@ -119,6 +119,7 @@ export const ShellCommand = Schema.TaggedUnion({
   ImportFromArc: { selection: ArcSelection },
   OpenChromiumImport: {},
   ImportFromChromium: { selection: ChromiumSelection },
+  StopImport: {},
   OpenDownloads: { anchor: Schema.NullOr(Rect), expanded: Schema.Boolean },
   OpenDownload: { id: DownloadId },
   RevealDownload: { id: DownloadId },

@@ -206,6 +206,7 @@ export const makeArcImport = (options: ArcImportOptions) => {
 
   return {
     rescan: sheet.rescan,
+    stop: sheet.stop,
     commands: {
       OpenArcImport: open,
       ImportFromArc: ({ selection }) => {
@@ -218,5 +219,5 @@ export const makeArcImport = (options: ArcImportOptions) => {
     actions: { ImportFromArc: open },
     state: () => ({ arcImport: published(sheet.progress(), options.iconUrl) }),
     overlayLeft: sheet.forget,
-  } satisfies Feature & { readonly rescan: () => void }
+  } satisfies Feature & Record<"rescan" | "stop", () => void>
 }

@@ -107,6 +107,7 @@ export const keychainNote = () => (
 )
 
 const importingView = (
+  { send }: Props,
   { step, finished, total }: Extract<ArcImportState, { _tag: "Importing" }>,
   close: () => void,
 ) => (
@@ -119,7 +120,11 @@ const importingView = (
       total={total}
     />
     {step === "Cookies" ? keychainNote() : null}
-    <SheetFooter note="Hide this if you like. The import keeps going." quiet={{ label: "Hide", press: close }} />
+    <SheetFooter
+      note="Hide this if you like. The import keeps going."
+      stop={{ label: "Stop", press: () => send({ _tag: "ClickedStop" }) }}
+      quiet={{ label: "Hide", press: close }}
+    />
   </>
 )
 
@@ -170,7 +175,7 @@ const contents = (props: Props) => {
     case "Ready":
       return readyView(props, stage.library, close)
     case "Importing":
-      return importingView(stage, close)
+      return importingView(props, stage, close)
     case "Done":
       return doneView(stage, close)
   }

@@ -17,6 +17,7 @@ export type ArcMessage =
   | { readonly _tag: "ClickedExtension"; readonly id: string }
   | { readonly _tag: "ClickedImport" }
   | { readonly _tag: "ClickedTryAgain" }
+  | { readonly _tag: "ClickedStop" }
   | { readonly _tag: "PressedEnter" }
 
 type Model = LayerModel<Own>
@@ -99,6 +100,8 @@ export const update = (model: Model, message: ArcMessage): Step => {
       return startImport(model)
     case "ClickedTryAgain":
       return [model, [scanAgain]]
+    case "ClickedStop":
+      return [model, [sendCommand({ _tag: "StopImport" }), sendCloseOverlay]]
     case "PressedEnter":
       return pressEnter(model)
     default:

@@ -178,7 +178,11 @@ const contents = (props: Props) => {
         <>
           <SheetHeader name={SHEET} title="Moving you in…" detail="This only takes a moment." />
           <ImportProgress part={CHROMIUM_STEP_PROGRESS[stage.step]} text={CHROMIUM_STEP_TEXTS[stage.step]} />
-          <SheetFooter note="Hide this if you like. The import keeps going." quiet={{ label: "Hide", press: close }} />
+          <SheetFooter
+            note="Hide this if you like. The import keeps going."
+            stop={{ label: "Stop", press: () => props.send({ _tag: "ClickedStop" }) }}
+            quiet={{ label: "Hide", press: close }}
+          />
         </>
       )
     case "Done":

@@ -20,6 +20,7 @@ export type ChromiumMessage =
   | { readonly _tag: "ClickedBookmarks" }
   | { readonly _tag: "ClickedHistory" }
   | { readonly _tag: "ClickedImport" }
+  | { readonly _tag: "ClickedStop" }
   | { readonly _tag: "PressedEnter" }
 
 type Model = LayerModel<Own>
@@ -62,6 +63,8 @@ export const update = (model: Model, message: ChromiumMessage): Step => {
       return [model.importing ? model : { ...model, leftHistory: !model.leftHistory }]
     case "ClickedImport":
       return startImport(model)
+    case "ClickedStop":
+      return [model, [sendCommand({ _tag: "StopImport" }), sendCloseOverlay]]
     case "PressedEnter":
       return pressEnter(model)
     default:

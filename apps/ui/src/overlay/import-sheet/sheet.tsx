@@ -67,9 +67,12 @@ export const SheetHeader = ({ name, title, detail, done = false }: HeaderProps) 
   </header>
 )
 
+type Quiet = { readonly label: string; readonly press: () => void }
+
 type FooterProps = {
   readonly note?: string
-  readonly quiet?: { readonly label: string; readonly press: () => void }
+  readonly stop?: Quiet
+  readonly quiet?: Quiet
   readonly primary?: { readonly label: string; readonly press: () => void; readonly disabled?: boolean }
 }
 
@@ -80,14 +83,18 @@ const pressedByEnter = (press: () => void) => (event: KeyboardEvent) => {
   press()
 }
 
-export const SheetFooter = ({ note, quiet, primary }: FooterProps) => (
+const quietButton = (quiet: Quiet | undefined) =>
+  quiet === undefined ? null : (
+    <Button onClick={quiet.press} onKeyDown={pressedByEnter(quiet.press)}>
+      {quiet.label}
+    </Button>
+  )
+
+export const SheetFooter = ({ note, stop, quiet, primary }: FooterProps) => (
   <footer>
     <p class="soft">{note}</p>
-    {quiet === undefined ? null : (
-      <Button onClick={quiet.press} onKeyDown={pressedByEnter(quiet.press)}>
-        {quiet.label}
-      </Button>
-    )}
+    {quietButton(stop)}
+    {quietButton(quiet)}
     {primary === undefined ? null : (
       <Button primary aria-disabled={primary.disabled === true} onClick={primary.press}>
         {primary.label}
