@@ -141,4 +141,4 @@ const addition = Layer.effectDiscard(
   }),
 )
 
-await start(async () => addition)
+await start(async () => ({ addition }))

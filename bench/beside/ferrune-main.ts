@@ -1,3 +1,3 @@
 import { start } from "../../apps/shell/src/start.ts"
 
-await start(async () => (await import("./orders.ts")).takeOrders)
+await start(async () => ({ addition: (await import("./orders.ts")).takeOrders }))

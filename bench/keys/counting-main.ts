@@ -1,3 +1,3 @@
 import { start } from "../../apps/shell/src/start.ts"
 
-await start(async () => (await import("./counting.ts")).countKeys)
+await start(async () => ({ addition: (await import("./counting.ts")).countKeys }))

@@ -41,6 +41,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const currentWorkspace = currentWorkspaceOf(browser)
   const usage = yield* usageOf(browser)
   const features = joinFeatures([
+    browser.pageEngines,
     browser.permissions,
     browser.pictures,
     browser.media,

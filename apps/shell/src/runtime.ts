@@ -17,8 +17,9 @@ import { controlLayer } from "./control/control.ts"
 import { desktopLayer } from "./desktop/native-desktop.ts"
 import { syncHostLayer } from "./desktop/native-sync-host.ts"
 import { quitWithoutAsking } from "./desktop/quit-state.ts"
-import { chromiumEngine } from "./engine/chromium/chromium-engine.ts"
+import { pageEngine } from "./engine/choice.ts"
 import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
+import { loadSecurityKeys } from "./engine/webauthn/load.ts"
 import { catchStrays, logStrays } from "./failures.ts"
 import { failToGoOn, failToStart } from "./fatal.ts"
 import { Feedback } from "./feedback.ts"
@@ -49,17 +50,23 @@ const platformLayer = ({ application, chromium }: Started) =>
   Layer.effect(
     ChromiumPlatform,
     Effect.map(
-      Effect.promise(() => chromium),
-      (chromium) => {
+      Effect.promise(() => Promise.all([chromium, loadSecurityKeys()])),
+      ([chromium, keys]) => {
         chromium.on("failed", () => endWithoutChromium(application))
         const windows = new Windows(chromium)
         application.setWindows(windows)
         windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
         const pages = new Pages(windows)
-        const sessions = new Sessions(windows, pages, join(application.path("userData"), "Arriving Downloads"))
+        const arriving = join(application.path("userData"), "Arriving Downloads")
+        const sessions: Sessions = new Sessions(
+          windows,
+          pages,
+          arriving,
+          keys && [keys.questionOf((url) => sessions.certificates.isDistrusted(url))],
+        )
         const extensions = new Extensions(windows, pages)
         const store = new StoreClient(EXTENSION_STORE, () => chromium.version())
-        return { application, chromium, windows, pages, sessions, extensions, store }
+        return { application, chromium, windows, pages, sessions, extensions, store, makeKeyRunner: keys?.makeRunner }
       },
     ),
   )
@@ -95,18 +102,31 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
 /** Runs beside the browser, for as long as it does. */
 export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | Engine | UiHost>
 
-const compose = (started: Started, addition: Addition, running: () => Fiber.Fiber<unknown, unknown>) =>
+/** What shows pages. */
+export type EngineLayer = ReturnType<typeof pageEngine>
+
+const compose = (
+  started: Started,
+  { addition = Layer.empty, engine = pageEngine(started.application.path("userData")) }: Parts,
+  running: () => Fiber.Fiber<unknown, unknown>,
+) =>
   Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(telemetryExport),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.layer, Telemetry.layer)),
     Layer.provideMerge(Layer.provide(Storage.layer, reserveLayer)),
-    Layer.provideMerge(Layer.mergeAll(chromiumEngine, desktopLayer, syncHostLayer, linksLayer(started))),
+    Layer.provideMerge(Layer.mergeAll(engine, desktopLayer, syncHostLayer, linksLayer(started))),
     Layer.provideMerge(platformLayer(started)),
   )
 
+/** What a test replaces, or adds. */
+export interface Parts {
+  readonly addition?: Addition
+  readonly engine?: EngineLayer
+}
+
 /** Runs the browser until the process ends. */
-export const run = (started: Started, addition: Addition = Layer.empty): void => {
+export const run = (started: Started, parts: Parts = {}): void => {
   const { application } = started
   catchStrays()
   application.on("willQuit", startQuitDeadline)
@@ -117,7 +137,7 @@ export const run = (started: Started, addition: Addition = Layer.empty): void =>
     })
   }
   const running: Fiber.Fiber<unknown, unknown> = Effect.runFork(
-    Layer.launch(compose(started, addition, () => running)).pipe(
+    Layer.launch(compose(started, parts, () => running)).pipe(
       Effect.tapCause((cause) => {
         if (Cause.hasInterruptsOnly(cause)) return Effect.void
         return Effect.andThen(

@@ -4,13 +4,13 @@ import { type Application, Chromium } from "@ferrune/platform/startup"
 import { keepLaunches, makeApplication } from "./application.ts"
 import { failToStart } from "./fatal.ts"
 import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
-import type { Addition } from "./runtime.ts"
+import type { Parts } from "./runtime.ts"
 import { spareHighestCompiler } from "./spare-compiler.ts"
 
 /** This build neither reports anything nor replaces itself, whatever it is told. */
 const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VESK_UPDATES: "0" })
 
-const launch = async (application: Application, loadAddition?: () => Promise<Addition>): Promise<void> => {
+const launch = async (application: Application, loadParts?: () => Promise<Parts>): Promise<void> => {
   const onLaunch = keepLaunches(application)
   if (!(await application.lockInstance())) return application.exit(0)
 
@@ -30,16 +30,16 @@ const launch = async (application: Application, loadAddition?: () => Promise<Add
   chromium.catch(() => {})
   await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
-  run({ application, chromium, onLaunch }, await loadAddition?.())
+  run({ application, chromium, onLaunch }, await loadParts?.())
   spareHighestCompiler()
 }
 
 /** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
-export const start = async (loadAddition?: () => Promise<Addition>): Promise<void> => {
+export const start = async (loadParts?: () => Promise<Parts>): Promise<void> => {
   keepToItself()
   const application = makeApplication()
   try {
-    await launch(application, loadAddition)
+    await launch(application, loadParts)
   } catch (cause) {
     failToStart(application, inspect(cause))
   }

@@ -5,6 +5,7 @@ import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
 import { TestClock } from "effect/testing"
 import { joinFeatures } from "../feature.ts"
 import { makeServices } from "../features.ts"
+import { oneEngine } from "../page-engines/page-engines.ts"
 import { NOTHING_SAVED, profileRecord } from "../profiles/profile-record.ts"
 import { savedLayout } from "../storage/saved-layout.ts"
 import { NO_SAVED_THEMES } from "../themes.ts"
@@ -193,7 +194,7 @@ const makeBrowser = Effect.gen(function* () {
     note,
   )
   browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  Object.assign(browser, makeServices(browser))
+  Object.assign(browser, makeServices(browser), { pageEngines: oneEngine(() => browser.engine) })
   return Object.assign(browser, makeTabOperations(browser), makeLayout(browser), makeSecondaryWindows(browser))
 })
 

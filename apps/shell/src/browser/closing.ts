@@ -100,6 +100,7 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
       return true
     }
     unloading.delete(id)
+    browser.pageEngines.stayed(id)
     const tab = browser.tabs.get(id)
     if (tab) tab.history = null
     return false
@@ -108,6 +109,8 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
   const finishClosing = (id: TabId) => {
     const tab = browser.tabs.get(id)
     const closing = unloading.get(id)
+    stopUnloading(id)
+    if (!browser.tearingDown() && browser.pageEngines.switched(id)) return
     if (tab && closing?.rests) rest(tab)
     else close(id, closing?.reopenable ?? true)
   }

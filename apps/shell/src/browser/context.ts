@@ -22,6 +22,7 @@ import type { Media } from "../media/media.ts"
 import type { Mods } from "../mods/mods.ts"
 import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import type { Overlays } from "../overlays/overlays.ts"
+import type { PageEngines } from "../page-engines/page-engines.ts"
 import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
 import type { PopupListener } from "../profiles/operations.ts"
@@ -127,6 +128,7 @@ export interface Surroundings {
 /** Everything beside tabs, profiles and the window. */
 interface Additions {
   readonly features: Required<Feature>
+  readonly pageEngines: PageEngines
   readonly media: Media
   readonly sidePanels: SidePanels
   readonly permissions: Permissions

@@ -4,6 +4,7 @@ import { windowModeOf } from "../environment.ts"
 import { makeFeatures, makeServices } from "../features.ts"
 import { Feedback } from "../feedback.ts"
 import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
+import { pageEnginesOf } from "../page-engines/in-browser.ts"
 import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
@@ -121,5 +122,6 @@ export const makeContext = Effect.gen(function* () {
     addTabs: (...tabs) => browser.addTabs(...tabs),
   })
   Object.assign(browser, { persistence }, makeOperations(browser), makeServices(browser))
+  Object.assign(browser, { pageEngines: yield* pageEnginesOf(browser) })
   return { browser: Object.assign(browser, yield* makeFeatures(browser)), settings }
 })

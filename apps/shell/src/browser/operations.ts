@@ -76,7 +76,14 @@ export interface TabOperations {
     pages: ReadonlyArray<NewPage & { readonly zone: TabZone }>,
     arranged: (tabs: ReadonlyArray<TabRecord>) => PinnedTree,
   ) => ReadonlyArray<TabRecord>
-  readonly openTab: (owner: ProfileRecord, url: string, activate: boolean, zone: TabZone) => TabRecord
+  /** `prepare` gets the tab before it has a page. */
+  readonly openTab: (
+    owner: ProfileRecord,
+    url: string,
+    activate: boolean,
+    zone: TabZone,
+    prepare?: (tab: TabRecord) => void,
+  ) => TabRecord
   readonly addSleepingTab: (owner: ProfileRecord, zone: TabZone, page: NewPage) => TabId
   readonly reopenClosedTab: () => void
   readonly select: (id: TabId) => void

@@ -149,6 +149,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
     view.setBorderRadius(PAGE_RADIUS)
     tab.view = view
     tab.contents = page
+    browser.pageEngines.attached(tab, view)
     browser.tabOfContents.set(page.id, tab.id)
     announce(tab, view)
     if (browser.isDriven(tab.id)) page.setBackgroundThrottling(false)

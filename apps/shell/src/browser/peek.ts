@@ -76,7 +76,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
 
   const openPeek: Peeks["openPeek"] = (owner, url, opener) => {
     dropPeek()
-    const view = browser.engine.createPageView(owner.session)
+    const view = browser.pageEngines.createPeek(owner, url)
     const { page } = view
     browser.runFork(browser.features.followPage(page, owner))
     view.setBorderRadius(PAGE_RADIUS)
@@ -100,7 +100,9 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     browser.peek = { owner, url, view, opener, watcher, favicon: null }
     browser.overlays.open({ _tag: "Peek" }, false)
     page.focus()
-    if (current() && !page.isDestroyed()) page.load(url)
+    browser.pageEngines.whenPeekSignedIn(owner, page, url, () => {
+      if (current() && !page.isDestroyed()) page.load(url)
+    })
   }
 
   return { openPeek, dropPeek, peekToTab }

@@ -72,8 +72,9 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     if (tab.profile.activeTabId === null) tab.profile.dispatch({ _tag: "Select", id: tab.id })
   }
 
-  const openTab: Tabs["openTab"] = (owner, url, activate, zone) => {
+  const openTab: Tabs["openTab"] = (owner, url, activate, zone, prepare) => {
     const tab = addTab(owner, zone, { url })
+    prepare?.(tab)
     if (activate || isEmptyShown(owner)) {
       select(tab.id)
       return tab

@@ -20,7 +20,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
   }
 
   const wake = (tab: TabRecord) => {
-    const view = browser.engine.createPageView(tab.profile.session)
+    const view = browser.pageEngines.createView(tab)
     browser.runFork(browser.features.followPage(view.page, tab.profile))
     browser.attach(tab, view)
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
@@ -29,8 +29,10 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     const { history } = tab
     tab.history = null
     tab.committed = history
-    if (history === null) view.page.load(tab.url)
-    else view.page.restore(history)
+    browser.pageEngines.whenSignedIn(tab, view.page, history?.entries[history.index]?.url ?? tab.url, () => {
+      if (history === null) view.page.load(tab.url)
+      else view.page.restore(history)
+    })
     return view
   }
 

@@ -11,7 +11,7 @@ const closeEmptyTab = (browser: BrowserContext, page: Page) => {
 
 const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
   createTab: (url, active) => {
-    const tab = browser.openTab(owner(), url, active, "Today")
+    const tab = browser.openTab(owner(), url, active, "Today", browser.pageEngines.keepInChromium)
     return live(tab) ?? browser.wake(tab).page
   },
   selectTab: (page) => {

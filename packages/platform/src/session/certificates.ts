@@ -107,6 +107,11 @@ export class Certificates {
     return isTrusted
   }
 
+  /** The user let a page of that server through, though its certificate didn't verify. */
+  isDistrusted(url: string): boolean {
+    return this.#visited.has(URL.parse(url)?.host ?? "")
+  }
+
   #pageAtTop(frameId: string | undefined): NativePage | undefined {
     const page = frameId === undefined ? undefined : this.#pages.ofFrame(frameId)
     return page?.frame?.targetId === frameId ? page : undefined

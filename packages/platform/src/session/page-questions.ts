@@ -40,6 +40,15 @@ const LOOKED_UP = {
   geolocation: { permission: "geolocation" },
 } satisfies Record<string, Omit<NativePermissionCheck, "page" | "url">>
 
+/** A question of somebody else's that pages may ask. */
+export interface OwnQuestion {
+  /** The first word of what a page asks. */
+  readonly subject: string
+  /** The text of a function that runs in each document's own world, with a `PagePort`. */
+  readonly script: string
+  readonly answer: (page: NativePage, frame: PageFrame, details: string) => Promise<string>
+}
+
 /** Whatever pages ask for, on its way to the handlers of their session. */
 export class PageQuestions {
   readonly notifications: NotificationGrants
@@ -52,20 +61,23 @@ export class PageQuestions {
   /** Windows in which the user is choosing what to share. */
   readonly #choosing = new WeakSet<HostDocument>()
   readonly #unattended = new WeakSet<NativePage>()
+  readonly #own: ReadonlyArray<OwnQuestion>
 
   constructor(
     pages: Pages,
     chromium: Chromium,
     sessionOf: (page: NativePage) => NativeSession,
     openExternal: (url: string) => void,
+    own: ReadonlyArray<OwnQuestion> = [],
   ) {
+    this.#own = own
     this.#pages = pages
     this.#sessionOf = sessionOf
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
     this.notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
     new OutsideLinks(pages, permissions, openExternal)
-    pages.scripts.push(...questionScripts())
+    pages.scripts.push(...questionScripts(own.map(({ script }) => script)))
     pages.on("framed", ({ page, frame }) => {
       this.#listen(frame.host)
       frame.tree.on("message", (message) => this.#hear(page, message))
@@ -154,7 +166,7 @@ export class PageQuestions {
       case "check":
         return this.#lookUp(page, frame, details)
       default:
-        return undefined
+        return this.#own.find((question) => question.subject === subject)?.answer(page, frame, details)
     }
   }
 

@@ -15,8 +15,8 @@ import { NAMING, REPLACEMENTS_SCRIPT } from "./scripts/replacements.ts"
 import { shareScreen } from "./scripts/screen.ts"
 import { hideUnavailable } from "./scripts/unavailable.ts"
 
-/** The scripts that have pages ask us, in the order in which they must run. */
-export const questionScripts = (): ReadonlyArray<PageScript> => {
+/** The scripts that have pages ask us, in the order in which they must run. `more` are the texts of further ones. */
+export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<PageScript> => {
   const handshake = JSON.stringify(randomUUID())
   const users = [
     askForMedia,
@@ -29,6 +29,7 @@ export const questionScripts = (): ReadonlyArray<PageScript> => {
     watchCapture,
     announceSteps,
     hideUnavailable,
+    ...more,
   ].map((use) => `(${use})(port)`)
   return [
     { world: "Isolated", source: `(${relayQuestions})(${handshake}); (${stayWithPages})(${SHOWN}); ${RELAY_SCRIPT}` },

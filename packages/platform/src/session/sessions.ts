@@ -1,13 +1,14 @@
 import { openWithSystem } from "../desktop/opener.ts"
 import type { DevTools } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
 import { grantFreePermissions } from "./free-permissions.ts"
 import { HiddenFrame } from "./hidden-frame.ts"
-import { PageQuestions } from "./page-questions.ts"
+import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
 import { NativeSession } from "./session.ts"
 
 const WINDOW_TIMEOUT_MS = 20_000
@@ -30,12 +31,13 @@ export class Sessions {
   readonly #own = new Map<string, OwnDownload>()
 
   /** `downloadFolder` is for files on their way alone: it is emptied at every start. */
-  constructor(windows: Windows, pages: Pages, downloadFolder: string) {
+  constructor(windows: Windows, pages: Pages, downloadFolder: string, ownQuestions: ReadonlyArray<OwnQuestion> = []) {
     this.#windows = windows
     this.#pages = pages
     this.certificates = new Certificates(pages)
     this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
-    this.questions = new PageQuestions(pages, windows.chromium, (page) => this.from(page.partition), openWithSystem)
+    const sessionOf = (page: NativePage) => this.from(page.partition)
+    this.questions = new PageQuestions(pages, windows.chromium, sessionOf, openWithSystem, ownQuestions)
     const watch = (devtools: DevTools) => {
       void windows.whenFirstDrawn().then(() => grantFreePermissions(devtools.browser))
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>

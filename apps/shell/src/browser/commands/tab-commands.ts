@@ -31,7 +31,9 @@ export const tabCommands = (browser: BrowserContext) => {
       browser.publish()
     },
     OpenTab: ({ input }) => {
-      if (!browser.openedElsewhere(input)) browser.openTab(browser.profile, browser.resolve(input), true, "Today")
+      if (browser.openedElsewhere(input)) return
+      const url = browser.resolve(input)
+      if (!browser.pageEngines.openedOutside(url)) browser.openTab(browser.profile, url, true, "Today")
     },
     SelectTab: ({ id }) => browser.select(id),
     CloseTab: ({ id }) => browser.closeAsking(id, true),
@@ -42,7 +44,10 @@ export const tabCommands = (browser: BrowserContext) => {
     },
     NavigateTab: ({ id, input }) => {
       const tab = browser.tabs.get(id)
-      if (tab && !browser.openedElsewhere(input)) navigate(tab, browser.resolve(input))
+      if (!tab || browser.openedElsewhere(input)) return
+      const url = browser.resolve(input)
+      if (tab.profile === browser.profile && browser.pageEngines.openedOutside(url)) return
+      if (!browser.pageEngines.navigated(tab, url)) navigate(tab, url)
     },
     RestoreArchivedTab: ({ id }) => browser.restoreArchived(id),
     ForgetArchivedTab: ({ id }) => void browser.runFork(forgetArchived(id)),

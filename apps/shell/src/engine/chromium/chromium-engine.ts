@@ -11,7 +11,7 @@ import { windowHostLayer } from "./window-host.ts"
 const WIDGET_RUNTIME = "widget-runtime.js"
 
 /** The documents that the interface shows in frames, whoever made them. */
-const hostedDocuments = Layer.effectDiscard(
+export const hostedDocuments = Layer.effectDiscard(
   Effect.gen(function* () {
     const { chromium, extensions } = yield* ChromiumPlatform
     const { serveUi } = yield* UiHost
@@ -21,6 +21,6 @@ const hostedDocuments = Layer.effectDiscard(
 )
 
 /** The page engine on the installed Chromium: `Engine`, `WindowHost` and `UiHost`. */
-export const chromiumEngine = Layer.mergeAll(engineLayer, hostedDocuments).pipe(
-  Layer.provideMerge(Layer.mergeAll(uiHostLayer, windowHostLayer)),
-)
+export const chromiumServices = engineLayer.pipe(Layer.provideMerge(Layer.mergeAll(uiHostLayer, windowHostLayer)))
+
+export const chromiumEngine = Layer.provideMerge(hostedDocuments, chromiumServices)
