@@ -12,7 +12,7 @@ import type {
   TabId,
   TabZone,
 } from "@ferrune/protocol"
-import type { Effect, Fiber, Scope, Semaphore } from "effect"
+import type { Effect, Scope, Semaphore } from "effect"
 import type { Boosts } from "../boosts/boosts.ts"
 import type { Downloads } from "../downloads/downloads.ts"
 import type { WindowMode } from "../environment.ts"
@@ -27,6 +27,7 @@ import type { Permissions } from "../permissions/permissions.ts"
 import type { Pictures } from "../pictures/pictures.ts"
 import type { PopupListener } from "../profiles/operations.ts"
 import type { TabPersistence } from "../profiles/tab-persistence.ts"
+import type { RunFork } from "../run-fork.ts"
 import type { SidePanels } from "../side-panels/side-panels.ts"
 import type { ArchiveStore } from "../storage/archive-store.ts"
 import type { Storage } from "../storage/storage.ts"
@@ -117,8 +118,7 @@ export interface Surroundings {
   readonly scope: Scope.Scope
   /** Profiles come into being one at a time. */
   readonly profileStarts: Semaphore.Semaphore
-  /** Starts background work that ends with the Browser. */
-  readonly runFork: <Value, Failure>(task: Effect.Effect<Value, Failure>) => Fiber.Fiber<Value, Failure>
+  readonly runFork: RunFork
   /** Wall-clock milliseconds. */
   readonly now: () => number
   readonly tearingDown: () => boolean

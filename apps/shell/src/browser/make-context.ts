@@ -7,6 +7,7 @@ import { MAIN_WINDOW_SIZE } from "../main-window-size.ts"
 import { pageEnginesOf } from "../page-engines/in-browser.ts"
 import { makeProfileKeeping } from "../profiles/profile-keeping.ts"
 import { makeTabPersistence } from "../profiles/tab-persistence.ts"
+import type { RunFork } from "../run-fork.ts"
 import { ArchiveStore } from "../storage/archive-store.ts"
 import { Storage } from "../storage/storage.ts"
 import { Updater } from "../updates/native-updater.ts"
@@ -42,7 +43,7 @@ const logFailure = (cause: Cause.Cause<unknown>) =>
 /** Nobody waits for background work, so nobody else would hear that it failed. */
 const makeRunner = Effect.map(
   FiberSet.makeRuntime<never>(),
-  (run): BrowserContext["runFork"] =>
+  (run): RunFork =>
     (task) =>
       run(Effect.tapCause(task, logFailure)),
 )

@@ -1,10 +1,10 @@
 import type { Page } from "@ferrune/engine"
 import type { NowPlaying, TabId } from "@ferrune/protocol"
 import { live, titleOf, urlOf } from "../browser/browser-model.ts"
-import type { BrowserContext } from "../browser/context.ts"
 import type { TabRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
 import { isWebLink } from "../pages/link-sites.ts"
+import type { RunFork } from "../run-fork.ts"
 import { makeMediaControl } from "./control.ts"
 import { makeFloatingVideos } from "./floating-videos.ts"
 import { togglePictureInPicture } from "./frames.ts"
@@ -17,7 +17,7 @@ export interface MediaOptions {
   readonly tabs: ReadonlyMap<TabId, TabRecord>
   readonly shownTabs: () => ReadonlyArray<TabRecord>
   readonly iconOf: (tab: TabRecord) => string | null
-  readonly runFork: BrowserContext["runFork"]
+  readonly runFork: RunFork
   readonly tearingDown: () => boolean
   readonly publish: () => void
 }

@@ -1,6 +1,6 @@
 import type { OpenMenu, Overlay, Toast } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../browser/context.ts"
+import type { RunFork } from "../run-fork.ts"
 import { timerOn } from "../timer.ts"
 import { makeOverlayOpeners } from "./openers.ts"
 import { makePopupMenu } from "./popup-menu.ts"
@@ -31,7 +31,7 @@ export interface OverlaysOptions {
   readonly focusPage: () => void
   readonly layout: () => void
   readonly publish: () => void
-  readonly runFork: BrowserContext["runFork"]
+  readonly runFork: RunFork
   readonly tearingDown: () => boolean
   /** What belongs to an overlay goes when that one does. */
   readonly stopFinding: () => void

@@ -1,9 +1,9 @@
 import type { Credentials, Desktop, HostWindow, Page, SignInRequest } from "@ferrune/engine"
 import type { BrowserState, Overlay, SignInPrompt, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
+import type { RunFork } from "../run-fork.ts"
 import { makeCertificateTrust } from "./certificate-trust.ts"
 import { makeChoosers } from "./choosers.ts"
 import { makePermissionPrompts } from "./permission-prompts.ts"
@@ -20,7 +20,7 @@ export interface PermissionsOptions {
   readonly write: (path: string, text: string) => void
   readonly publish: () => void
   readonly tearingDown: () => boolean
-  readonly runFork: BrowserContext["runFork"]
+  readonly runFork: RunFork
   readonly desktop: Desktop["Service"]
   readonly window: HostWindow
 }

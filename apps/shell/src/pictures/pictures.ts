@@ -1,9 +1,9 @@
 import type { Desktop } from "@ferrune/engine"
 import type { SiteCapture } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord, TabRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
+import type { RunFork } from "../run-fork.ts"
 import type { Storage } from "../storage/storage.ts"
 import { makePageCapture } from "./capture.ts"
 import { makeIconTints } from "./icon-tints.ts"
@@ -20,7 +20,7 @@ export interface PicturesOptions {
   readonly samplesEdges: () => boolean
   readonly listFile: (path: string, owner: ProfileRecord) => void
   readonly now: () => number
-  readonly runFork: BrowserContext["runFork"]
+  readonly runFork: RunFork
   readonly publish: () => void
 }
 
