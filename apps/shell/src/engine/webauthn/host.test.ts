@@ -19,8 +19,8 @@ const LONGEST = "x".repeat(256 * 1024)
 
 test.each([
   ["is given the origin and the request", "cat", ORIGIN, "{}", `{"origin":"${ORIGIN}","request":"{}"}`],
-  ["is heard without the white space", "echo ' \"native\" '", ORIGIN, "{}", '"native"'],
-  ["may fail", "echo '{}'; exit 1", ORIGIN, "{}", "null"],
+  ["is heard without the white space", "cat > /dev/null; echo ' \"native\" '", ORIGIN, "{}", '"native"'],
+  ["may fail", "cat > /dev/null; echo '{}'; exit 1", ORIGIN, "{}", "null"],
   ["gets long requests whole", "wc -c", ORIGIN, LONGEST, `${LONGEST.length + 45}`],
   ["never sees what is too long", "echo '{}'", ORIGIN, `${LONGEST}x`, "null"],
   ["never sees an address", "echo '{}'", `${ORIGIN}/`, "{}", "null"],
