@@ -90,7 +90,7 @@ export const PanelBody = (props: Props) => {
   const { panel, send } = props
   const title = PANEL_TITLES[panel.name]
   return (
-    <section key={panel.opening} class="workspace-panel wide" aria-label={title}>
+    <section class="workspace-panel" lang="fr" aria-label={title}>
       {panel.name === "Commands" ? null : (
         <header>
           <h2>{title}</h2>

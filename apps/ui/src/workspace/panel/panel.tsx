@@ -61,24 +61,21 @@ export const Panel = component<PanelArgs, Model, Message, Report>({
     const { panel } = model
     const watched = watchedPlace(args.place, model)
     return (
-      <WithMounts mounts={[WearLook(lookOf(args.memory, args.place))]}>
-        <section
-          class={panel === null ? "workspace" : "workspace expanded"}
-          data-sync={args.sync}
-          lang="fr"
-          aria-label="Espace"
-        >
-          <Toolbar {...args} model={model} send={send} />
-          {watched === null ? null : (
-            <PageWatch
-              key={`${watched.tab} ${watched.url}`}
-              place={watched}
-              onReport={() => send({ _tag: "EndedWatch" })}
-            />
-          )}
-          {panel === null ? null : <PanelBody {...args} model={model} panel={panel} send={send} />}
-        </section>
-      </WithMounts>
+      <>
+        <WithMounts mounts={[WearLook(lookOf(args.memory, args.place))]}>
+          <section class="workspace" data-sync={args.sync} lang="fr" aria-label="Espace">
+            <Toolbar {...args} model={model} send={send} />
+            {watched === null ? null : (
+              <PageWatch
+                key={`${watched.tab} ${watched.url}`}
+                place={watched}
+                onReport={() => send({ _tag: "EndedWatch" })}
+              />
+            )}
+          </section>
+        </WithMounts>
+        {panel === null ? null : <PanelBody {...args} key={panel.opening} model={model} panel={panel} send={send} />}
+      </>
     )
   },
 })

@@ -1,3 +1,4 @@
+import type { Glyph } from "@ferrune/interface/kit"
 import type { AgencyOp, AgencyReply } from "@ferrune/protocol"
 
 /** What a tool shows below the buttons. */
@@ -20,6 +21,7 @@ type Page = { readonly host: string; readonly date: string }
 
 type Tool = {
   readonly title: string
+  readonly glyph: Glyph
   /** What it asks first; without it the tool begins at once. */
   readonly op?: AgencyOp
   readonly show: (reply: Pick<AgencyReply, "ok" | "message" | "value">, page: Page) => Shown
@@ -41,6 +43,7 @@ const reportOf = (report: string, { host, date }: Page): string =>
 export const TOOLS: ReadonlyArray<Tool> = [
   {
     title: "Audit de la page",
+    glyph: "search",
     op: "Inspect",
     show: ({ ok, message }) =>
       ok
@@ -49,11 +52,13 @@ export const TOOLS: ReadonlyArray<Tool> = [
   },
   {
     title: "Capturer et annoter",
+    glyph: "camera",
     op: "Capture",
     show: withValue((picture) => ({ _tag: "Capture", picture })),
   },
   {
     title: "Créer une demande",
+    glyph: "chat",
     op: "Recipient",
     show: ({ ok, message, value }) =>
       ok && value
@@ -63,9 +68,10 @@ export const TOOLS: ReadonlyArray<Tool> = [
           }
         : { status: message, content: { _tag: "Support" } },
   },
-  { title: "Comparer deux pages", show: () => ({ status: "", content: { _tag: "Compare" } }) },
+  { title: "Comparer deux pages", glyph: "split", show: () => ({ status: "", content: { _tag: "Compare" } }) },
   {
     title: "Rapport client",
+    glyph: "archive",
     op: "Inspect",
     show: ({ ok, message }, page) =>
       ok
@@ -74,14 +80,16 @@ export const TOOLS: ReadonlyArray<Tool> = [
   },
   {
     title: "Console de la page",
+    glyph: "code",
     show: () => ({
       status: "Journal local · 36 messages maximum. Inspectez les données sensibles avant partage.",
       content: { _tag: "Console" },
     }),
   },
-  { title: "Mode lecture", op: "Reader", show: withValue((text) => ({ _tag: "Reading", text })) },
+  { title: "Mode lecture", glyph: "sun", op: "Reader", show: withValue((text) => ({ _tag: "Reading", text })) },
   {
     title: "Traduire un extrait",
+    glyph: "globe",
     op: "Extract",
     show: withValue((excerpt) => ({ _tag: "Translation", excerpt })),
   },

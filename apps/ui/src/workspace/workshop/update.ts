@@ -1,4 +1,4 @@
-import type { Next } from "@ferrune/interface/runtime"
+import { type Next, revealElement } from "@ferrune/interface/runtime"
 import type { AgencyReply } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import type { Place } from "../place.ts"
@@ -10,15 +10,19 @@ type Step = Next<Model, Message, Report>
 const ask = assistantLine("workshop/Tool")
 const resize = assistantLine("workshop/Resize")
 
+export const STATUS = "Workshop.status"
+/** What a tool shows stands below all the buttons. */
+const reveal = revealElement(STATUS, "start")
+
 const hostOf = ({ url }: Place) => URL.parse(url)?.hostname ?? ""
 
 const choose = (model: Model, title: string, compared: string, { place }: Args): Step => {
   const cleared = { ...model, status: "", content: noContent, compared }
-  if (title === WATCH_TITLE) return [{ ...cleared, content: { _tag: "Watch" } }]
+  if (title === WATCH_TITLE) return [{ ...cleared, content: { _tag: "Watch" } }, [reveal]]
   const tool = TOOLS.find((tool) => tool.title === title)
   if (tool === undefined) return [model]
   if (tool.op === undefined) {
-    return [{ ...cleared, ...tool.show({ ok: true, message: "" }, { host: hostOf(place), date: "" }) }]
+    return [{ ...cleared, ...tool.show({ ok: true, message: "" }, { host: hostOf(place), date: "" }) }, [reveal]]
   }
   const got = (reply: AgencyReply) =>
     ({ _tag: "GotResult", title, reply, date: new Date().toLocaleDateString("fr-FR") }) as const
@@ -33,7 +37,7 @@ export const update = (model: Model, message: Message, args: Args): Step => {
     case "GotResult": {
       const { title, reply, date } = message
       const shown = TOOLS.find((tool) => tool.title === title)?.show(reply, { host: hostOf(place), date })
-      return [{ ...model, ...shown, working: false }]
+      return [{ ...model, ...shown, working: false }, [reveal]]
     }
     case "ChoseWidth": {
       const { width } = message
@@ -60,5 +64,6 @@ export const update = (model: Model, message: Message, args: Args): Step => {
 
 export const begin = (args: Args): Step => {
   const model: Model = { status: "", content: noContent, working: false, width: null, compared: "" }
+  if (args.text === "Zint") return [model, [reveal]]
   return args.text === "" ? [model] : choose(model, args.text, "", args)
 }

@@ -1,10 +1,10 @@
-import { Button, hostLabel } from "@ferrune/interface/kit"
-import { component, type Send } from "@ferrune/interface/runtime"
+import { Button, glyphIcon, hostLabel } from "@ferrune/interface/kit"
+import { component, named, type Send } from "@ferrune/interface/runtime"
 import { supportUrl } from "@ferrune/protocol"
 import { pageAddress } from "../domains/addresses.ts"
 import { environmentSwitch, siteDomains } from "../domains/site-domains.ts"
 import { openLink } from "../open-link.ts"
-import { note } from "../pieces.tsx"
+import { LinkRow, note } from "../pieces.tsx"
 import { Studio } from "../studio/studio.tsx"
 import { Compare } from "./compare.tsx"
 import { LivePreview } from "./live-preview.tsx"
@@ -14,7 +14,7 @@ import { ReadingDialog } from "./reading-dialog.tsx"
 import { Audit, ClientReport, Translation } from "./text-contents.tsx"
 import { TicketForm } from "./ticket-form.tsx"
 import { TOOLS, WATCH_TITLE } from "./tools.ts"
-import { begin, update } from "./update.ts"
+import { begin, STATUS, update } from "./update.ts"
 
 type Props = Args & { readonly model: Model; readonly send: Send<Message> }
 
@@ -39,16 +39,17 @@ const Widths = ({ model, send }: Pick<Props, "model" | "send">) => (
   </div>
 )
 
-const EnvironmentButton = ({ place, memory, known, send }: Props) => {
+const EnvironmentRow = ({ place, memory, known, send }: Props) => {
   const other = environmentSwitch(place, siteDomains(memory, place, known))
   if (other === undefined) return null
   const { next, tab } = other
-  return tab === undefined ? (
-    <Button onClick={() => openLink(place, next)}>Ouvrir l’autre environnement</Button>
-  ) : (
-    <Button onClick={() => send({ _tag: "ChoseTool", title: "Comparer deux pages", compared: tab.id })}>
-      Comparer production et test
-    </Button>
+  const compare = () => send({ _tag: "ChoseTool", title: "Comparer deux pages", compared: tab?.id ?? "" })
+  return (
+    <LinkRow
+      title={tab === undefined ? "Ouvrir l’autre environnement" : "Comparer production et test"}
+      icon={glyphIcon("switch")}
+      click={tab === undefined ? () => openLink(place, next) : compare}
+    />
   )
 }
 
@@ -59,14 +60,16 @@ const Controls = (props: Props) => {
   return (
     <div class="tools" inert={model.working}>
       <Widths model={model} send={send} />
-      {TOOLS.map(({ title }) => (
-        <Button key={title} onClick={() => send({ _tag: "ChoseTool", title })}>
-          {title}
-        </Button>
+      {TOOLS.map(({ title, glyph }) => (
+        <LinkRow key={title} title={title} icon={glyphIcon(glyph)} click={() => send({ _tag: "ChoseTool", title })} />
       ))}
-      <EnvironmentButton {...props} />
+      <EnvironmentRow {...props} />
       {place.url.length > LONGEST_WATCHED ? null : (
-        <Button onClick={() => send({ _tag: "ChoseTool", title: WATCH_TITLE })}>{WATCH_TITLE}</Button>
+        <LinkRow
+          title={WATCH_TITLE}
+          icon={glyphIcon("bell")}
+          click={() => send({ _tag: "ChoseTool", title: WATCH_TITLE })}
+        />
       )}
     </div>
   )
@@ -137,7 +140,9 @@ export const Workshop = component<Args, Model, Message, Report>({
             : "Ouvrez une page web pour l’inspecter, la capturer ou créer une demande.",
         )}
         {isPage ? <Controls {...props} /> : null}
-        <div role="status">{note(model.status)}</div>
+        <div {...named(STATUS)} role="status">
+          {note(model.status)}
+        </div>
         {isPage ? <ToolContent {...props} /> : null}
         <LivePreview place={args.place} memory={args.memory} open={args.text === "Zint"} tell={send} />
       </>

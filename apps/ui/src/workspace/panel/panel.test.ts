@@ -1,0 +1,80 @@
+import type { WorkspaceReply } from "@ferrune/protocol"
+import { expect, test } from "vitest"
+import type { Message } from "./message.ts"
+import { firstModel, type Model, type PanelArgs } from "./model.ts"
+import { update } from "./update.ts"
+
+const args: PanelArgs = {
+  place: { profile: "default", scope: "abc", tab: "t", url: "https://quai.example/", tabs: [] },
+  hasManage: true,
+  known: undefined,
+  memory: {},
+  mac: false,
+  sync: "off",
+}
+
+const answer = (over: Partial<WorkspaceReply>): WorkspaceReply => ({
+  id: "",
+  profile: "default",
+  scope: "abc",
+  status: "ok",
+  unread: 0,
+  answer: "",
+  rows: [],
+  ...over,
+})
+
+const after = (messages: ReadonlyArray<Message>, from: Model = firstModel(args)): Model =>
+  messages.reduce((model, message) => update(model, message, args)[0], from)
+
+const replied = (model: Model, reply: WorkspaceReply | null, op: "Ask" | "History" | "Search" = "Ask", text = "?") =>
+  after([{ _tag: "GotReply", number: model.requests, request: { op, text }, reply }], model)
+
+const asking = (text = "?") =>
+  [
+    { _tag: "ChosePanel", name: "Ask" },
+    { _tag: "Asked", request: { op: "Ask", text } },
+  ] as const
+
+test("an answer that nobody waits for any more changes nothing", () => {
+  const waiting = after([{ _tag: "ChosePanel", name: "Search", text: "quai" }])
+  expect(waiting.results._tag).toBe("Waiting")
+  const typing = after([{ _tag: "TypedQuery", query: "quais" }], waiting)
+  const late: Message = {
+    _tag: "GotReply",
+    number: waiting.requests,
+    request: { op: "Search", text: "quai" },
+    reply: answer({ answer: "late" }),
+  }
+  expect(after([late], typing)).toBe(typing)
+  expect(replied(waiting, null, "Search").results).toEqual({ _tag: "Text", text: "Connexion impossible." })
+})
+
+test("the thread keeps its last six questions, and the history replaces it", () => {
+  let model = after(asking("0"))
+  for (let at = 0; at < 7; at++) {
+    model = replied(model, answer({ answer: `a${at}` }), "Ask", `${at}`)
+    model = after([{ _tag: "Asked", request: { op: "Ask", text: `${at + 1}` } }], model)
+  }
+  expect([model.thread.length, model.thread[0]?.text]).toEqual([12, "Vous · 1"])
+  expect(replied(model, answer({ answer: "all" }), "History").thread).toEqual([{ mine: false, text: "all" }])
+})
+
+test("a background answer that nobody is signed in closes what only they may see", () => {
+  const talking = replied(after(asking()), answer({ answer: "secret" }))
+  const polling = after([{ _tag: "DuePoll" }], talking)
+  const signedOut: Message = { _tag: "GotPoll", number: polling.polls, reply: answer({ status: "login" }) }
+  const [model, , report] = update(polling, signedOut, args)
+  expect([model.panel, model.thread, report]).toEqual([null, [], { _tag: "SignedOut" }])
+  const calculating = after([{ _tag: "ChosePanel", name: "Vat" }, { _tag: "DuePoll" }])
+  expect(after([{ ...signedOut, number: calculating.polls }], calculating).panel?.name).toBe("Vat")
+})
+
+test("a single letter is no search", () => {
+  const { results } = after([
+    { _tag: "ChosePanel", name: "Search" },
+    { _tag: "TypedQuery", query: " a " },
+    { _tag: "SubmittedQuery" },
+  ])
+  expect(results).toEqual({ _tag: "Text", text: "Saisissez au moins deux caractères." })
+})
