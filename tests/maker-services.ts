@@ -20,6 +20,7 @@ export interface Received {
   readonly body: unknown
 }
 
+const CAUGHT = "/caught"
 const SLOWNESS_MS = 20_000
 const HTML = { "content-type": "text/html; charset=utf-8" }
 
@@ -94,8 +95,8 @@ export class MakerServices {
       response.writeHead(200, HTML).end(moodsPage(MOODS, this.mood))
       return
     }
-    // A tab accepts more than one type.
-    const isAsked = headers.accept === "application/json" || headers.accept === "text/html"
+    // A tab accepts more than one type, and is never sent to where a redirect of ours leads.
+    const isAsked = ["application/json", "text/html"].includes(headers.accept ?? "") || url.pathname === CAUGHT
     if (!isAsked) return this.#showPage(url, isSignedIn, response)
     const body = method === "POST" ? await json(request) : undefined
     this.received.push({
@@ -142,7 +143,8 @@ export class MakerServices {
     if (this.mood === "slow") await wait(SLOWNESS_MS)
     if (this.mood === "wrong") return void send({ hello: "world" })
     if (this.mood === "failing") return void send({}, 500)
-    if (this.mood === "redirecting") return void response.writeHead(302, { location: `${this.support}caught` }).end()
+    if (this.mood === "redirecting")
+      return void response.writeHead(302, { location: new URL(CAUGHT, this.support).href }).end()
     if (this.mood === "endless") return sendWithoutEnd(response)
     if (!isSignedIn || this.mood === "signed-out") return void send({}, 401)
     if (url.pathname.startsWith("/manage")) {

@@ -188,3 +188,21 @@ test("tabs are grouped, compared, narrowed and laid out side by side", async () 
   const rows = JSON.parse(sleep?.value ?? "[]") as ReadonlyArray<{ id: string; asleep: boolean }>
   expect(rows.filter(({ asleep }) => !asleep).map(({ id }) => id)).toEqual(splits[0]?.tabs)
 })
+
+test("a workspace opens in a profile of its own, which shares neither the sign-in nor the home page", async () => {
+  const text = JSON.stringify({ density: "compact", hidden: ["docs"], widgets: [], library: ["tools"] })
+  expect(await askAssistant({ op: "Preferences", text })).toMatchObject({ ok: true, message: "Enregistré" })
+  expect(await askAssistant({ op: "Preferences" })).toMatchObject({ value: text })
+  expect(await askWorkspace({ op: "Isolate", text: `${workshop.slice(1)} Atelier` }, 500)).toBeNull()
+  expect((await browser.state()).profiles).toHaveLength(1)
+
+  await askWorkspace({ op: "Isolate", text: `${workshop}  Atelier Lumen ` }, 500)
+  const isolated = await browser.until(
+    "the profile is open",
+    ({ profiles, tabs }) => profiles.length === 2 && tabs[0]?.title === "Connexion",
+  )
+  const profile = isolated.activeProfileId
+  expect(isolated.profiles.find(({ id }) => id === profile)?.name).toBe("Atelier Lumen")
+  expect(isolated.workspaceId).toBe("")
+  expect(await askAssistant({ op: "Preferences", profile, scope: "" })).toMatchObject({ value: "null" })
+})

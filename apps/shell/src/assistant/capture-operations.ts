@@ -9,7 +9,6 @@ import type { PageOperation, ShownPage } from "./shown-page.ts"
 
 const START = "data:image/png;base64,"
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-const MOST_BYTES = 16_000_000
 
 type Around = Pick<BrowserContext, "editingCapture" | "layout" | "ui" | "storage" | "desktop" | "downloads">
 
@@ -19,14 +18,14 @@ export type Share = (png: Uint8Array) => Effect.Effect<string, unknown>
 export const pngOf = (address = ""): Uint8Array | undefined => {
   if (!address.startsWith(START)) return undefined
   const bytes = Buffer.from(address.slice(START.length), "base64")
-  return bytes.length <= MOST_BYTES && bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE) ? bytes : undefined
+  return bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE) ? bytes : undefined
 }
 
-const save = (browser: Around, png: Uint8Array, { tab, isCurrent }: ShownPage) => {
+const save = (browser: Around, png: Uint8Array, { isCurrent }: ShownPage) => {
   const path = join(browser.desktop.path("downloads"), `Ferrune-${randomUUID()}.png`)
   return Effect.map(browser.storage.write(path, png), (isWritten) => {
     if (!isWritten) return refused("Enregistrement impossible.")
-    if (isCurrent()) browser.downloads.addFile(path, tab.profile.private ? tab.profile.id : null)
+    if (isCurrent()) browser.downloads.addFile(path, null)
     return done("PNG enregistré dans Téléchargements.")
   })
 }

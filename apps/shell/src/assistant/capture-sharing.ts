@@ -3,7 +3,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
-import sharp from "sharp"
 import { runTool } from "../local-desk/run-tool.ts"
 
 const PATIENCE_MS = 45_000
@@ -52,6 +51,6 @@ const upload = Effect.fnUntraced(function* ({ tool, host }: SharingOptions, pict
 /** Publishes a picture once the user has agreed, and gives its address; the empty text when they decline. */
 export const shareCapture = Effect.fnUntraced(function* (options: SharingOptions, png: Uint8Array) {
   // Drawn anew, it carries nothing but what can be seen.
-  const picture = yield* Effect.tryPromise(() => sharp(png).png().toBuffer())
+  const picture = yield* Effect.tryPromise(async () => (await import("sharp")).default(png).png().toBuffer())
   return (yield* options.ask(QUESTION)) === PUBLISH ? yield* upload(options, picture) : ""
 })

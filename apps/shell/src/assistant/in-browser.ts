@@ -1,54 +1,22 @@
-import { dirname, join } from "node:path"
+import { join } from "node:path"
 import { type AgencyReply, Channel, makerAddresses, manageOrigin, supportUrl } from "@ferrune/protocol"
-import { Effect } from "effect"
 import { hearMainDocument } from "../browser/channels.ts"
 import type { BrowserContext } from "../browser/context.ts"
-import { presentWindow } from "../browser/present-window.ts"
 import type { TabRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
-import { makeBackups } from "../local-desk/backups.ts"
-import { installApplication } from "../local-desk/desktop-launcher.ts"
-import { discoverProjects } from "../local-desk/development-servers.ts"
-import { makeLocalUpdate } from "../local-desk/local-update.ts"
-import { makePreviews } from "../local-desk/preview-window.ts"
+import { localDeskOf } from "../local-desk/in-browser.ts"
 import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import { serviceFetchOf } from "../workspace/in-browser.ts"
 import { makeAssistant } from "./assistant.ts"
 import { captureOperations, type Share } from "./capture-operations.ts"
 import { shareCapture } from "./capture-sharing.ts"
 import { makeConsoleOperation } from "./console-operation.ts"
-import { type Desk, deskOperations } from "./desk-operations.ts"
+import { deskOperations } from "./desk-operations.ts"
 import { pageOperations } from "./page-operations.ts"
 import { serviceOperations } from "./service-operations.ts"
 import { settingsOperations } from "./settings-operations.ts"
 import { onShownPage } from "./shown-page.ts"
 import { tabOperations } from "./tab-operations.ts"
-
-const deskOf = (browser: BrowserContext, { catalogue, launch }: OfflinePages): Desk => {
-  const { desktop, window, engine, windows, runFork, scope } = browser
-  const home = desktop.path("home")
-  const downloads = desktop.path("downloads")
-  const backups = makeBackups({
-    now: browser.now,
-    // Where the desktop can't ask, it goes where saved pictures go.
-    chooseNewFile: (title, name, filter) =>
-      Effect.catch(desktop.chooseNewFile(title, join(home, name), filter), () => Effect.succeed(join(downloads, name))),
-    written: (file) => {
-      if (dirname(file) === downloads) browser.downloads.addFile(file, null)
-    },
-    pickFile: (picker) => desktop.pickFile(window, picker),
-  })
-  const present: Parameters<typeof makePreviews>[0]["present"] = (shown) => presentWindow(shown, browser.windowMode)
-  return {
-    ...backups,
-    catalogue,
-    launch,
-    preview: makePreviews({ engine, windows, runFork, scope, present }),
-    localUpdate: makeLocalUpdate(home, process.execPath),
-    discoverProjects: () => discoverProjects(join(home, ".local", "share", "zint", "quarn-native")),
-    installApplication: (id) => installApplication(id, home, process.execPath),
-  }
-}
 
 const sharingOf = ({ desktop, window }: BrowserContext): Share | undefined => {
   const host = URL.parse(makerAddresses.share)?.host
@@ -90,7 +58,7 @@ export const assistantOf = (browser: BrowserContext, workspace: () => string, of
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),
       ...captureOperations(browser, onPage, sharingOf(browser)),
-      ...deskOperations(deskOf(browser, offlinePages)),
+      ...deskOperations({ ...offlinePages, ...localDeskOf(browser) }),
       Console,
     },
     reply,
