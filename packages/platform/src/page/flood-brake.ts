@@ -13,6 +13,9 @@ const ENOUGH_MS = 90
 const LONGEST_LOOK_MS = 3_000
 /** A flood that nobody tells of, as of cookies, piles up little meanwhile. */
 const LONGEST_REST_MS = 4_000
+/** For so long the windows answer nothing before anybody is held. */
+const SILENCE_MS = 400
+const SETTLES_MS = 5_000
 /** Of a processor's time. */
 const BUSY_SHARE = 0.5
 /** Of what the system tells of a process's start. */
@@ -91,16 +94,27 @@ export class FloodBrake {
     return timeOfThread(this.#windows.chromium.processId ?? 0)
   }
 
-  /** Where many programs want the processors, everybody seems busy: so Chromium gets as long as its work takes there. */
+  /**
+   * Where many programs want the processors, everybody seems busy and nobody answers: so Chromium and the windows get as long
+   * as their work takes there.
+   */
   async #observe(): Promise<Moment> {
-    const [since, before] = [performance.now(), this.#chromiumTime]
+    const ids = [
+      this.#windows.chromium.processId ?? 0,
+      ...this.#hosts.map((host) => this.#windowProcesses.get(host) ?? 0),
+    ]
+    const [since, before] = [performance.now(), ids.map((id) => timeOfThread(id))]
     for (;;) {
       await wait(LOOK_MS, undefined, { ref: false })
-      const { ran, waited } = this.#chromiumTime
       const passed = performance.now() - since
-      const had = passed - (waited - before.waited)
+      const spent = ids.map((id, nth) => {
+        const { ran, waited } = timeOfThread(id)
+        return { ran: ran - before[nth]!.ran, had: passed - (waited - before[nth]!.waited) }
+      })
+      const had = Math.min(...spent.map((thread) => thread.had))
       if (had < ENOUGH_MS && passed < LONGEST_LOOK_MS) continue
-      return { had, isBusy: ran - before.ran > had * BUSY_SHARE }
+      const [chromium] = spent
+      return { had, isBusy: had >= ENOUGH_MS && chromium!.ran > chromium!.had * BUSY_SHARE }
     }
   }
 
@@ -112,29 +126,33 @@ export class FloodBrake {
     await unlessGone(host.session.send("DOM.disable"))
   }
 
-  /** Waits until the windows have done what is queued for them now, and holds whoever keeps busy meanwhile. */
+  /**
+   * Waits until the windows have done what is queued for them now, and holds whoever keeps busy meanwhile. One that has just
+   * opened is silent because it has enough to do itself.
+   */
   async #catchUp(): Promise<void> {
-    const answers = Promise.all(
-      this.#hosts.map(({ session }) => unlessGone(session.send("Runtime.getIsolateId", {}, { timeout: PATIENCE_MS }))),
+    const settled = this.#windows.all.filter(({ openingSince }) => performance.now() - openingSince > SETTLES_MS)
+    const answers = settled.flatMap(({ host }) =>
+      host && !host.isClosed
+        ? [unlessGone(host.session.send("Runtime.getIsolateId", {}, { timeout: PATIENCE_MS }))]
+        : [],
     )
-    const answered = answers.then(() => undefined)
-    let findBusy: ((had: number) => ReadonlyArray<number>) | undefined
+    const answered = Promise.all(answers).then(() => undefined)
+    const { processId = 0 } = this.#windows.chromium
+    let silence = { had: 0, before: workOfRenderers(processId) }
     for (;;) {
       const moment = await Promise.race([answered, this.#observe()])
       if (moment === undefined) return
-      if (moment.isBusy) for (const id of findBusy?.(moment.had) ?? []) this.#hold(id)
-      findBusy = moment.isBusy ? this.#watchRenderers() : undefined
+      silence = { ...silence, had: silence.had + moment.had }
+      if (moment.isBusy && silence.had < SILENCE_MS) continue
+      if (moment.isBusy) this.#holdBusy(silence.had, silence.before)
+      silence = { had: 0, before: workOfRenderers(processId) }
     }
   }
 
-  /** Gives the function that tells which were busy since, while Chromium had that much time. */
-  #watchRenderers(): (had: number) => ReadonlyArray<number> {
-    const { processId = 0 } = this.#windows.chromium
-    const before = workOfRenderers(processId)
-    return (had) =>
-      [...workOfRenderers(processId)].flatMap(([id, now]) =>
-        now - (before.get(id) ?? now) > had * BUSY_SHARE ? [id] : [],
-      )
+  #holdBusy(had: number, before: ReadonlyMap<number, number>): void {
+    for (const [id, now] of workOfRenderers(this.#windows.chromium.processId ?? 0))
+      if (now - (before.get(id) ?? now) > had * BUSY_SHARE) this.#hold(id)
   }
 
   /** The process of a window that is still opening can't be asked for yet. It is no older than the window. */
@@ -162,7 +180,10 @@ export class FloodBrake {
     if (!signalProcess(id, "SIGSTOP")) return this.#release(id)
     const isCalm = await this.#judgeTurn(held)
     held.turnsLeft = Math.min(held.turnsLeft + (isCalm ? -1 : OWED_TURNS.more), OWED_TURNS.most)
-    if (held.stalls === MAX_STALLS) signalProcess(id, "SIGKILL")
+    if (held.stalls === MAX_STALLS) {
+      console.warn("A page that held up the windows again and again was ended")
+      signalProcess(id, "SIGKILL")
+    }
     if (held.turnsLeft === 0) this.#release(id)
   }
 

@@ -14,6 +14,7 @@ export interface InterfaceDocument {
 interface InterfaceFrameEvents {
   /** A document is there and can be spoken to; nothing of its own has run. */
   readonly opened: InterfaceDocument
+  readonly closed: InterfaceDocument
   /** The view's document took over the script context of the blank one before it, without what our scripts listen to there. */
   readonly spoiled: { readonly view: number }
   readonly told: { readonly document: InterfaceDocument; readonly message: DocumentMessage }
@@ -41,7 +42,11 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
       this.#early.delete(frameId)
     })
     session.on("Runtime.executionContextCreated", ({ context }) => this.#open(context))
-    session.on("Runtime.executionContextDestroyed", (gone) => void this.#documents.delete(gone.executionContextId))
+    session.on("Runtime.executionContextDestroyed", ({ executionContextId: id }) => {
+      const document = this.#documents.get(id)
+      this.#documents.delete(id)
+      if (document) this.emit("closed", document)
+    })
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       const document = this.#documents.get(executionContextId)
       if (name === BINDING && document) this.emit("told", { document, message: JSON.parse(payload) as DocumentMessage })

@@ -126,6 +126,11 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     for (const call of this.#waiting.splice(0)) this.#run(document, call)
   }
 
+  /** For `Windows`: a document went away. What it was not told yet waits for the next one. */
+  close(document: InterfaceDocument): void {
+    if (this.#document === document) this.#document = undefined
+  }
+
   /** For `Windows`: what this view's document tells. */
   receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
     if (document !== this.#document) return

@@ -134,6 +134,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly prepareDocument = async (session: DevToolsSession, targetId: string): Promise<void> => {
     const frames = new InterfaceFrames(session, targetId)
     frames.on("opened", (document) => this.#interfaces.get(document.view)?.open(document))
+    frames.on("closed", (document) => this.#interfaces.get(document.view)?.close(document))
     frames.on("spoiled", ({ view }) =>
       this.#interfaces.get(view)?.loadAgain("lost its scripts to the blank one before it"),
     )
