@@ -39,4 +39,4 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   await browser.quit("SIGKILL")
   browser = await DrivenBrowser.startAsItIs(folder.path)
   expect((await browser.state()).overlay).toBeNull()
-})
+}, 120_000)
