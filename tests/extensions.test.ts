@@ -98,6 +98,26 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide" }), PATIENCE)
 })
 
+test("a private profile borrows the extension, and keeps nothing of what it stores", async () => {
+  const visit = async (title: string) => {
+    await browser.send({ _tag: "OpenTab", input: site.url("page?count") })
+    await browser.until(title, ({ tabs, activeTabId }) =>
+      tabs.some((tab) => tab.id === activeTabId && tab.title === title),
+    )
+  }
+  await visit("Visit 1")
+  for (const _ of ["once", "again"]) {
+    await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+    await browser.until("the private profile", ({ profiles, overlay }) => profiles.length === 2 && overlay !== null)
+    await browser.send({ _tag: "CloseOverlay" })
+    await visit("Visit 1, in private")
+    await visit("Visit 2, in private")
+    await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+    await browser.until("its end", ({ profiles }) => profiles.length === 1)
+  }
+  await visit("Visit 2")
+})
+
 test("after a restart the extension has what it stored, and isn't installed again", async () => {
   await browser.quit()
   browser = await DrivenBrowser.start(folder.path)

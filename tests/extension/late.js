@@ -21,6 +21,10 @@ if (location.search === "?embed") {
   })
   document.body.append(frame)
 }
+if (location.search === "?count")
+  chrome.runtime.sendMessage("count").then((text) => {
+    document.title = text
+  })
 // The page's own scripts see none of this.
 window.fromExtension = true
 document.documentElement.addEventListener("check", async () => {

@@ -127,7 +127,15 @@ const checks = {
   },
 }
 
+const count = async () => {
+  const { visits = 0 } = await chrome.storage.local.get("visits")
+  await chrome.storage.local.set({ visits: visits + 1 })
+  return `Visit ${visits + 1}${chrome.extension.inIncognitoContext ? ", in private" : ""}`
+}
+
 chrome.runtime.onMessage.addListener((message, sender, respond) => {
+  if (message === "count") count().then(respond)
+  if (message === "count") return true
   if (message !== "check") return false
   const run = async () => {
     const rows = {}

@@ -159,7 +159,10 @@ const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
   onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
 }
 
-if (SETUP.isPrivate) keepStorageInMemory(chrome)
+if (SETUP.isPrivate) {
+  keepStorageInMemory(chrome)
+  if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)
+}
 if (isWorker) passKeysOn(chrome as never)
 addRuntime()
 // An offscreen document has nothing but `runtime`.
