@@ -17,7 +17,8 @@ interface Shot {
 
 const PAGE = `<!doctype html><meta name="viewport" content="width=device-width"><style>
   body { margin: 0; background: rgb(0 128 0) } div { height: 100vh; background: rgb(0 0 200) } p { height: 900px; margin: 0 }
-</style><div></div><p></p>`
+  i { position: fixed; width: 20px; height: 20px; background: repeating-linear-gradient(90deg, #000 0 .5px, #fff .5px 1px) }
+</style><i></i><div></div><p></p>`
 
 const folder = freshFolder()
 const site = createServer((_, response) => response.setHeader("content-type", "text/html").end(PAGE))
@@ -68,6 +69,12 @@ test("pictures a page on devices, down to its end, with its first screen as tall
     [0, 0, 200, 255],
     [0, 128, 0, 255],
   ])
+  const row = await sharp(Buffer.from(laptop!.image, "base64"))
+    .extract({ left: 10, top: 10, width: 4, height: 1 })
+    .greyscale()
+    .raw()
+    .toBuffer()
+  expect([...row]).toEqual([0, 255, 0, 255])
 })
 
 test("draws shots flat and in space, on nothing at all where nothing is asked for", async () => {

@@ -27,7 +27,7 @@ const wash = (blend: Blend, opacity: number, gradient: string) =>
 const paint = ({ drawn, depths }: CastScene, part: CastScene["drawn"], color: string, cast: Cast): string => {
   const { width, height, unit } = cast
   const isDrawn = part === drawn
-  const whole = `width="${width}" height="${height}"`
+  const whole = `x="0" y="0" width="${width}" height="${height}"`
   const groups = depths.map(({ body, blur, weight }, index) => {
     const id = `${part}${index}`
     const filter = `<filter id="${id}" x="-40%" y="-40%" width="180%" height="180%"><feGaussianBlur stdDeviation="${(blur * unit).toFixed(1)}"/></filter>`
