@@ -17,16 +17,17 @@ import { SearchPanel, SitesPanel } from "./search.tsx"
 
 type Props = PanelArgs & { readonly model: Model; readonly panel: OpenPanel; readonly send: Send<Message> }
 
-const Thread = ({ thread }: Pick<Model, "thread">) => (
-  <div class="thread">
-    {thread.map(({ mine, text }, at) => (
-      <p key={`${at} ${text}`} class={mine ? "note" : "answer"}>
-        {text}
-      </p>
-    ))}
-    <span {...named(THREAD_END)} />
-  </div>
-)
+const Thread = ({ thread }: Pick<Model, "thread">) =>
+  thread.length === 0 ? null : (
+    <div class="thread">
+      {thread.map(({ mine, text }, at) => (
+        <p key={`${at} ${text}`} class={mine ? "note" : "answer"}>
+          {text}
+        </p>
+      ))}
+      <span {...named(THREAD_END)} />
+    </div>
+  )
 
 const AskPanel = ({ place, model, panel, send }: Props) => {
   const waiting = model.results._tag === "Waiting"
