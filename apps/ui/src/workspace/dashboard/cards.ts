@@ -23,6 +23,8 @@ type Directory = NonNullable<ReturnType<typeof directoryOf>>
 export type Day = {
   readonly scope: string
   readonly signedIn: boolean
+  /** Set while a sign-in has just run out: then there is one way on, and nothing else. */
+  readonly signedOut: boolean
   /** The signed-in person's directory; "Failed" when it can't be had. */
   readonly directory: Directory | "Failed" | null
   readonly overview: ReadonlyArray<OverviewRow>
@@ -46,9 +48,11 @@ const today = ({ directory }: Day): ReadonlyArray<CardEntry> => {
   return [...(shown.length === 0 ? [AGENDA] : shown), { label, url: tasksPage }]
 }
 
+const SIGN_IN: CardEntry = { label: "Connexion Manage", url: managePage("/manage/sites") }
+
 const client = ({ scope, signedIn, overview }: Day): ReadonlyArray<CardEntry> => [
   scope === "" ? { label: "Sélectionner un espace", panel: "Sites" } : { label: "Ouvrir le client", panel: "Client" },
-  ...(signedIn ? [] : [{ label: "Connexion Manage", url: managePage("/manage/sites") }]),
+  ...(signedIn ? [] : [SIGN_IN]),
   ...overview
     .filter(({ url }) => !url.includes("status=SENT"))
     .map(({ title, url, count }) => ({ label: count === null ? `${title} ↗` : `${title} · ${count}`, url })),
@@ -77,7 +81,10 @@ const ENTRIES: Readonly<Record<CardName, (day: Day) => ReadonlyArray<CardEntry>>
   local: development,
 }
 
-export const cardEntries = (name: CardName, day: Day): ReadonlyArray<CardEntry> => ENTRIES[name](day)
+export const cardEntries = (name: CardName, day: Day): ReadonlyArray<CardEntry> => {
+  if (!day.signedOut || name === "local") return ENTRIES[name](day)
+  return name === "work" ? [SIGN_IN] : []
+}
 
 export const greeting = ({ directory }: Day): string => {
   const [first] = directory === null || directory === "Failed" ? [] : (directory.person?.name ?? "").split(/\s+/)

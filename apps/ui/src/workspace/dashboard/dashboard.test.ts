@@ -1,7 +1,15 @@
 import { expect, test } from "vitest"
 import { cardEntries, type Day, greeting } from "./cards.ts"
 
-const day: Day = { scope: "abc", signedIn: true, directory: null, overview: [], ports: [], recent: [] }
+const day: Day = {
+  scope: "abc",
+  signedIn: true,
+  signedOut: false,
+  directory: null,
+  overview: [],
+  ports: [],
+  recent: [],
+}
 const labels = (name: Parameters<typeof cardEntries>[0], facts: Partial<Day>) =>
   cardEntries(name, { ...day, ...facts }).map(({ label }) => label)
 
@@ -27,5 +35,9 @@ test("invoices that were only sent need nobody, and an unknown count leads on", 
     { title: "Demandes", url: "/d", count: null },
   ]
   expect(labels("work", { overview: rows })).toEqual(["Ouvrir le client", "Factures en retard · 2", "Demandes ↗"])
+  expect([labels("priority", { signedOut: true }), labels("work", { signedOut: true, overview: rows })]).toEqual([
+    [],
+    ["Connexion Manage"],
+  ])
   expect(labels("work", { scope: "", signedIn: false })).toEqual(["Sélectionner un espace", "Connexion Manage"])
 })

@@ -49,6 +49,7 @@ const placeOf = ({ profile, scope }: Args): Place => ({ profile, scope, tab: "",
 const emptyDay = ({ scope, signedIn }: Args): Model["day"] => ({
   scope,
   signedIn,
+  signedOut: false,
   directory: null,
   overview: [],
   ports: [],
@@ -93,7 +94,7 @@ const update = (model: Model, message: Message, args: Args): Next<Model, Message
       return [{ ...model, day: withReply(model.day, op, reply), waiting: model.waiting - 1 }]
     }
     case "SignedOut": {
-      const day = { ...emptyDay(args), signedIn: false, ports: model.day.ports }
+      const day = { ...emptyDay(args), signedOut: true, ports: model.day.ports }
       return [{ ...model, day, refresh: model.refresh + 1, waiting: 0 }]
     }
     case "ClickedChoose":

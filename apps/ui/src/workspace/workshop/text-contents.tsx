@@ -1,6 +1,6 @@
 import { Button } from "@ferrune/interface/kit"
 import { command, component, type Next, selectElementText } from "@ferrune/interface/runtime"
-import { LongField, Picker } from "../pieces.tsx"
+import { LongField, note, Picker } from "../pieces.tsx"
 import type { ContentProps } from "./model.ts"
 
 export const Audit = ({ report, tell }: ContentProps & { readonly report: string }) => (
@@ -37,25 +37,29 @@ const copy = command("workshop/Copy", {
     ),
 })
 
-const updateReport = (text: string, message: ReportMessage): Next<string, ReportMessage, string> => {
+type ReportModel = { readonly text: string; readonly note: string }
+
+const updateReport = (model: ReportModel, message: ReportMessage): Next<ReportModel, ReportMessage> => {
   switch (message._tag) {
     case "Typed":
-      return [message.text]
+      return [{ text: message.text, note: "" }]
     case "ClickedCopy":
-      return [text, [copy({ text }, (ok) => ({ _tag: "Copied", ok }))]]
+      return [model, [copy({ text: model.text }, (ok) => ({ _tag: "Copied", ok }))]]
     case "Copied":
-      return message.ok ? [text, [], "Rapport copié."] : [text, [selectElementText(REPORT)], "Copiez la sélection."]
+      return message.ok
+        ? [{ ...model, note: "Rapport copié." }]
+        : [{ ...model, note: "Copiez la sélection." }, [selectElementText(REPORT)]]
     default:
       return message satisfies never
   }
 }
 
 /** A report that the user edits before anybody gets it. */
-export const ClientReport = component<ContentProps & { readonly text: string }, string, ReportMessage, string>({
+export const ClientReport = component<ContentProps & { readonly text: string }, ReportModel, ReportMessage>({
   name: "ClientReport",
-  init: ({ text }) => [text],
+  init: ({ text }) => [{ text, note: "" }],
   update: updateReport,
-  view: (text, send, { tell }) => (
+  view: ({ text, note: told }, send, { tell }) => (
     <>
       <LongField
         label="Rapport à relire"
@@ -65,6 +69,7 @@ export const ClientReport = component<ContentProps & { readonly text: string }, 
         typed={(text) => send({ _tag: "Typed", text })}
       />
       <Button onClick={() => send({ _tag: "ClickedCopy" })}>Copier le rapport</Button>
+      <div role="status">{note(told)}</div>
       <Button
         onClick={() => tell({ _tag: "Prepared", question: `${CORRECTIONS}\n\n${text.slice(0, LONGEST_REPORT)}` })}
       >
