@@ -21,7 +21,8 @@ export interface Received {
 }
 
 const CAUGHT = "/caught"
-const SLOWNESS_MS = 20_000
+/** Longer than a panel waits, but not than an answer of the assistant may take. */
+const SLOWNESS_MS = 40_000
 const HTML = { "content-type": "text/html; charset=utf-8" }
 
 const NOTICES = [

@@ -25,7 +25,7 @@ export const orElseTell =
   (sentence: string) =>
   <Failure>(task: Effect.Effect<Outcome, Failure>): Effect.Effect<Outcome> =>
     Effect.catchCause(task, (cause) =>
-      Effect.as(Effect.logInfo("An operation of the assistant failed", cause), refused(sentence)),
+      Effect.as(Effect.logDebug("An operation of the assistant failed", cause), refused(sentence)),
     )
 
 /** The task's text becomes the value of the reply. */
