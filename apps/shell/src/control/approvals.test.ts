@@ -1,5 +1,5 @@
 import type { HostWindow, MessageBox } from "@ferrune/engine"
-import { Effect } from "effect"
+import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, test } from "vitest"
 import { makeApprovals, type Question } from "./approvals.ts"
@@ -48,6 +48,27 @@ test("a question that nobody answers is refused in a minute, in a window that wa
     ),
   )
   expect([answer, shown]).toEqual(["The user did not allow this: Install?", ["shown"]])
+})
+
+test("questions come one at a time, and after a refusal the user has time to press Stop", async () => {
+  const { approve, boxes } = asking([0, 1])
+  const seen = Effect.gen(function* () {
+    const both = yield* Effect.forkChild(
+      Effect.all(
+        [install, upload].map((question) => outcome(approve(question))),
+        { concurrency: 2 },
+      ),
+    )
+    yield* TestClock.adjust("2 seconds")
+    const early = boxes.length
+    yield* TestClock.adjust("2 seconds")
+    return [early, ...(yield* Fiber.join(both))]
+  })
+  expect(await Effect.runPromise(seen.pipe(Effect.provide(TestClock.layer())))).toEqual([
+    1,
+    "The user did not allow this: Install?",
+    "allowed",
+  ])
 })
 
 test("each sensitive site is allowed by itself, and a damaged list counts as none", async () => {

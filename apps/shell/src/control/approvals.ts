@@ -7,10 +7,12 @@ import {
   sensitiveHost,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Effect, Option } from "effect"
+import { Clock, Effect, Option, Semaphore } from "effect"
 import { decodeJson } from "../storage/saved-file.ts"
 
 const ASK_TIMEOUT_MS = 60_000
+/** A question covers the window: after a refusal the user gets the time to press Stop before the next one. */
+const PAUSE_AFTER_DENY_MS = 3_000
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
 
 export interface Question {
@@ -57,15 +59,25 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   /** Whether frames of these sites may be read within other pages. One question for each is enough. */
   const readFrames = new Map<string, boolean>()
 
-  const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
-    if (!question.onceOnly && grants.has(question.kind)) return
+  const oneAtATime = Semaphore.makeUnsafe(1)
+  let quietUntil = 0
+
+  const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    yield* Effect.sleep(Math.max(0, quietUntil - (yield* Clock.currentTimeMillis)))
     if (!window.isVisible()) window.showInactive()
     const answer = yield* Effect.timeoutOption(ask(window, boxOf(question)), ASK_TIMEOUT_MS)
     const button = Option.getOrElse(answer, () => DENY)
-    if (button !== ALLOW_ONCE && button !== ALLOW)
+    if (button !== ALLOW_ONCE && button !== ALLOW) {
+      quietUntil = (yield* Clock.currentTimeMillis) + PAUSE_AFTER_DENY_MS
       return yield* fail("Denied", `The user did not allow this: ${question.message}`)
+    }
     if (button === ALLOW) grants.add(question.kind)
   })
+
+  const approve = (question: Question): Effect.Effect<void, ControlError> =>
+    Effect.suspend(() =>
+      !question.onceOnly && grants.has(question.kind) ? Effect.void : oneAtATime.withPermit(show(question)),
+    )
 
   const sensitiveHostOf = (url: string): Effect.Effect<string | undefined> =>
     Effect.map(readSites, (text) => {
