@@ -124,6 +124,19 @@ test("elements in shadow trees and frames of any site are found, scrolled to and
   await eventually(async () => (await outline("Pressed")).split("\n").length, 2)
 })
 
+test("a picture of the whole page leaves the page as it was", async () => {
+  await page.load(withBody("<body style='height: 5000px; margin: 0'><button>Here</button>"))
+  const scrollbar = () => run("innerWidth - document.documentElement.clientWidth")
+  const before = await scrollbar()
+  const heights = []
+  for (const ref of [null, await refOf("Here")]) {
+    const { image } = (await ask(driver.screenshot(tab, true, ref))) as unknown as { readonly image: Uint8Array }
+    heights.push(Buffer.from(image).readUInt32BE(20))
+    expect(await scrollbar()).toBe(before)
+  }
+  expect([before, heights]).toEqual([15, [5000, 21]])
+})
+
 test("a ref is good for its document alone", async () => {
   await page.load(at("/form"))
   const ref = await refOf("Send")

@@ -22,7 +22,7 @@ export type PageRequest =
     }
   /** The frames of other sites that a person sees there. */
   | { readonly op: "frames"; readonly ref: string | null }
-  | { readonly op: "focused" }
+  | { readonly op: "focused" | "showScrollbar" }
   /** Replaces what is selected in the focused field; an empty text deletes it. Secrets are only typed when allowed. */
   | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean }
   | OnElement<"readValue" | "field" | "fileInput" | "scrollInto" | "rect" | "focus" | "locate">

@@ -20,7 +20,12 @@ export const Evaluated = Schema.Struct({
 export const Described = Schema.Struct({ node: Schema.Struct({ frameId: Schema.optionalKey(Schema.String) }) })
 export const LayoutMetrics = Schema.Struct({
   cssContentSize: Schema.Struct({ width: Schema.Finite, height: Schema.Finite }),
-  cssVisualViewport: Schema.Struct({ clientWidth: Schema.Finite, clientHeight: Schema.Finite }),
+  cssVisualViewport: Schema.Struct({
+    pageX: Schema.Finite,
+    pageY: Schema.Finite,
+    clientWidth: Schema.Finite,
+    clientHeight: Schema.Finite,
+  }),
 })
 export const Screenshot = Schema.Struct({ data: Schema.Uint8ArrayFromBase64 })
 export const AttachedToTarget = Schema.Struct({

@@ -7,10 +7,11 @@ import {
   renderSnapshot,
   type SnapshotNode,
 } from "@ferrune/control"
+import type { Bounds } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
-import { Box, ShownFrames, SnapshotResult, TextResult } from "./page-request.ts"
+import { Box, Ok, ShownFrames, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, type Tabs } from "./tabs.ts"
 
@@ -124,13 +125,21 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     const { control, client } = yield* tabs.clientOf(tab)
     const ref = input === null ? null : yield* frames.refOf(input)
     yield* openFrames(tab, yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref), ref)
-    const metrics = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
-    const { width, height } = metrics.cssContentSize
-    const whole = { x: 0, y: 0, width, height, scale: 1 }
-    const clip = ref === null ? (fullPage ? whole : undefined) : yield* clipOf(tab, ref)
-    const params = { format: "png", ...(clip && { clip, captureBeyondViewport: true }) }
+    const element = ref === null ? undefined : yield* clipOf(tab, ref)
+    const { cssContentSize, cssVisualViewport: view } = yield* frames.cdp(
+      tab,
+      "Page.getLayoutMetrics",
+      {},
+      LayoutMetrics,
+    )
+    const { width, height } = cssContentSize
+    const clip = element ?? (fullPage ? { x: 0, y: 0, width, height, scale: 1 } : undefined)
+    /** The page is laid out anew for such a picture, which the user sees. */
+    const beyond = clip !== undefined && !isWithin(clip, view)
+    const params = { format: "png", ...(clip && { clip, captureBeyondViewport: beyond }) }
     const image = yield* pictureFrame(control.page, client, params, `Tab ${tab}`)
-    return { image, points: clip?.width ?? metrics.cssVisualViewport.clientWidth }
+    if (beyond) yield* frames.script(tab, yield* frames.mainFrame(tab), { op: "showScrollbar" }, Ok)
+    return { image, points: clip?.width ?? view.clientWidth }
   })
 
   const screenshot = (tab: TabId, fullPage: boolean, ref: string | null): Effect.Effect<TabPicture, ControlError> =>
@@ -140,6 +149,14 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
 
   return { snapshot, text, screenshot }
 }
+
+type View = (typeof LayoutMetrics.Type)["cssVisualViewport"]
+
+const isWithin = (box: Bounds, { pageX, pageY, clientWidth, clientHeight }: View) =>
+  box.x >= pageX &&
+  box.y >= pageY &&
+  box.x + box.width <= pageX + clientWidth &&
+  box.y + box.height <= pageY + clientHeight
 
 const holdsFrame = ({ frame, children }: SnapshotNode): boolean => frame !== null || children.some(holdsFrame)
 

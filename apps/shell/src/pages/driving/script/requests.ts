@@ -160,6 +160,16 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, kind, checked: input?.checked ?? false, sensitive: fields.isSensitive(element) }
   }
 
+  /** Chromium hides the page's scrollbar for a picture of more than is in view, and afterwards forgets to draw it. */
+  const showScrollbar = (): object => {
+    const hidden = new CSSStyleSheet()
+    hidden.replaceSync(":root { scrollbar-width: none !important }")
+    document.adoptedStyleSheets.push(hidden)
+    void document.documentElement.offsetWidth
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== hidden)
+    return { ok: true }
+  }
+
   const act = (request: Extract<PageRequest, { readonly ref: string }>): object => {
     const element = elementOf(request.ref)
     switch (request.op) {
@@ -204,6 +214,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
         return shownFrames(request.ref)
       case "focused":
         return focused()
+      case "showScrollbar":
+        return showScrollbar()
       case "insertText":
         return insertText(request.text, request.isAllowed)
       default:
