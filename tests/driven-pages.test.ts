@@ -197,8 +197,10 @@ test("a program clicks and presses keys in a hidden page, and the user types on 
   await press("l", "KeyL", 2)
   await typing
   const sorted = (text: unknown) => [...String(text)].toSorted().join("")
-  await eventually(async () => sorted(await run("field.value")), sorted(typed))
-  expect(await run("log.join()", hidden)).toBe(`${"click,Enter,".repeat(5)}l`)
+  await eventually(
+    async () => [sorted(await run("field.value")), await run("log.join()", hidden)],
+    [sorted(typed), `${"click,Enter,".repeat(5)}l`],
+  )
 })
 
 test("no input of a program reaches a question of the browser", async () => {

@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { unlessGone } from "./answers.ts"
-import { DRIVER_WORLD, type PageScript } from "./page-scripts.ts"
+import { DRIVER_WORLD, END_OTHERS, type PageScript } from "./page-scripts.ts"
 
 export interface PageMessage {
   readonly frame: PageFrame
@@ -240,7 +240,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId })
     if (!result.value) return
     const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
-    await session.send("Runtime.evaluate", { expression: own.join("\n"), contextId })
+    await session.send("Runtime.evaluate", { expression: [END_OTHERS, ...own].join("\n"), contextId })
   }
 
   async #reopen(frame: PageFrame): Promise<void> {

@@ -1,6 +1,6 @@
 import type { DevToolsSession } from "../devtools.ts"
 import { isReserved } from "../window/reserved-keys.ts"
-import { sendKey } from "../window/send-key.ts"
+import { type SentKey, sendKey } from "../window/send-key.ts"
 import { keysOf } from "../window/shortcuts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
@@ -12,14 +12,14 @@ const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 
 const keyName = (held: HeldKey): string =>
   (held.control || held.meta) && !held.shift && !held.alt && keysOf(held).includes("k") ? "FerruneCommand" : held.key
 
-const textOf = ({ key, control, meta }: HeldKey): string => {
+const textOf = ({ key, control, meta }: SentKey): string => {
   if (control || meta) return ""
   if (key === "Enter") return "\r"
   return [...key].length === 1 ? key : ""
 }
 
 /** Gives the page what was kept from it and turned out to be its own. */
-export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<HeldKey>): void => {
+export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<SentKey>): void => {
   for (const key of keys) {
     const text = textOf(key)
     void sendKey(session, key, text === "" ? "rawKeyDown" : "keyDown", text)

@@ -5,6 +5,7 @@ import { unlessGone } from "./answers.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
+import { typeElsewhere } from "./program-input.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -67,6 +68,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   keyUsed: (key: HeldKey, { page }) =>
     page.offers.close(key) && page.frame && decideTyping(page.frame.host, key, "Page"),
   keyUnused: (key: HeldKey, { page, shortcuts }) => page.offers.close(key) && runShortcut(page, key, shortcuts),
+  strayKey: (key: HeldKey, { page }) => typeElsewhere(page, key),
   typingFor: tellTypingFor,
   typedForField: typeIntoField,
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),

@@ -1,4 +1,6 @@
+import { randomUUID } from "node:crypto"
 import { isCommandKey } from "../host/document/command-key.ts"
+import { isProbe } from "../host/document/probe-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
 import { followCapture } from "./scripts/captured-pointer.ts"
 import { carryFiles } from "./scripts/carried-file.ts"
@@ -6,7 +8,7 @@ import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
 import { holdKeys } from "./scripts/keys.ts"
 import { holdDepartures, repeatOf } from "./scripts/leaving.ts"
-import { lendKeyboard } from "./scripts/lent-keyboard.ts"
+import { hearProbes, lendKeyboard } from "./scripts/lent-keyboard.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
@@ -14,6 +16,14 @@ import { leaveOutForeignFrames } from "./scripts/printing.ts"
 import { reportRoot } from "./scripts/root.ts"
 import { keepTyping } from "./scripts/typing.ts"
 import { findWords } from "./scripts/words.ts"
+
+const SUCCESSION = randomUUID()
+
+/**
+ * Chromium may give a document a second world of the same name. The scripts in the first one would take keys that nobody
+ * gets.
+ */
+export const END_OTHERS = `window.dispatchEvent(new Event("${SUCCESSION}"));`
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
@@ -42,5 +52,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `${sourceOf(installDriver, ...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping}, ${lendKeyboard});`,
+  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping}, ${lendKeyboard});`,
 })

@@ -1,9 +1,12 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError } from "../devtools.ts"
+import type { KeyboardHolder } from "../host/document/pages.ts"
+import { PROBE_CODE } from "../host/document/probe-key.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { sendKey } from "../window/send-key.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
+import { typeIntoPage } from "./page-keys.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
 /**
@@ -17,12 +20,28 @@ const LENT_FOR_MS = 300
 /** A question of the browser has the keyboard until it is answered. */
 const PATIENCE_MS = 8_000
 const RETRY_MS = 50
+const MOVES_WITHIN_MS = 500
+const LATE_MS = 2_000
+
+/** The first of the characters that no keyboard has either. */
+const PRIVATE_USE = 0xe000
+const PROBE = {
+  key: "",
+  code: "",
+  keyCode: PROBE_CODE,
+  control: false,
+  shift: false,
+  alt: false,
+  meta: false,
+  location: 0,
+  isRepeat: false,
+}
 
 /** One program at a time has the keyboard of a window. */
 const turns = new WeakMap<HostDocument, Promise<unknown>>()
 
 const followStrays = (host: HostDocument): Promise<void> => {
-  host.on<HeldKey>("keyboard.stray", (key) => void inTurn(host, () => typeAgain(host, [key])))
+  host.on<HeldKey>("keyboard.stray", (key) => typeAgain(host, key))
   return Promise.resolve()
 }
 
@@ -43,22 +62,59 @@ const keep = (page: NativePage, { host }: ControlledFrame): Promise<void> => {
   })
 }
 
-/** Sends what the user typed meanwhile to where the keyboard is. */
-const typeAgain = async ({ session }: HostDocument, keys: ReadonlyArray<HeldKey>): Promise<void> => {
-  for (const key of keys) {
-    const isText = [...key.key].length === 1 && !key.control && !key.meta
-    await sendKey(session, key, isText ? "keyDown" : "rawKeyDown", isText ? key.key : "")
-    await sendKey(session, key, "keyUp")
-  }
+/** Sends a key that the user typed meanwhile to where the keyboard is afterwards. */
+const typeAgain = (host: HostDocument, { time: _, ...key }: HeldKey): void =>
+  void inTurn(host, async () => typeIntoPage(host.session, [key]))
+
+/** Until when a page may have the user's keys. */
+const borrowers = new WeakMap<NativePage, number>()
+
+/** The page says that this key was typed there while it had the keyboard for a program. */
+export const typeElsewhere = (page: NativePage, key: HeldKey): void => {
+  if (page.frame && performance.now() < (borrowers.get(page) ?? 0)) typeAgain(page.frame.host, key)
 }
 
-const giveBack = async ({ host, tree }: ControlledFrame): Promise<void> => {
-  await host.call("pages.returnKeyboard")
-  const kept = tree.all.map(async (frame): Promise<ReadonlyArray<HeldKey>> => {
-    const keys = await tree.ask(frame, "takeBack", undefined, LENT_FOR_MS)
-    return typeof keys === "string" ? JSON.parse(keys) : []
+const isLastProbe = async (host: HostDocument, frame: ControlledFrame | undefined, key: string): Promise<boolean> => {
+  if (frame === undefined) return (await host.call<string>("pages.lastProbe")) === key
+  const { tree } = frame
+  const heard = tree.all.map(async (inner) => {
+    if ((await tree.ask(inner, "lastProbe", undefined, LENT_FOR_MS)) !== key) throw new Error("Not here")
   })
-  await typeAgain(host, (await Promise.all(kept)).flat())
+  return Promise.any(heard).then(
+    () => true,
+    () => false,
+  )
+}
+
+let probes = 0
+
+/**
+ * Waits until the keyboard is at a page, or at the interface. Chromium moves it late and tells nobody: only a key shows where
+ * the next one goes.
+ */
+const reaches = async (host: HostDocument, frame: ControlledFrame | undefined): Promise<boolean> => {
+  const deadline = performance.now() + MOVES_WITHIN_MS
+  do {
+    const key = String.fromCodePoint(PRIVATE_USE + (probes++ % 4_096))
+    await Promise.race([sendKey(host.session, { ...PROBE, key }, "keyUp"), wait(LENT_FOR_MS)])
+    if (await isLastProbe(host, frame, key)) return true
+  } while (performance.now() < deadline)
+  return false
+}
+
+/** Settles when all frames know. */
+const tell = ({ tree }: ControlledFrame, channel: "lend" | "takeBack", expected?: string | null): Promise<unknown> =>
+  Promise.all(tree.all.map((inner) => tree.ask(inner, channel, expected, LENT_FOR_MS)))
+
+const giveBack = async (page: NativePage, frame: ControlledFrame): Promise<void> => {
+  const { host } = frame
+  await host.call("pages.returnKeyboard")
+  const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
+  const name = typeof holder === "object" ? holder.frame : undefined
+  await reaches(host, page.pages.all.find((other) => other.frame?.host === host && other.frame.name === name)?.frame)
+  await host.call("pages.settleKeyboard")
+  borrowers.set(page, performance.now() + LATE_MS)
+  await tell(frame, "takeBack")
 }
 
 interface Loan {
@@ -68,21 +124,25 @@ interface Loan {
   readonly send: () => Promise<unknown>
 }
 
+const mayType = async (frame: ControlledFrame): Promise<boolean> =>
+  (await frame.call<boolean>("lendKeyboard")) && (await reaches(frame.host, frame))
+
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
   { page, expected, send }: Loan,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  for (const inner of frame.tree.all) frame.tree.send(inner, "lend", expected)
+  borrowers.set(page, Number.POSITIVE_INFINITY)
+  await tell(frame, "lend", expected)
   await keep(page, frame)
   try {
-    if (expected !== null && !(await frame.call<boolean>("lendKeyboard"))) return begun(undefined)
+    if (expected !== null && !(await mayType(frame))) return begun(undefined)
     const answer = send()
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
   } finally {
-    await giveBack(frame)
+    await giveBack(page, frame)
   }
 }
 

@@ -1,14 +1,15 @@
 import type { HeldKey } from "../../page/scripts/keys.ts"
 import { focus, focusedElement, focusedInModal, hasModal } from "./modal.ts"
+import { isProbe } from "./probe-key.ts"
 import { emit } from "./registry.ts"
 
-const MOVES_WITHIN_MS = 20
-const STRAYS_FOR_MS = 300
+const NOTICED_WITHIN_MS = 300
 
 /** Who gets the keyboard back. */
 let holder: Element | null | undefined
 /** It may not have noticed yet that it has the keyboard again. */
 let lastHolder: typeof holder
+let noticedAt = 0
 /** Until then, what is typed here was meant for where the keyboard is on its way to. */
 let strayUntil = 0
 
@@ -28,7 +29,7 @@ const describe = (event: KeyboardEvent): HeldKey => ({
 addEventListener(
   "keydown",
   (event) => {
-    if (performance.now() > strayUntil || hasModal() || !event.isTrusted) return
+    if (event.timeStamp > strayUntil || hasModal() || !event.isTrusted) return
     event.preventDefault()
     event.stopImmediatePropagation()
     emit("keyboard.stray", describe(event))
@@ -36,19 +37,24 @@ addEventListener(
   { capture: true },
 )
 
-/** Chromium tells this document late, and nothing at all when the keyboard goes from page to page. */
-const whenLeft = (): Promise<unknown> =>
-  Promise.race([
-    new Promise((left) => addEventListener("blur", left, { once: true })),
-    new Promise((resolve) => setTimeout(resolve, MOVES_WITHIN_MS)),
-  ])
+let probe = ""
+addEventListener(
+  "keyup",
+  (event) => {
+    if (!isProbe(event)) return
+    event.stopImmediatePropagation()
+    probe = event.key
+  },
+  { capture: true },
+)
+export const lastProbe = (): string => probe
 
 /**
  * Notes who has the keyboard, before a program's input takes it. `page` has it, as far as the main process has heard; when
  * nobody else does, it is the one that the input is for.
  */
 export const keepKeyboard = (page: HTMLElement | undefined, isWindowFocused: boolean): void => {
-  const last = performance.now() < strayUntil ? lastHolder : undefined
+  const last = performance.now() < noticedAt ? lastHolder : undefined
   strayUntil = Number.POSITIVE_INFINITY
   if (hasModal()) holder = focusedInModal()
   else if (document.hasFocus()) holder = focusedElement()
@@ -57,23 +63,24 @@ export const keepKeyboard = (page: HTMLElement | undefined, isWindowFocused: boo
 }
 
 /** A dialog never lets it go. */
-export const lendKeyboard = async (page: HTMLElement): Promise<boolean> => {
+export const lendKeyboard = (page: HTMLElement): boolean => {
   if (hasModal()) return false
   if (page === document.activeElement) page.blur()
-  const left = document.hasFocus() ? whenLeft() : undefined
   focus(page)
-  await left
-  return !hasModal()
+  return true
 }
 
-export const returnKeyboard = async (): Promise<void> => {
+export const returnKeyboard = (): void => {
   const element = holder as HTMLElement | null | undefined
   holder = undefined
-  strayUntil = performance.now() + STRAYS_FOR_MS
   if (!element?.isConnected) return
   // Chromium took it without a word: the element still counts as the focused one.
   if (element === document.activeElement || element === focusedInModal()) element.blur()
-  const left = element.localName === "controlledframe" ? whenLeft() : undefined
   focus(element)
-  await left
+}
+
+/** The keyboard is where it was. */
+export const settleKeyboard = (): void => {
+  strayUntil = performance.now()
+  noticedAt = strayUntil + NOTICED_WITHIN_MS
 }

@@ -1,7 +1,7 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
-import { keepKeyboard, lendKeyboard, returnKeyboard } from "./lent-keyboard.ts"
+import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type PopupCard, showPopupCard } from "./popup-card.ts"
@@ -302,6 +302,8 @@ register({
     keepKeyboard(holder === undefined ? undefined : frames.get(holder), isWindowFocused),
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
   "pages.returnKeyboard": returnKeyboard,
+  "pages.settleKeyboard": settleKeyboard,
+  "pages.lastProbe": lastProbe,
   "pages.create": createFrame,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

@@ -29,7 +29,8 @@ declare global {
   var ferrunePush: ((message: string) => void) | undefined
 }
 
-export const installDriver = (): void => {
+/** `succession` is a secret of the browser: a page that knew it could end our scripts. */
+export const installDriver = (succession: string): void => {
   const MAX_WAITING = 500
   let waiting: Array<readonly [string, unknown]> = []
   let wake: ((isCurrent: boolean) => void) | undefined
@@ -37,6 +38,11 @@ export const installDriver = (): void => {
   const stopped = new AbortController()
 
   globalThis.ferrune?.stop()
+  const giveWay = () => {
+    stopped.abort()
+    globalThis.ferrune = undefined as never
+  }
+  window.addEventListener(succession, giveWay, { signal: stopped.signal })
   globalThis.ferrune = {
     root: document,
     stop: () => stopped.abort(),
