@@ -1,10 +1,11 @@
 import { glyphIcon, markIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import { type BrowserState, manageOrigin } from "@ferrune/protocol"
+import type { BrowserState } from "@ferrune/protocol"
 import { act, order } from "../../bridge/index.ts"
-import { appsPageLink, Dashboard, makerApps, managePins } from "../../workspace/index.ts"
+import { appsPageLink, makerApps, managePins } from "../../workspace/maker-links.ts"
 import type { Message } from "../message.ts"
 import { OfflinePages } from "../offline-pages/launcher.tsx"
+import { services } from "../services.ts"
 
 type Opening = { readonly open: (url: string) => void }
 
@@ -82,8 +83,8 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
         {shortcutKeyCaps("⌘T", mac)}
       </button>
       {managePins.length > 0 ? <QuickShortcuts open={open} /> : null}
-      {manageOrigin === "" || isPrivate ? null : (
-        <Dashboard profile={browser.activeProfileId} scope={browser.workspaceId ?? ""} tabs={browser.tabs} />
+      {services === undefined || isPrivate ? null : (
+        <services.Dashboard profile={browser.activeProfileId} scope={browser.workspaceId ?? ""} tabs={browser.tabs} />
       )}
       {makerApps.length > 0 ? <Apps open={open} /> : null}
       <OfflinePages key={browser.activeProfileId} />

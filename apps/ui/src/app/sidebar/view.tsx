@@ -1,14 +1,13 @@
 import { markIcon, systemWindowButtons } from "@ferrune/interface/kit"
 import { WithMounts } from "@ferrune/interface/runtime"
-import { manageOrigin } from "@ferrune/protocol"
 import { act, order } from "../../bridge/index.ts"
-import { Workspace } from "../../workspace/index.ts"
 import { SidebarBars } from "../address-bar/view.tsx"
 import { classList } from "../class-list.ts"
 import { beyondDropTargets } from "../drag/drag-and-drop.ts"
 import { ForgetHover } from "../drag/forget-hover.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"
 import type { ModelProps, RegionProps } from "../rules.ts"
+import { services } from "../services.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
 import { MediaStack } from "../status/media-stack.tsx"
 import { UpdateBar } from "../status/update-bar.tsx"
@@ -39,9 +38,9 @@ const HomeButton = ({ model: { browser } }: ModelProps) => {
 /** Nothing of it shows where the maker's services have no address, nor in a private profile. */
 const WorkspaceBlock = ({ model: { browser } }: ModelProps) => {
   const profile = browser?.profiles.find(({ id }) => id === browser.activeProfileId)
-  if (manageOrigin === "" || browser === null || profile === undefined || profile.private) return null
+  if (services === undefined || browser === null || profile === undefined || profile.private) return null
   return (
-    <Workspace
+    <services.Workspace
       profile={profile.id}
       scope={browser.workspaceId ?? ""}
       tab={browser.activeTabId ?? ""}

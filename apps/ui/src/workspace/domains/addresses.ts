@@ -39,6 +39,8 @@ export const clientPath = (
   { production, staging }: Domains,
   management: string = manageOrigin,
 ): string => {
+  // Asked for every tab at each change, and parsing is slow.
+  if (![production, staging, management].some((origin) => origin !== "" && address.startsWith(origin))) return ""
   const page = URL.parse(pageAddress(address))
   if (page === null || page.href.length > LONGEST || ACTS.test(page.pathname) || MAY_BE_SECRET.test(page.pathname))
     return ""
