@@ -141,4 +141,13 @@ const addition = Layer.effectDiscard(
   }),
 )
 
-await start(async () => ({ addition }))
+/** As on a system that has WebKit too. */
+const withWebKit = async () => {
+  const [{ connectWebKit }, { makeStandIn }] = await Promise.all([
+    import("../apps/shell/src/engine/webkit/hybrid.ts"),
+    import("./webkit-module.ts"),
+  ])
+  return { addition, engine: connectWebKit(makeStandIn(), process.env.VESK_PROFILE_DIR ?? "", true) }
+}
+
+await start(async () => (process.env.FERRUNE_TEST_WEBKIT ? withWebKit() : { addition }))

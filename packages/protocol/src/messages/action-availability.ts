@@ -95,12 +95,7 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ChangeAppIcon: isMac,
 }
 
-const COMING = [
-  "OpenInOtherEngine",
-  "ToggleSiteEngine",
-  "ChangeAppIcon",
-  "AddExtension",
-] as const satisfies ReadonlyArray<ActionId>
+const COMING = ["ChangeAppIcon", "AddExtension"] as const satisfies ReadonlyArray<ActionId>
 
 /** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
 export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set(COMING)
