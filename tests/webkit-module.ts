@@ -18,6 +18,11 @@ interface StandInPage {
   url: string
 }
 
+interface StandIn extends WebKitModule {
+  /** Has the user, or an interface page, do something. */
+  readonly tell: (event: object) => void
+}
+
 const NO_ANSWER = "The server did not answer"
 
 /** How the pages of this module name themselves to servers. */
@@ -27,7 +32,7 @@ export const WEBKIT = "Stand-in WebKit"
  * Stands in for the native module that draws WebKit's pages: it loads documents with the cookies of their store, and runs
  * scripts in a world that holds little more than their address. In there `crash()`, `press(key)` and `open(url)` do so.
  */
-export const makeStandIn = (): WebKitModule => {
+export const makeStandIn = (): StandIn => {
   const pages = new Map<number, StandInPage>()
   const jars = new Map<string | null, ReadonlyArray<Cookie>>()
   let tell: (event: object) => void
@@ -112,6 +117,7 @@ export const makeStandIn = (): WebKitModule => {
   })
 
   return {
+    tell: (event) => tell(event),
     connect: (receive) => {
       tell = (event) => receive(JSON.stringify(event))
       return (line) => void setImmediate(() => carryOut(JSON.parse(line)))
