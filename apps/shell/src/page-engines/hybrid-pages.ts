@@ -19,8 +19,8 @@ const CARRY_COOKIES_TIMEOUT = "2 seconds"
 interface Switch {
   readonly url: string
   readonly history: PageHistory | null
-  /** It stays on its site, and the user signed in. */
-  readonly isSignedIn: boolean
+  /** It stays on its site, where the user may be signed in. */
+  readonly keepsSignIn: boolean
 }
 
 /** Both engines show their pages in this window, each site in its own. */
@@ -34,7 +34,7 @@ export const makeHybridPages = (
   /** Of every tab that had a page, or was moved. */
   const engines = new WeakMap<TabRecord, PageEngine>()
   const pending = new Map<TabId, Switch>()
-  /** Their next page gets the cookies of the engine that they left. */
+  /** Their next page gets all cookies of the engine that they left. */
   const signedIn = new WeakSet<TabRecord>()
 
   const siteEngine = (origin: string) => engineOf(siteEngines, origin)
@@ -61,12 +61,12 @@ export const makeHybridPages = (
       ),
     )
 
-  const swap = (tab: TabRecord, { url, history, isSignedIn }: Switch) => {
+  const swap = (tab: TabRecord, { url, history, keepsSignIn }: Switch) => {
     if (browser.finding?.tab === tab.id) browser.stopFinding()
     const engine = otherEngine(engineOfTab(tab))
     browser.closePage(tab)
     engines.set(tab, engine)
-    if (isSignedIn) signedIn.add(tab)
+    if (keepsSignIn) signedIn.add(tab)
     Object.assign(tab, { url, committed: null, history })
     browser.persistence.changed(tab.profile)
     if (isShown(browser, tab.id)) browser.select(tab.id)
@@ -79,7 +79,7 @@ export const makeHybridPages = (
     const next = {
       url,
       history: switchedHistory(historyOf(tab), url),
-      isSignedIn: sameSite(urlOf(tab), url),
+      keepsSignIn: sameSite(urlOf(tab), url),
     }
     if (!live(tab) || engineOfTab(tab) === "WebKit") return swap(tab, next)
     pending.set(tab.id, next)
