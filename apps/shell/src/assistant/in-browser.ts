@@ -33,7 +33,8 @@ const takesCommandKey =
     if (browser.profile.private || browser.shownTab() !== tab) return false
     if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
     browser.ui.page.focus()
-    reply({ id: "command", ok: true, message: "open" })
+    // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
+    queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
     return true
   }
 
