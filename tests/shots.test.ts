@@ -53,6 +53,8 @@ const colorAt = async ({ image }: Shot, x: number, y: number): Promise<ReadonlyA
   return [...data.subarray(at, at + 4)]
 }
 
+const pixelsOf = ({ image }: Shot) => sharp(Buffer.from(image, "base64")).raw().toBuffer()
+
 const near = (color: ReadonlyArray<number>, tolerance: number) =>
   color.map((channel) => expect.closeTo(channel, -Math.log10(tolerance * 2)))
 
@@ -77,14 +79,22 @@ test("pictures a page on devices, down to its end, with its first screen as tall
   expect([...row]).toEqual([0, 255, 0, 255])
 })
 
-test("draws shots flat and in space, on nothing at all where nothing is asked for", async () => {
+/** Without a graphics card each shot in space takes many seconds on a busy machine. */
+const PATIENCE_MS = 240_000
+
+test("draws shots flat and in space, alike each time, on nothing where nothing is asked for", {
+  timeout: PATIENCE_MS,
+}, async () => {
   const look = { url, canvas: "400x300", background: "transparent", frame: "none", shadow: "none", scale: 1, wait: 0 }
   const flat = await agent.ask<Shot>("screenshot_styled", look)
-  const staged = await agent.ask<Shot>("screenshot_styled", { ...look, tilt: "left", lens: "none" })
+  const turned = { ...look, tilt: "left", lens: "none" }
+  const staged = await agent.ask<Shot>("screenshot_styled", turned)
   for (const shot of [flat, staged]) {
     expect(shot).toMatchObject({ width: 400, height: 300 })
     expect(await colorAt(shot, 0, 0)).toEqual([0, 0, 0, 0])
     expect(await colorAt(shot, 0.5, 0.5)).toEqual(near([0, 0, 200, 255], 20))
   }
+  const [before, after] = await Promise.all([staged, await agent.ask<Shot>("screenshot_styled", turned)].map(pixelsOf))
+  expect(before!.reduce((most, value, at) => Math.max(most, Math.abs(value - after![at]!)), 0)).toBeLessThan(3)
   expect(await agent.ask("screenshot_styled", { ...look, canvas: "4000x4000", scale: 3 })).toContain("144 megapixels")
 })
