@@ -1,4 +1,4 @@
-import { type Glyph, glyphIcon } from "@ferrune/interface/kit"
+import { glyphIcon } from "@ferrune/interface/kit"
 import type { ComponentChildren } from "preact"
 import type { MakerLink } from "./maker-links.ts"
 
@@ -9,14 +9,12 @@ type LinkRowProps = {
   readonly title: string
   readonly detail?: string
   readonly icon?: ComponentChildren
-  readonly current?: boolean
-  readonly hint?: string
   readonly click: () => void
 }
 
 /** A line of a list that leads somewhere. */
-export const LinkRow = ({ title, detail = "", icon, current = false, hint, click }: LinkRowProps) => (
-  <button type="button" class="entry ink" aria-current={current || undefined} title={hint} onClick={click}>
+export const LinkRow = ({ title, detail = "", icon, click }: LinkRowProps) => (
+  <button type="button" class="entry ink" onClick={click}>
     {icon}
     <span>
       {title}
@@ -111,5 +109,3 @@ export const Block = ({ title, open, opened, children }: BlockProps) => (
     {children}
   </details>
 )
-
-export type { Glyph }

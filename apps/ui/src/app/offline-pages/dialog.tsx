@@ -69,7 +69,7 @@ export const PageFrame = ({ page, send }: Props) => {
 /** Frames one offline page at a time above the whole window. */
 export const OfflineDialog = ({ page, send }: Props) => (
   <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
-    <dialog class="offline-pages float" aria-label="Quarn Native hors ligne">
+    <dialog class="offline-pages whole-window float" aria-label="Quarn Native hors ligne">
       <Header page={page} send={send} />
       <PageFrame page={page} send={send} />
     </dialog>

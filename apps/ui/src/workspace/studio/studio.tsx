@@ -187,7 +187,7 @@ export const Studio = component<Args, Model, Message, StudioReport>({
   subscriptions: (_, { place }) => [editing(place, { _tag: "AskedToClose" })],
   view: (model, send, { place, picture }) => (
     <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
-      <dialog class="studio float" aria-label="Annoter la capture">
+      <dialog class="studio whole-window float" aria-label="Annoter la capture">
         <Header model={model} send={send} />
         <section inert={model.sending}>
           <WithMounts mounts={[Pen({ picture, shapes: model.shapes, kind: model.kind, label: model.label }, send)]}>

@@ -7,7 +7,10 @@ import type { Place } from "../place.ts"
 /** The tab and address as they were when the watch began. */
 type Args = { readonly place: Place }
 type Model = {
-  readonly text: string
+  /** What it last found out. */
+  readonly found: string
+  /** Whether the page couldn't be read the last time. */
+  readonly missing: boolean
   readonly digest: string | undefined
   readonly changed: boolean
   readonly checking: boolean
@@ -37,11 +40,11 @@ export const update = (model: Model, message: Message, { place }: Args): Next<Mo
     }
     case "GotDigest": {
       const digest = message.reply.value
-      const next = { ...model, checking: false }
-      if (!digest) return [{ ...next, text: "Veille suspendue · page indisponible." }]
-      if (model.digest === undefined) return [{ ...next, digest, text: `Veille locale · ${hostLabel(place.url)}` }]
+      const next = { ...model, checking: false, missing: !digest }
+      if (!digest) return [next]
+      if (model.digest === undefined) return [{ ...next, digest, found: `Veille locale · ${hostLabel(place.url)}` }]
       if (digest === model.digest) return [next]
-      return [{ ...next, digest, changed: true, text: `Texte modifié · ${message.at}` }]
+      return [{ ...next, digest, changed: true, found: `Texte modifié · ${message.at}` }]
     }
     case "ClickedStop":
       return [model, [], "Stopped"]
@@ -50,15 +53,18 @@ export const update = (model: Model, message: Message, { place }: Args): Next<Mo
   }
 }
 
+export const watchText = ({ missing, found }: Model): string =>
+  missing ? "Veille suspendue · page indisponible." : found
+
 /** Looks now and then whether the text of one open tab has changed. */
 export const PageWatch = component<Args, Model, Message, "Stopped">({
   name: "PageWatch",
-  init: () => [{ text: "", digest: undefined, changed: false, checking: false }],
+  init: () => [{ found: "", missing: false, digest: undefined, changed: false, checking: false }],
   update,
   subscriptions: () => [Checks({}, () => ({ _tag: "DueCheck" }))],
-  view: ({ text, changed }, send) => (
-    <div class={changed ? "watch wide changed" : "watch wide"}>
-      <p role="status">{text}</p>
+  view: (model, send) => (
+    <div class={model.changed ? "watch wide changed" : "watch wide"}>
+      <p role="status">{watchText(model)}</p>
       <Button onClick={() => send({ _tag: "DueCheck" })}>Vérifier</Button>
       <Button onClick={() => send({ _tag: "ClickedStop" })}>Arrêter</Button>
     </div>

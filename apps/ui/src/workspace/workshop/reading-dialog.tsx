@@ -38,7 +38,7 @@ export const ReadingDialog = component<Args, Model, Message, "Closed">({
   subscriptions: (_, { place }) => [editing(place, { _tag: "AskedToClose" })],
   view: ({ size }, send, { place, text }) => (
     <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
-      <dialog class="reading float" aria-label="Lecture">
+      <dialog class="reading whole-window float" aria-label="Lecture">
         <header>
           <strong>Lecture</strong>
           <Button onClick={() => send({ _tag: "Resized", by: -STEP })}>A−</Button>

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { cleanLog, problemsIn, readLog } from "./build-log.ts"
 import { isPort } from "./live-preview.tsx"
+import { update as watch, watchText } from "./page-watch.tsx"
 
 test.each([
   ["built\ttoken=abc and more\nnext", "built\t[masqué]\nnext"],
@@ -19,4 +20,24 @@ test("a long log begins at a whole line, so that no half of a secret stays", asy
 
 test("ports below 1024 or beyond the last one are none", () => {
   expect(["80", "70000", "1e30", "18771"].filter(isPort)).toEqual(["18771"])
+})
+
+test("a watch tells that the text changed, and keeps telling it", () => {
+  const place = { profile: "default", scope: "", tab: "t", url: "https://quai.example/", tabs: [] }
+  const texts: Array<string> = []
+  let model: Parameters<typeof watch>[0] = {
+    found: "",
+    missing: false,
+    digest: undefined,
+    changed: false,
+    checking: false,
+  }
+  for (const value of ["a", "a", "b", undefined, "b"]) {
+    const reply = { id: "", ok: value !== undefined, message: "", ...(value && { value }) }
+    ;[model] = watch(model, { _tag: "GotDigest", reply, at: "09:00" }, { place })
+    texts.push(watchText(model))
+  }
+  const [first, changed] = ["Veille locale · quai.example", "Texte modifié · 09:00"]
+  expect(texts).toEqual([first, first, changed, "Veille suspendue · page indisponible.", changed])
+  expect(model.changed).toBe(true)
 })
