@@ -9,6 +9,7 @@ import { type NativePage, Sessions } from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { keyQuestion } from "../apps/shell/src/engine/webauthn/chromium-pages.ts"
 import { promptWith, securityKeys } from "../apps/shell/src/engine/webauthn/host.ts"
+import { keyScript } from "../apps/shell/src/engine/webkit/bridge.ts"
 import { eventually, FILL, folder, page, pages, run, stagePages, windows } from "./page-stage.ts"
 
 stagePages()
@@ -76,6 +77,10 @@ const visit = async (): Promise<NativePage> => {
   return visited
 }
 
+/** A document that has just come gets it a moment later. */
+const hasKeyboard = () =>
+  eventually(async () => [await run("document.hasFocus()"), page.view.isFocused, page.gaps.isOpen], [true, true, false])
+
 beforeAll(async () => {
   await once(keys.listen(0, "127.0.0.1"), "listening")
   vi.stubEnv("FERRUNE_TEST_KEYS", `http://127.0.0.1:${(keys.address() as AddressInfo).port}`)
@@ -102,7 +107,7 @@ beforeEach(async () => {
   await plugIn(key)
   await page.load(`${SITE}/`)
   page.focus()
-  await eventually(() => [page.view.isFocused, page.gaps.isOpen], [true, false])
+  await hasKeyboard()
 })
 
 /** What the call gives, or how it fails. */
@@ -169,7 +174,7 @@ test("a page that goes on leaves the key free for the next", async () => {
   await page.load(`${SITE}/next`)
   await eventually(() => ended, 1)
   answer = touch
-  await eventually(() => page.view.isFocused, true)
+  await hasKeyboard()
   expect(await run(`navigator.credentials.${creation()}.then(({ type }) => type)`)).toBe("public-key")
 })
 
@@ -181,4 +186,13 @@ test("frames and requests beyond USB keys stay with Chromium", async () => {
   answer = () => '"native"'
   expect(await run(`navigator.credentials.${creation()}.then(({ type }) => type, String)`)).toBe("public-key")
   expect(asked).toHaveLength(1)
+})
+
+test("the script for WebKit's pages asks their message handler", async () => {
+  await run(`globalThis.webkit = { messageHandlers: { securityKey: {
+    postMessage: async (text) => { globalThis.posted = JSON.parse(text); return "null" },
+  } } }; ${keyScript}`)
+  expect(await call(creation())).toBe(CANCELLED)
+  expect(await run("posted")).toMatchObject({ op: "create", name: "anna", algorithms: [-7], resident: "discouraged" })
+  expect(asked).toEqual([])
 })

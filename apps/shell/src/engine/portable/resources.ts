@@ -14,7 +14,7 @@ const read = async (response: Response) => {
 }
 
 /** Answers what pages ask the browser for. Whatever goes wrong, the page gets an answer. */
-export const makeResources = (transport: Transport, run: (task: Effect.Effect<void>) => unknown) => {
+export const makeResources = (transport: Pick<Transport, "send">, run: (task: Effect.Effect<void>) => unknown) => {
   const handlers = new Map<string, Handler>()
 
   const find = (url: string) => {
