@@ -98,6 +98,15 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide" }), PATIENCE)
 })
 
+test("a window that a page opens on its own site gets all content scripts and styles", async () => {
+  const opener = await openPage("opener")
+  await browser.ask({ _tag: "RunInPage", tab: opener, code: `open("/opened") !== null`, userGesture: true })
+  const { tabs } = await browser.until("the window", (state) => state.tabs.some(({ title }) => title === "Page opened"))
+  const opened = String(tabs.find(({ title }) => title === "Page opened")?.id)
+  const content = expect.stringMatching(/^\w.*, rgb\(1, 2, 3\), Hello you$/)
+  await vi.waitFor(async () => expect(await dataset(opened)).toMatchObject({ content }), PATIENCE)
+})
+
 test("a private profile borrows the extension, and keeps nothing of what it stores", async () => {
   const visit = async (title: string) => {
     await browser.send({ _tag: "OpenTab", input: site.url("page?count") })

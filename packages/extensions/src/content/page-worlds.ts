@@ -15,7 +15,7 @@ import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
 import type { Sent } from "../script/setup.ts"
 import { ContentScripts } from "./content-scripts.ts"
 import { earlyScriptOf } from "./early-script.ts"
-import { EarlyScripts } from "./early-scripts.ts"
+import { type EarlyScript, EarlyScripts } from "./early-scripts.ts"
 import type { RegisteredScript } from "./registered-script.ts"
 import { type World, worldOf } from "./world.ts"
 
@@ -42,6 +42,8 @@ export class PageWorlds {
   /** By the promise that is fresh in each document of a frame. */
   readonly #worlds = new WeakMap<object, Map<LoadedExtension, Promise<World | undefined>>>()
   readonly #here = new Set<World>()
+  /** The same way, what should have run before the document did. */
+  readonly #late = new WeakMap<object, Promise<void>>()
   readonly #frameIds = new WeakMap<PageFrame, number>()
   #lastFrameId = 0
 
@@ -65,6 +67,7 @@ export class PageWorlds {
 
   watch(page: NativePage, { tree }: ControlledFrame): void {
     tree.on("navigated", ({ frame }) => void this.#arrive(page, frame))
+    tree.on("unprepared", (frame) => void this.#late.set(frame.ready, this.#runEarlyNow(page, frame)))
     tree.on("removed", (frame) => this.#leave(frame))
   }
 
@@ -78,16 +81,41 @@ export class PageWorlds {
   async refresh(extension: LoadedExtension): Promise<void> {
     const isHere = this.#options.extensions().includes(extension)
     const scripts = isHere ? this.scriptsOf(extension) : undefined
-    const early = scripts?.all.filter(({ runAt, css }) => runAt === "document_start" || css?.length) ?? []
+    await this.#early.set(extension.nativeId, scripts ? await this.#earlyOf(extension, scripts, scripts.all) : [])
+  }
+
+  async #earlyOf(
+    extension: LoadedExtension,
+    scripts: ContentScripts,
+    from: ReadonlyArray<RegisteredScript>,
+  ): Promise<ReadonlyArray<EarlyScript>> {
+    const early = from.filter(({ runAt, css }) => runAt === "document_start" || css?.length)
     const made = early.map((script) =>
-      earlyScriptOf(extension, scripts as ContentScripts, script, this.#bootstrap(extension)).catch(
-        (cause: unknown) => {
-          console.warn(`A content script of ${extension.name} can't be read`, cause)
-          return []
-        },
-      ),
+      earlyScriptOf(extension, scripts, script, this.#bootstrap(extension)).catch((cause: unknown) => {
+        console.warn(`A content script of ${extension.name} can't be read`, cause)
+        return []
+      }),
     )
-    await this.#early.set(extension.nativeId, (await Promise.all(made)).flat())
+    return (await Promise.all(made)).flat()
+  }
+
+  async #runEarlyNow(page: NativePage, frame: PageFrame): Promise<void> {
+    const { url, session } = frame
+    if (!WEB.test(url)) return
+    const isTop = frame === page.frame?.tree.main
+    const run = async ({ source, worldName }: EarlyScript) => {
+      const expression = `${source}\n;undefined`
+      if (worldName === undefined) return void (await runInFrame(frame, expression))
+      const contextId = await isolatedWorld(frame, worldName)
+      await session.send("Runtime.evaluate", { expression, contextId }, { timeout: 0 })
+    }
+    await Promise.all(
+      this.#options.extensions().map(async (extension) => {
+        const scripts = this.scriptsOf(extension)
+        const meant = scripts.matching(url).filter(({ allFrames }) => isTop || allFrames)
+        for (const early of await this.#earlyOf(extension, scripts, meant)) await unlessGone(run(early))
+      }),
+    )
   }
 
   /** The extension's part in the frame's present document, made when there is none. */
@@ -188,6 +216,7 @@ export class PageWorlds {
         const late = own.filter(({ runAt, js }) => runAt !== "document_start" && js?.length)
         if (late.length === 0) return
         await ready.promise
+        await this.#late.get(ready)
         for (const one of late) if (frame.ready === ready) await this.#runLate(extension, scripts, page, frame, one)
       }),
     )

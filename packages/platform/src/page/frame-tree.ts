@@ -19,6 +19,8 @@ export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUr
 interface FrameTreeEvents {
   /** A frame shows a new document. */
   readonly navigated: { readonly frame: PageFrame; readonly info: DocumentInfo }
+  /** The frame's new document came without the scripts that run before a document's own. */
+  readonly unprepared: PageFrame
   readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
   readonly removed: PageFrame
   /** A frame from another site got a target of its own, in which nothing has run yet. */
@@ -236,11 +238,12 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
    * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
    * world is still there, but they listen to a document that is gone.
    */
-  async #renewScripts(session: DevToolsSession, contextId: number, condition: string): Promise<void> {
+  async #renewScripts(session: DevToolsSession, contextId: number, condition: string): Promise<boolean> {
     const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId })
-    if (!result.value) return
+    if (!result.value) return false
     const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
     await session.send("Runtime.evaluate", { expression: [END_OTHERS, ...own].join("\n"), contextId })
+    return true
   }
 
   async #reopen(frame: PageFrame): Promise<void> {
@@ -269,7 +272,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
       const contextId = await isolatedWorld(frame, DRIVER_WORLD)
       frame.world = contextId
       void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextId: contextId }))
-      await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document")
+      if (await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document"))
+        this.emit("unprepared", frame)
       while (frame.session === session) {
         const { result, exceptionDetails } = await session.send(
           "Runtime.evaluate",
