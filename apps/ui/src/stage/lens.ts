@@ -46,7 +46,9 @@ void main() {
   float cover = clamp(here.a, 0.0, 1.0);
   vec3 own = cover > 0.0 ? light / cover : vec3(0.0);
   vec3 halo = 0.4 * texture(glow0, at).rgb + 0.3 * texture(glow1, at).rgb + 0.2 * texture(glow2, at).rgb + 0.1 * texture(glow3, at).rgb;
-  vec3 done = encoded(own) * cover + encoded(halo * glow) * (1.0 - 0.75 * cover);
+  // Screened rather than added: the fine greys of a light page would all turn white.
+  vec3 card = encoded(own) * cover;
+  vec3 done = card + encoded(halo * glow) * (1.0 - 0.75 * cover) * (1.0 - card);
   if (cover + halo.r + halo.g + halo.b > 0.0001)
     done += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233))) * 43758.5453) - 0.5) / 255.0;
   done = clamp(done, 0.0, 1.0);
