@@ -199,6 +199,9 @@ test("what is typed on the start page goes into the command bar", async () => {
 })
 
 test("the first Escape frees a captured pointer, also from a page that captures it again at once", async () => {
+  await browser.send({ _tag: "CloseOverlay" })
+  await browser.send({ _tag: "OpenTab", input: site.url("capture") })
+  await browser.until("a fresh page", (state) => active(state)?.title === "Page capture")
   await intoPage()
   await inShownPage(`document.onpointerlockchange = () => document.pointerLockElement ?? document.body.requestPointerLock().catch(() => {})
     onclick = () => document.body.requestPointerLock(); 1`)
