@@ -38,13 +38,16 @@ vec3 encoded(vec3 light) {
   vec3 held = clamp(light, 0.0, 1.0);
   return mix(12.92 * held, 1.055 * pow(held, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, held));
 }
+/** Beyond the card's edge there is nothing to take a colour from: the edge itself would turn yellow. */
+vec3 beside(vec4 there, vec3 own) { return there.a > 0.01 ? there.rgb / there.a : own; }
 void main() {
   vec2 out_ = at - 0.5;
   vec2 shift = out_ * dot(out_, out_) * fringe;
   vec4 here = texture(picture, at);
-  vec3 light = vec3(texture(picture, at - shift).r, here.g, texture(picture, at + shift).b);
   float cover = clamp(here.a, 0.0, 1.0);
-  vec3 own = cover > 0.0 ? light / cover : vec3(0.0);
+  vec3 own = cover > 0.0 ? here.rgb / cover : vec3(0.0);
+  own.r = beside(texture(picture, at - shift), own).r;
+  own.b = beside(texture(picture, at + shift), own).b;
   vec3 halo = 0.4 * texture(glow0, at).rgb + 0.3 * texture(glow1, at).rgb + 0.2 * texture(glow2, at).rgb + 0.1 * texture(glow3, at).rgb;
   // Screened rather than added: the fine greys of a light page would all turn white.
   vec3 card = encoded(own) * cover;
@@ -68,15 +71,27 @@ const lensCamera = (spec: StageSpec, [x, y]: Offset, jitter: Offset): Camera => 
   return camera
 }
 
-const targetOf = (width: number, height: number, type: typeof FloatType | typeof HalfFloatType, depthBuffer: boolean) =>
-  new WebGLRenderTarget(width, height, { type, depthBuffer, minFilter: NearestFilter, magFilter: NearestFilter })
+/** Colours are taken from between the sum's pixels, where that can be done: a filter is settled with its texture. */
+const sumOf = (renderer: WebGLRenderer, width: number, height: number) => {
+  const filter = renderer.extensions.has("OES_texture_float_linear") ? LinearFilter : NearestFilter
+  return new WebGLRenderTarget(width, height, {
+    type: FloatType,
+    depthBuffer: false,
+    minFilter: filter,
+    magFilter: filter,
+  })
+}
 
 /** The mean of what all points of the lens see, in linear light. */
 const accumulate = (renderer: WebGLRenderer, scene: Scene, spec: StageSpec, passes: number, size: Offset) => {
   const scale = drawingScale(spec)
-  const picture = targetOf(...size, HalfFloatType, true)
+  const picture = new WebGLRenderTarget(...size, {
+    type: HalfFloatType,
+    minFilter: NearestFilter,
+    magFilter: NearestFilter,
+  })
   const adds = renderer.extensions.has("EXT_float_blend")
-  const sums = Array.from({ length: adds ? 1 : 2 }, () => targetOf(...size, FloatType, false))
+  const sums = Array.from({ length: adds ? 1 : 2 }, () => sumOf(renderer, ...size))
   const add = passOf(
     ACCUMULATE,
     { picture: value(picture.texture), before: value<Texture>(), share: value(1 / passes), kept: value(adds ? 0 : 1) },
@@ -108,11 +123,6 @@ export const renderThroughLens = (renderer: WebGLRenderer, scene: Scene, spec: S
   const passes = passCount(spec, max.z, min.z)
   const sum = accumulate(renderer, scene, spec, passes, size)
   const glows = spec.bloom > 0 ? bloomOf(renderer, sum.texture, ...size) : [0, 1, 2, 3].map(() => sum.texture)
-  if (renderer.extensions.has("OES_texture_float_linear")) {
-    sum.texture.minFilter = LinearFilter
-    sum.texture.magFilter = LinearFilter
-    sum.texture.needsUpdate = true
-  }
   const finish = passOf(FINISH, {
     picture: value(sum.texture),
     ...Object.fromEntries(glows.map((glow, level) => [`glow${level}`, value(glow)])),
