@@ -48,17 +48,20 @@ const go = async (path: string) => {
   await browser.send({ _tag: "NavigateTab", id: activeTabId!, input: at(path) })
 }
 
+/** For a moment the session is at hand then: on a busy machine a page wouldn't wait long enough for its cookies. */
+const clearCache = async () => {
+  const { toast: earlier } = await browser.state()
+  await act("ClearCache")
+  await browser.until("both caches empty", ({ toast }) => toast?.kind === "ClearedCache" && toast.id !== earlier?.id)
+}
+
 test("a site moves to WebKit and back, with its sign-in and its history, and stays where the user wants it", async () => {
   await browser.send({ _tag: "OpenTab", input: at("as-anna") })
-  await shows("as-anna", "Chromium")
-  // The first look at a session's cookies can take a busy machine longer than a page waits for them.
-  await act("OpenInOtherEngine")
-  await shows("as-anna", "WebKit")
-  await act("OpenInOtherEngine")
   await shows("as-anna", "Chromium")
   await go("news")
   await shows("news", "Chromium")
 
+  await clearCache()
   await act("OpenInOtherEngine")
   await shows("news", "WebKit")
   expect(visits.at(-1)).toBe("WebKit /news user=anna")
@@ -76,6 +79,7 @@ test("a site moves to WebKit and back, with its sign-in and its history, and sta
     expect(readFileSync(join(folder.path, "site-engines.json"), "utf8")).toBe('{"sites":{"127.0.0.1":"WebKit"}}'),
   )
 
+  await clearCache()
   await act("ToggleSiteEngine")
   await shows("mail", "Chromium")
   expect(visits.at(-1)).toBe("Chromium /mail user=ben")
