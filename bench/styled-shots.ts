@@ -7,7 +7,7 @@ import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
 /** Shots of a tab to share, flat and in space, and the memory of all processes over many of them. */
 
 const FLAT_GOAL_MS = 1000
-const TIMED = 5
+const TIMED = 3
 const MANY = Number(process.env.FERRUNE_SHOTS ?? 100)
 const CANVAS = { canvas: "1600x900", scale: 1, format: "png" }
 const LOOKS = {

@@ -18,10 +18,16 @@ interface Shot {
 const PAGE = `<!doctype html><meta name="viewport" content="width=device-width"><style>
   body { margin: 0; background: rgb(0 128 0) } div { height: 100vh; background: rgb(0 0 200) } p { height: 900px; margin: 0 }
   i { position: fixed; width: 20px; height: 20px; background: repeating-linear-gradient(90deg, #000 0 .5px, #fff .5px 1px) }
-</style><i></i><div></div><p></p>`
+</style><i></i><div></div><p></p><img src="late.svg" loading="lazy" style="position: absolute; margin-top: -100px">`
+const LATE =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100"><rect width="100" height="100" fill="red"/></svg>'
+const LATE_MS = 1000
 
 const folder = freshFolder()
-const site = createServer((_, response) => response.setHeader("content-type", "text/html").end(PAGE))
+const site = createServer(({ url }, response) => {
+  if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(PAGE)
+  setTimeout(() => response.setHeader("content-type", "image/svg+xml").end(LATE), LATE_MS)
+})
 let browser: DrivenBrowser
 let agent: ControlClient
 let url = ""
@@ -58,7 +64,7 @@ const pixelsOf = ({ image }: Shot) => sharp(Buffer.from(image, "base64")).raw().
 const near = (color: ReadonlyArray<number>, tolerance: number) =>
   color.map((channel) => expect.closeTo(channel, -Math.log10(tolerance * 2)))
 
-test("pictures a page on devices, down to its end, with its first screen as tall as the device's", async () => {
+test("pictures a page on devices, down to its end and its late pictures, with its first screen as tall as the device's", async () => {
   const devices = ["phone", "laptop"]
   const [phone, laptop] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", {
     ...{ url, devices, fullPage: true, format: "png", scale: 2, wait: 0 },
@@ -67,9 +73,10 @@ test("pictures a page on devices, down to its end, with its first screen as tall
     { device: "mobile", width: 786, height: 2 * (852 + 900), cut: false },
     { device: "laptop", width: 2880, height: 2 * (900 + 900) },
   ])
-  expect([await colorAt(phone!, 0.5, 0.4), await colorAt(phone!, 0.5, 0.6)]).toEqual([
+  expect(await Promise.all([0.4, 0.6, 0.99].map((y) => colorAt(phone!, 0.1, y)))).toEqual([
     [0, 0, 200, 255],
     [0, 128, 0, 255],
+    [255, 0, 0, 255],
   ])
   const row = await sharp(Buffer.from(laptop!.image, "base64"))
     .extract({ left: 10, top: 10, width: 4, height: 1 })

@@ -3,7 +3,7 @@ import type { Automation, Session } from "@ferrune/engine"
 import type { PictureKind } from "@ferrune/shots"
 import { Clock, Effect, Schema } from "effect"
 import { decode, LayoutMetrics } from "../pages/driving/protocol.ts"
-import { keepHeights, layoutWidth } from "./device-scripts.ts"
+import { keepHeights, layoutWidth, picturesLoaded } from "./device-scripts.ts"
 import { openPicturePage, type PicturePage } from "./picture-page.ts"
 
 export interface DeviceCapture {
@@ -26,6 +26,7 @@ const AT_ONCE = 6
 const MAX_SURFACE_PX = 16_384
 const FONTS_DEADLINE_MS = 2_000
 const FONTS_READY = "Promise.resolve(document.fonts?.ready).then(() => true)"
+const PICTURES_DEADLINE_MS = 3_000
 const TOUCH_POINTS = 5
 /** By then the page listens for its new size. */
 const SCRIPT_START_MS = 50
@@ -104,6 +105,9 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
     const share = yield* fitLayout(picture, device, scale)
     if (capture.settleMs > 0) yield* Effect.sleep(capture.settleMs)
     const cut = capture.fullPage && (yield* unroll(picture, device, scale, share, capture.maxHeight))
+
+    const late = `(${picturesLoaded})(${PICTURES_DEADLINE_MS})`
+    yield* Effect.ignore(picture.evaluate(late, Schema.Boolean, PICTURES_DEADLINE_MS + FONTS_DEADLINE_MS))
 
     const { format, quality } = capture
     const { image, width, height } = yield* picture.capture({ format, quality, fast: true }, name)

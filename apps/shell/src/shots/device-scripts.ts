@@ -29,3 +29,17 @@ export const keepHeights = (): Promise<boolean> => {
     setTimeout(() => done(false), 2000)
   })
 }
+
+/** Waits for the pictures in sight, which a page may load only now that they are; at most for that long. */
+export const picturesLoaded = async (atMost: number): Promise<boolean> => {
+  const frame = () => new Promise((done) => requestAnimationFrame(done))
+  // A picture that waits for its turn is seen in one frame, and asked for in the next.
+  await frame()
+  await frame()
+  const loading = [...document.images].filter((image) => {
+    const { top, bottom } = image.getBoundingClientRect()
+    return !image.complete && top < innerHeight && bottom > 0 && image.checkVisibility()
+  })
+  const loaded = Promise.all(loading.map((image) => image.decode().catch(() => {}))).then(() => true)
+  return Promise.race([loaded, new Promise<boolean>((done) => setTimeout(() => done(false), atMost))])
+}
