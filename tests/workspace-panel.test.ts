@@ -88,7 +88,8 @@ test("what a mask covers is gone from the saved picture", async () => {
     async () => {
       const box = (await browser.run(`(() => {
         const { x, y, width, height } = document.querySelector("canvas").getBoundingClientRect()
-        return { x, y, width, height, pixels: document.querySelector("canvas").width }
+        const isStill = document.getAnimations().length === 0
+        return { x, y, width, height, pixels: isStill ? document.querySelector("canvas").width : 0 }
       })()`)) as Record<"x" | "y" | "width" | "height" | "pixels", number>
       expect(box.pixels).toBeGreaterThan(300)
       return box
