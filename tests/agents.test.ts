@@ -111,6 +111,25 @@ test("an agent does a day's work in the background", async () => {
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
 })
 
+test("a page gets files, and leaves some, only when the user agrees", async () => {
+  const { tab } = await openTab(open("shop"))
+  const receipt = join(folder.path, "receipt.txt")
+  writeFileSync(receipt, "Paid")
+  const upload = agent.ask("upload", { tab, ref: await refOf(tab, "receipt"), files: [receipt] })
+  expect(await questions.answer("Allow Once")).toContain(receipt)
+  expect(await upload).toMatchObject({ tab })
+  await agent.ask("click", { tab, ref: await refOf(tab, "Order") })
+  expect(await agent.ask("wait", { tab, text: "receipt=receipt.txt" })).toMatchObject({ tab })
+
+  await agent.ask("tab_navigate", { tab, url: open("shop") })
+  const bill = agent.ask("click", { tab, ref: await refOf(tab, "Bill") })
+  expect(await questions.answer("Deny")).toContain("Let an agent download a file?")
+  expect(await bill).toMatchObject({ title: "Shop" })
+  const download = { name: "bill.txt", state: "Cancelled" }
+  await vi.waitFor(async () => expect(await agent.ask("downloads", {})).toMatchObject([download]), PATIENCE)
+  await agent.ask("tab_close", { tab })
+})
+
 test("a script makes many requests in one", async () => {
   const code = `const { tab } = await vesk.tab_open({ url: "${open("one")}", background: true })
     const image = await vesk.screenshot({ tab })

@@ -5,6 +5,9 @@ import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../pages/driving/page-driver.ts"
 import type { Handlers, Means } from "./handler.ts"
 
+const LEAVES_WITHIN_MS = 1_000
+const CHECK_MS = 50
+
 const STEPS: Record<PayloadOf<"tab_history">["go"], (page: Page) => void> = {
   back: (page) => page.goBack(),
   forward: (page) => page.goForward(),
@@ -69,7 +72,15 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
 
     tab_history: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_history", payload.tab)
-      const step = Effect.map(road.tabContents(tab), STEPS[payload.go])
+      const before = driver.navigations(tab)
+      const step = Effect.gen(function* () {
+        const page = yield* road.tabContents(tab)
+        const url = page.url()
+        STEPS[payload.go](page)
+        // On a busy machine the page settles before it has left.
+        const isStill = () => driver.navigations(tab) === before && page.url() === url
+        for (let waited = 0; waited < LEAVES_WITHIN_MS && isStill(); waited += CHECK_MS) yield* Effect.sleep(CHECK_MS)
+      })
       return yield* road.act(tab, payload.timeout ?? DEFAULT_TIMEOUT_MS, step)
     }),
 
