@@ -2,7 +2,7 @@ import type { TabZone } from "@ferrune/protocol"
 
 export const MAX_CLOSED_TABS = 25
 
-export interface TabHistory {
+export interface PageHistory {
   /** `state` is the page engine's own: scroll position, form contents. */
   readonly entries: ReadonlyArray<{ readonly url: string; readonly title: string; readonly state?: string | undefined }>
   readonly index: number
@@ -15,7 +15,7 @@ export interface ClosedTab {
   readonly url: string
   readonly title: string
   readonly favicon: string | null
-  readonly history: TabHistory | null
+  readonly history: PageHistory | null
 }
 
 /** Newest last. */

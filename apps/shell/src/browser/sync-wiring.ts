@@ -12,7 +12,7 @@ import { addThemes, normalize, savedThemes } from "../themes.ts"
 import type { BrowserContext } from "./context.ts"
 import { profilesText } from "./profiles.ts"
 
-const applyHomePreferences = (browser: BrowserContext, { radedPreferences }: Synced) => {
+const applyRadedPreferences = (browser: BrowserContext, { radedPreferences }: Synced) => {
   for (const [id, preferences] of radedPreferences) {
     const value = JSON.stringify(preferences)
     if (value === JSON.stringify(browser.radedPreferences.get(id))) continue
@@ -43,7 +43,7 @@ const applyThemes = (browser: BrowserContext, { themes }: Synced) => {
 
 const apply = (browser: BrowserContext, synced: Synced) => {
   const { addressBar, confirmQuit } = synced.prefs
-  applyHomePreferences(browser, synced)
+  applyRadedPreferences(browser, synced)
   applyProfiles(browser, synced)
   applyThemes(browser, synced)
   if (addressBar !== undefined) browser.setAddressBar(addressBar)

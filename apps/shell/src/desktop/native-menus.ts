@@ -1,5 +1,5 @@
 import type { ChoiceSection, Desktop, EditRole, MenuItem } from "@ferrune/engine"
-import { type EditCommand, editText, type MenuRow, type NativeWindow, openMenu } from "@ferrune/platform"
+import { type EditCommand, editText, type MenuEntry, type NativeWindow, openMenu } from "@ferrune/platform"
 import { Effect } from "effect"
 import type { ChromiumPlatform } from "../engine/chromium/chromium-platform.ts"
 import { windows as natives } from "../engine/chromium/natives.ts"
@@ -26,7 +26,7 @@ const EDITING: Readonly<Record<EditRole, Editing>> = {
 const pictureOf = (png: Uint8Array | undefined) => png && `data:image/png;base64,${Buffer.from(png).toString("base64")}`
 
 interface Drawn {
-  readonly rows: ReadonlyArray<MenuRow>
+  readonly rows: ReadonlyArray<MenuEntry>
   /** What each item does, by its id. */
   readonly runs: ReadonlyArray<() => void>
 }
@@ -34,7 +34,7 @@ interface Drawn {
 const draw = (window: NativeWindow, menu: ReadonlyArray<MenuItem>): Drawn => {
   const runs: Array<() => void> = []
 
-  const rowOf = (item: MenuItem): MenuRow => {
+  const rowOf = (item: MenuItem): MenuEntry => {
     switch (item._tag) {
       case "Action": {
         const { label, enabled = true, checked, icon, accelerator } = item

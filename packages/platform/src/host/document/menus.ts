@@ -9,7 +9,7 @@ interface Entry {
   readonly icon?: string | undefined
 }
 
-export type MenuRow =
+export type MenuEntry =
   | (Entry & {
       readonly type: "item"
       readonly id: number
@@ -18,12 +18,12 @@ export type MenuRow =
       /** The keys that do the same. */
       readonly keys?: string | undefined
     })
-  | (Entry & { readonly type: "submenu"; readonly rows: ReadonlyArray<MenuRow> })
+  | (Entry & { readonly type: "submenu"; readonly rows: ReadonlyArray<MenuEntry> })
   | { readonly type: "header"; readonly label: string }
   | { readonly type: "separator" }
 
 export interface MenuContent {
-  readonly rows: ReadonlyArray<MenuRow>
+  readonly rows: ReadonlyArray<MenuEntry>
   /** At the pointer when left out. */
   readonly at?: { readonly x: number; readonly y: number } | undefined
 }
@@ -36,7 +36,7 @@ const drawEntry = ({ label, isEnabled, icon }: Entry): HTMLButtonElement =>
     element("span", {}, label),
   )
 
-const drawRow = (row: MenuRow): HTMLElement => {
+const drawRow = (row: MenuEntry): HTMLElement => {
   switch (row.type) {
     case "separator":
       return element("hr", {})
@@ -57,7 +57,7 @@ const drawRow = (row: MenuRow): HTMLElement => {
   }
 }
 
-const drawMenu = (rows: ReadonlyArray<MenuRow>): HTMLElement =>
+const drawMenu = (rows: ReadonlyArray<MenuEntry>): HTMLElement =>
   element("div", { className: "menu", role: "menu", tabIndex: -1 }, ...rows.map(drawRow))
 
 const itemsOf = (menu: Element | null): ReadonlyArray<HTMLElement> => [
