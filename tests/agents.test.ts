@@ -246,6 +246,7 @@ test("the user types on while an agent works, and Stop ends whatever it does", a
   expect(performance.now() - start).toBeLessThan(1000)
   await browser.until("no agent", (state) => state.agent.clients === 0 && state.agent.driving.length === 0)
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "1 + 1")).toBe(2), PATIENCE)
-  agent = await ControlClient.connect(folder.path)
+  // The server starts anew, and leaves word of itself once it listens.
+  agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
   expect(await agent.ask("state")).toMatchObject({ agent: { clients: 1 } })
 })
