@@ -1,6 +1,6 @@
 import { chmod, lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
-import { DiscoveryJson, OPEN_TO_OTHERS, socketDirProblem, socketPid } from "@ferrune/control"
+import { DiscoveryJson, OPEN_TO_OTHERS, PROTOCOL_VERSION, socketDirProblem, socketPid } from "@ferrune/control"
 import { Effect, Option, Schema } from "effect"
 import type { Storage } from "../storage/storage.ts"
 
@@ -69,7 +69,7 @@ export const publishSocket = Effect.fnUntraced(function* (
   file: string,
 ) {
   if (!isPipe) yield* attempt(() => chmod(socket, 0o600))
-  const discovery = { socket, pid: process.pid, protocolVersion: 1 }
+  const discovery = { socket, pid: process.pid, protocolVersion: PROTOCOL_VERSION }
   yield* Effect.acquireRelease(storage.write(file, JSON.stringify(discovery)), () => removeOwnDiscovery(storage, file))
   yield* Effect.logDebug(`Agents find the browser at ${basename(socket)}`)
 })

@@ -1,20 +1,19 @@
-import { glyphIcon, RadioOption } from "@ferrune/interface/kit"
+import { glyphIcon } from "@ferrune/interface/kit"
 import { focusElement } from "@ferrune/interface/runtime"
 import { type ChromiumImport as ChromiumImportState, type ChromiumProfile, hasOverlay } from "@ferrune/protocol"
 import { countLabel } from "../counts.ts"
 import {
-  CardContents,
   entersSheet,
   ImportCard,
   ImportProgress,
   ImportSheet,
-  initialOf,
   placeholderBars,
   problemList,
   SheetFooter,
   SheetHeader,
 } from "../import-sheet/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
+import { BrowserCards } from "./browser-cards.tsx"
 import {
   broughtSomething,
   browserColors,
@@ -29,7 +28,6 @@ import {
   chromiumSkippedText,
   HISTORY_COLOURS,
   importableProfiles,
-  profileContents,
   profileLabel,
 } from "./profiles.ts"
 import { type ChromiumMessage, followed, type Own, SHEET, UNTOUCHED, update } from "./update.ts"
@@ -56,35 +54,6 @@ const nothingView = (close: () => void) => (
     <SheetFooter primary={{ label: "Close", press: close }} />
   </>
 )
-
-const browserCards = ({ send }: Props, profiles: ReadonlyArray<ChromiumProfile>, chosen: ChromiumProfile) => {
-  const offered = importableProfiles(profiles)
-  return (
-    <>
-      <h3>From</h3>
-      <div class="import-cards" role="radiogroup" aria-label="Browser">
-        {offered.map((profile) => (
-          <RadioOption
-            key={profile.id}
-            class="import-card"
-            values={offered.map(({ id }) => id)}
-            value={profile.id}
-            selected={chosen.id}
-            message={(id) => ({ _tag: "ClickedProfile", id }) as const}
-            send={send}
-          >
-            <CardContents
-              colours={browserColors[profile.browser]}
-              swatch={initialOf(profile.browser)}
-              title={profileLabel(profile, profiles)}
-              meta={profileContents(profile)}
-            />
-          </RadioOption>
-        ))}
-      </div>
-    </>
-  )
-}
 
 const bookmarksCard = ({ model, send }: Props, profile: ChromiumProfile) => {
   const { bookmarks, bookmarksProblem, browser } = profile
@@ -129,7 +98,16 @@ const readyView = (props: Props, profiles: ReadonlyArray<ChromiumProfile>, close
         detail="Pick a browser. It stays exactly as it is, and importing again only adds what’s new."
       />
       <div class="import-choices">
-        {importableProfiles(profiles).length > 1 ? browserCards(props, profiles, profile) : null}
+        {importableProfiles(profiles).length > 1 ? (
+          <>
+            <h3>From</h3>
+            <BrowserCards
+              profiles={profiles}
+              chosen={profile}
+              choose={(id) => props.send({ _tag: "ClickedProfile", id })}
+            />
+          </>
+        ) : null}
         <h3>From {profileLabel(profile, profiles)}</h3>
         <div class="import-cards">
           {bookmarksCard(props, profile)}

@@ -1,2 +1,3 @@
+export { BrowserCards } from "./browser-cards.tsx"
 export { ChromiumImport } from "./chromium-import.tsx"
 export * from "./profiles.ts"

@@ -1,6 +1,7 @@
-import { glyphIcon, RadioOption } from "@ferrune/interface/kit"
+import { glyphIcon } from "@ferrune/interface/kit"
 import type { ChromiumProfile } from "@ferrune/protocol"
 import {
+  BrowserCards,
   browserColors,
   CHROMIUM_STEP_PROGRESS,
   CHROMIUM_STEP_TEXTS,
@@ -9,40 +10,12 @@ import {
   chromiumSkippedText,
   HISTORY_COLOURS,
   importableProfiles,
-  profileContents,
   profileLabel,
 } from "../../chromium-import/index.ts"
 import { countLabel } from "../../counts.ts"
-import { CardContents, ImportCard, ImportProgress, initialOf, placeholderBars } from "../../import-sheet/index.ts"
+import { ImportCard, ImportProgress, placeholderBars } from "../../import-sheet/index.ts"
 import { doneProblems, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
 import { chromiumChoice } from "./steps.ts"
-
-const browserCards = ({ send }: StepProps, profiles: ReadonlyArray<ChromiumProfile>, chosen: ChromiumProfile) => {
-  const offered = importableProfiles(profiles)
-  if (offered.length < 2) return null
-  return (
-    <div class="import-cards" role="radiogroup" aria-label="Browser">
-      {offered.map((profile) => (
-        <RadioOption
-          key={profile.id}
-          class="import-card"
-          values={offered.map(({ id }) => id)}
-          value={profile.id}
-          selected={chosen.id}
-          message={(id) => ({ _tag: "ClickedChromiumProfile", id }) as const}
-          send={send}
-        >
-          <CardContents
-            colours={browserColors[profile.browser]}
-            swatch={initialOf(profile.browser)}
-            title={profileLabel(profile, profiles)}
-            meta={profileContents(profile)}
-          />
-        </RadioOption>
-      ))}
-    </div>
-  )
-}
 
 const partCards = ({ model, send }: StepProps, { browser, bookmarks, history }: ChromiumProfile) => (
   // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend of its own
@@ -77,7 +50,13 @@ const readyView = (props: StepProps, profiles: ReadonlyArray<ChromiumProfile>, p
       title="Bring your bookmarks"
       detail={`From ${profileLabel(profile, profiles)}, which stays exactly as it is.`}
     />
-    {browserCards(props, profiles, profile)}
+    {importableProfiles(profiles).length < 2 ? null : (
+      <BrowserCards
+        profiles={profiles}
+        chosen={profile}
+        choose={(id) => props.send({ _tag: "ClickedChromiumProfile", id })}
+      />
+    )}
     {partCards(props, profile)}
     {profile.bookmarks === 0 && profile.bookmarksProblem !== null ? stepNote("pin", profile.bookmarksProblem) : null}
     {stepNote("lock", "Passwords and sign-ins stay where they are.")}
