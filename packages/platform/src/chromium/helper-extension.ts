@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
-import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 
 /** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
@@ -20,12 +20,22 @@ export const HELPER_COMMANDS = Object.keys(manifest.commands)
 const loaded = new WeakSet<DevTools>()
 const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
 
+/** In its first moments Chromium can say that remote debugging is off, over the very pipe that shows it is on. */
+const openHidden = async ({ browser }: DevTools, url: string): Promise<string> => {
+  for (let tries = 1; ; tries++)
+    try {
+      const { targetId } = await browser.send("Target.createTarget", { url, hidden: true })
+      return targetId
+    } catch (cause) {
+      if (!(cause instanceof DevToolsError) || cause.failure !== "Refused" || tries === OPEN_TRIES) throw cause
+      await wait(OPEN_PAUSE_MS)
+    }
+}
+
 const open = async (devtools: DevTools): Promise<DevToolsSession> => {
   if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: FOLDER })
   loaded.add(devtools)
-  const url = `chrome-extension://${HELPER_ID}/helper.html`
-  const { targetId } = await devtools.browser.send("Target.createTarget", { url, hidden: true })
-  const page = await devtools.attach(targetId)
+  const page = await devtools.attach(await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`))
   for (let tries = 0; tries < OPEN_TRIES; tries++) {
     const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" })
     if (result.value === "object") return page
