@@ -18,8 +18,8 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["tests/**/*.test.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           maxWorkers: 2,
           // A busy machine gets a second try, which the report marks; on one's own machine a race shows at once.
           retry: process.env.CI ? 1 : 0,

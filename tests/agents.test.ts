@@ -6,10 +6,9 @@ import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
-
-const PATIENCE = { timeout: 20_000, interval: 50 }
 
 const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
   <label>Name <input name=name></label><label><input type=checkbox name=gift> Gift</label>
@@ -61,7 +60,7 @@ const turnOn = async (): Promise<void> => {
 
 beforeAll(async () => {
   site.listen(0)
-  await vi.waitFor(() => expect(site.listening).toBe(true))
+  await vi.waitFor(() => expect(site.listening).toBe(true), PATIENCE)
   port = (site.address() as AddressInfo).port
   writeFileSync(join(folder.path, "agent-sites.json"), JSON.stringify({ ask: ["localhost"] }))
   browser = await DrivenBrowser.start(folder.path)

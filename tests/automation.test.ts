@@ -1,7 +1,8 @@
 import { capturePng, ScriptHost } from "@ferrune/platform"
 import sharp from "sharp"
 import { expect, test } from "vitest"
-import { at, chromium, eventually, pages, requests, run, stagePages, withBody } from "./page-stage.ts"
+import { at, chromium, pages, requests, run, stagePages, withBody } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 stagePages()
 

@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { type Boost, type BoostChange, CONTENT_INSET } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 /** Nothing may load or run here, not even a style, and nobody may frame it but its own site. */
@@ -47,7 +48,7 @@ const change = async (changes: BoostChange) =>
 
 /** Waits for what a script in the tab's page answers. */
 const eventually = (tab: string, code: string, answer: unknown) =>
-  vi.waitFor(async () => expect(await browser.runInPage(tab, code)).toEqual(answer), { timeout: 5_000, interval: 30 })
+  vi.waitFor(async () => expect(await browser.runInPage(tab, code)).toEqual(answer), PATIENCE)
 const colorOf = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).color`
 
 beforeAll(async () => {
@@ -123,13 +124,10 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
     const box = `(({ x, y, height }) => [x, y, height])(document.querySelector("${selector}").getBoundingClientRect())`
     const [x, y, boxHeight] = (await browser.runInPage(page, box)) as [number, number, number]
     const point = [width - CONTENT_INSET - pageWidth + x + 5, height - CONTENT_INSET - pageHeight + y + 5] as const
-    await vi.waitFor(
-      async () => {
-        await user.move(...point)
-        expect(await browser.runInPage(page, outline)).toEqual(["block", `${boxHeight}px`])
-      },
-      { timeout: 5_000, interval: 50 },
-    )
+    await vi.waitFor(async () => {
+      await user.move(...point)
+      expect(await browser.runInPage(page, outline)).toEqual(["block", `${boxHeight}px`])
+    }, PATIENCE)
     await user.click(...point)
     await eventually(page, isHidden(selector), true)
     await eventually(page, isPicking, true)

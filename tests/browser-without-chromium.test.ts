@@ -16,6 +16,7 @@ import { Storage } from "../apps/shell/src/storage/storage.ts"
 import { Updater } from "../apps/shell/src/updates/native-updater.ts"
 import { Telemetry } from "../apps/shell/src/usage/telemetry-service.ts"
 import { startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { makeStandIn } from "./webkit-module.ts"
 
 /** The numbers of what the browser makes first. */
@@ -62,7 +63,8 @@ test("the browser runs on another engine alone, and finds its tabs again", async
   await use(async (state, tell) => {
     const command = (payload: ShellCommand) =>
       tell({ _tag: "Message", id: INTERFACE, channel: "vesk:command", payload })
-    const shows = (title: string | undefined) => vi.waitFor(() => expect(activeTabOf(state())?.title).toBe(title))
+    const shows = (title: string | undefined) =>
+      vi.waitFor(() => expect(activeTabOf(state())?.title).toBe(title), PATIENCE)
 
     command({ _tag: "OpenTab", input: site.url("one") })
     await shows("Page one")

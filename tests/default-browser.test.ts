@@ -29,4 +29,4 @@ it("takes links from other programs into the browser that runs, once it is the d
 
   execFileSync("xdg-open", [site.url("from-elsewhere")], { stdio: "ignore", env: { ...process.env, DISPLAY: ":0" } })
   await browser.until("the link", ({ razaziVavs }) => razaziVavs.some(({ url }) => url.endsWith("from-elsewhere")))
-}, 120_000)
+})

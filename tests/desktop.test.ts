@@ -15,6 +15,7 @@ import {
   writeText,
 } from "@ferrune/platform"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { PATIENCE } from "./patience.ts"
 
 const DEAF_MS = 600
 const KEYS: Record<string, number> = { Enter: 13, Escape: 27, Tab: 9, ArrowDown: 40, ArrowRight: 39, ArrowLeft: 37 }
@@ -25,7 +26,7 @@ let windows: Windows
 let window: NativeWindow
 let host: HostDocument
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 })
+const soon = (check: () => unknown) => vi.waitFor(check, PATIENCE)
 
 const press = async (key: string, modifiers = 0, timestamp?: number) => {
   const text = { Enter: "\r", " ": " " }[key]

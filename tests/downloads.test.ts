@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/downloads/downloads-fixture.ts"
 import { createSession } from "../apps/shell/src/engine/chromium/session.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+import { PATIENCE } from "./patience.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 const KEEP = 0
@@ -27,7 +28,7 @@ const click = (href: string, name = "") => {
 }
 
 const newest = () => downloads.list()[0]
-const expectState = (state: string) => vi.waitFor(() => expect(newest()?.state).toBe(state), 10_000)
+const expectState = (state: string) => vi.waitFor(() => expect(newest()?.state).toBe(state), PATIENCE)
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), "ferrune-downloads-"))
@@ -73,7 +74,7 @@ test("files of one name arrive side by side, and can be had again", async () => 
     await click("'/file'")
     await vi.waitFor(
       () => expect(downloads.states().filter(([, state]) => state === "Completed")).toHaveLength(count),
-      10_000,
+      PATIENCE,
     )
   }
   expect(downloads.files()).toEqual(["report (1).txt", "report.txt"])
@@ -83,7 +84,7 @@ test("files of one name arrive side by side, and can be had again", async () => 
 
 test("a program arrives only once the user keeps it", async () => {
   await click("URL.createObjectURL(new Blob(['exit']))", "setup.sh")
-  await vi.waitFor(() => expect(downloads.question()).toContain("Keep “setup.sh”?"), 10_000)
+  await vi.waitFor(() => expect(downloads.question()).toContain("Keep “setup.sh”?"), PATIENCE)
   expect(downloads.files()).not.toContain("setup.sh")
   downloads.answer(KEEP)
   await expectState("Completed")
@@ -97,7 +98,7 @@ test("a server that stops halfway leaves an interrupted download, which can be t
   expect(downloads.files().filter((name) => /half|Unconfirmed/.test(name))).toEqual([])
   const { id } = newest()!
   downloads.retry(id)
-  await vi.waitFor(() => expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" }), 10_000)
+  await vi.waitFor(() => expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" }), PATIENCE)
   expect(newest()?.id).not.toBe(id)
   expect(downloads.list().filter(({ url }) => url.endsWith("halfway"))).toHaveLength(1)
   expect(server.requests.filter((request) => request === "GET /stops-halfway").length).toBeGreaterThan(1)
@@ -117,8 +118,8 @@ test("a page that pours out programs gets three questions, and fifty tries", asy
   const pour = `setInterval(() => document.body.append(Object.assign(document.createElement("iframe"), { src: "/program" })), 20)`
   const { result } = await page.frame!.session.send("Runtime.evaluate", { expression: pour })
   const asked = () => server.requests.filter((request) => request === "GET /program").length
-  await vi.waitFor(() => expect(asked()).toBeGreaterThan(70), 20_000)
+  await vi.waitFor(() => expect(asked()).toBeGreaterThan(70), PATIENCE)
   await page.frame?.session.send("Runtime.evaluate", { expression: `clearInterval(${result.value})` })
-  await vi.waitFor(() => expect(downloads.arriving()).toBe(3), 10_000)
+  await vi.waitFor(() => expect(downloads.arriving()).toBe(3), PATIENCE)
   expect(downloads.list().length - length).toBeLessThanOrEqual(50)
 })

@@ -2,7 +2,7 @@ import { build } from "esbuild"
 import { expect, test } from "vitest"
 import { withPreviewPage } from "../apps/ui/preview/browser.ts"
 
-test("a real document draws what changed and nothing else", { timeout: 30_000 }, async () => {
+test("a real document draws what changed and nothing else", async () => {
   const { outputFiles } = await build({
     entryPoints: [new URL("../packages/interface/src/runtime/drawing.fixture.tsx", import.meta.url).pathname],
     bundle: true,

@@ -6,7 +6,8 @@ import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
-import { at, chromium, eventually, FILL, focus, page, pages, run, stagePages, windows, withBody } from "./page-stage.ts"
+import { at, chromium, FILL, focus, page, pages, run, stagePages, windows, withBody } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
   <main><h1>Sign <em>up</em></h1><ul></ul>

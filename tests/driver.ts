@@ -10,9 +10,7 @@ import type { BrowserState, ShellCommand } from "@ferrune/protocol"
 import { buildShell } from "../apps/shell/build.ts"
 import { NODE_FLAGS } from "../scripts/build.mjs"
 import type { Answer, Request } from "./driven-browser.ts"
-
-const DEADLINE_MS = 10_000
-const CHECK_MS = 20
+import { PATIENCE } from "./patience.ts"
 
 /** They are most of a state's text, and never what a test waits for. */
 const withoutThemes = (key: string, value: unknown) => (key === "themes" ? undefined : value)
@@ -93,12 +91,12 @@ export class DrivenBrowser {
   }
 
   async #poll<Value>(what: string, read: () => Promise<Value>, test: (value: Value) => boolean): Promise<Value> {
-    const end = Date.now() + DEADLINE_MS
+    const end = Date.now() + PATIENCE.timeout
     for (;;) {
       const value = await read()
       if (test(value)) return value
       if (Date.now() > end) throw new Error(`Waited in vain: ${what}\n${JSON.stringify(value, withoutThemes)}`)
-      await wait(CHECK_MS)
+      await wait(PATIENCE.interval)
     }
   }
 

@@ -6,9 +6,9 @@ import { join } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { Publisher } from "../packages/extensions/src/store/package-fixture.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 
-const PATIENCE = { timeout: 15_000, interval: 50 }
 const HALF_A_MINUTE = 30_000
 
 /** It keeps what happened to each of its versions, and tells every page. */

@@ -2,9 +2,9 @@ import { cpSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
-const PATIENCE = { timeout: 10_000, interval: 50 }
 
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>

@@ -1,5 +1,6 @@
 import { afterAll, expect, it, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const [folder, elsewhere] = [freshFolder(), freshFolder()]
@@ -18,7 +19,7 @@ const untilStep = (title: string) =>
       expect(
         await browser.run(`document.querySelector("[aria-labelledby=ob-title] > * > h2")?.innerText`, "Overlay"),
       ).toBe(title),
-    { timeout: 30_000, interval: 100 },
+    PATIENCE,
   )
 
 it("leads a new user through the first steps by keyboard, once", async () => {
@@ -39,4 +40,4 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   await browser.quit("SIGKILL")
   browser = await DrivenBrowser.startAsItIs(folder.path)
   expect((await browser.state()).overlay).toBeNull()
-}, 120_000)
+})

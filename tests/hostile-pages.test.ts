@@ -8,7 +8,6 @@ import {
   at,
   chromium,
   events,
-  eventually,
   folder,
   open,
   page,
@@ -19,6 +18,7 @@ import {
   windows,
   withBody,
 } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 stagePages()
 
@@ -67,7 +67,7 @@ test("a page reaches nothing of the browser's or the machine's, by any way", asy
   const shown = events.flatMap((event) => (event._tag === "FrameNavigated" ? [event.url] : []))
   expect(shown.filter((url) => url !== at("/start") && !url.startsWith("about:blank"))).toEqual([])
   expect(served).not.toHaveBeenCalled()
-}, 60_000)
+})
 
 test("a page that knows where the interface's files lie gets none, and can't have the interface load anything", async () => {
   const { host } = JSON.parse(readFileSync(join(chromium.profileFolder, "interface-app.json"), "utf8"))
@@ -136,16 +136,12 @@ test.each([
 test.each([
   ["windows", `for (;;) open("/there")`],
   ["links", `for (;;) Object.assign(document.createElement("a"), { href: "/there", target: "_blank" }).click()`],
-])(
-  "an endless flood of %s is stopped, and other pages go on",
-  async (_, flood) => {
-    page.handlers = { openWindow: () => "Deny" }
-    await expect(run(flood)).rejects.toMatchObject({ failure: expect.stringMatching(/Refused|Crashed/) })
-    const other = await open("/there", "persist:other")
-    expect(await run("document.title", other)).toBe("/there")
-  },
-  60_000,
-)
+])("an endless flood of %s is stopped, and other pages go on", async (_, flood) => {
+  page.handlers = { openWindow: () => "Deny" }
+  await expect(run(flood)).rejects.toMatchObject({ failure: expect.stringMatching(/Refused|Crashed/) })
+  const other = await open("/there", "persist:other")
+  expect(await run("document.title", other)).toBe("/there")
+})
 
 test.each([
   ["titles", `document.title = turn`],
@@ -174,7 +170,6 @@ test.runIf(process.platform === "linux")(
     await run("worker.terminate()")
     expect(await run("kept")).toBe("Typed")
   },
-  90_000,
 )
 
 test("a page that keeps trying to leave asks its user once", async () => {

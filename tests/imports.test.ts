@@ -3,6 +3,7 @@ import { join } from "node:path"
 import { afterAll, beforeAll, expect, it, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { startOtherBrowser } from "./other-browser.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const [own, others] = [freshFolder(), freshFolder()]
@@ -25,7 +26,7 @@ beforeAll(async () => {
   const written = { Bookmarks: "seeds.example", History: "soil.example", Favicons: site.url("roses") }
   for (const [name, text] of Object.entries(written)) {
     const read = () => readFileSync(join(profiles, "Default", name), "latin1")
-    await vi.waitFor(() => expect(read().includes(text), name).toBe(true), { timeout: 20_000, interval: 200 })
+    await vi.waitFor(() => expect(read().includes(text), name).toBe(true), PATIENCE)
   }
   vi.stubEnv("XDG_CONFIG_HOME", others.path)
   browser = await DrivenBrowser.start(own.path)

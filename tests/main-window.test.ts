@@ -1,9 +1,9 @@
 import { aroundAll, expect, test } from "vitest"
 import { type PreviewPage, withPreviewPage } from "../apps/ui/preview/browser.ts"
 import { servePreview } from "../apps/ui/preview/serve.ts"
+import { PATIENCE } from "./patience.ts"
 
 const SIZE = { width: 1000, height: 800 }
-const PATIENT = { timeout: 15_000 }
 
 let address: string
 let page: PreviewPage
@@ -14,7 +14,7 @@ aroundAll(async (runTests) => {
     page = opened
     return runTests()
   }).finally(() => preview.close())
-}, 120_000)
+})
 
 /** Uses the window in a real browser, with the preview in the main process's place. */
 const journey = (name: string, query: string, use: () => Promise<void>, size = SIZE) =>
@@ -70,7 +70,7 @@ journey("a pinned tab is renamed in its row, and a tab of a split in its part", 
     { _tag: "EditTabName", id: "atlas" },
     { _tag: "RenameTab", id: "atlas", name: "Huts" },
   )
-  await expect.poll(() => shown("[data-tab=atlas] .label"), PATIENT).toEqual(["Huts"])
+  await expect.poll(() => shown("[data-tab=atlas] .label"), PATIENCE).toEqual(["Huts"])
 
   await page.evaluate(`preview.change({ renamingTab: "meteo" })`)
   await page.find(".split-row input:focus")
@@ -92,7 +92,7 @@ journey("a swipe shows the next profile, a short one the same again", "state=day
     await page.wheel(".profile-viewport", dx, 0)
     await page.until(`wheels === ${at + 1}`)
     await page.find(".profile-pane.active[aria-label=Maison]")
-    await expect.poll(() => each(".profile-pane.active", "e.getBoundingClientRect().x"), PATIENT).toEqual([0])
+    await expect.poll(() => each(".profile-pane.active", "e.getBoundingClientRect().x"), PATIENCE).toEqual([0])
   }
   await expectSent({ _tag: "SelectProfile", id: "home" })
 })
@@ -115,7 +115,7 @@ journey("rows move to their new places, unless less motion is asked for", "state
     await page.preferReducedMotion(reduced)
     await page.until(`frames[0].matchMedia("(prefers-reduced-motion)").matches === ${reduced}`)
     await page.click(`[data-tab=${id}]`, "middle")
-    await expect.poll(() => shown(`[data-tab=${id}]`), PATIENT).toEqual([])
+    await expect.poll(() => shown(`[data-tab=${id}]`), PATIENCE).toEqual([])
     expect(await page.evaluate("moved")).toEqual(reduced ? [] : ["tab-terres"])
   }
 })
@@ -136,16 +136,16 @@ journey(
   async () => {
     const widths = () => each(".pane", "Math.round(e.getBoundingClientRect().width)")
     await page.drag(".split-divider", { x: 300, y: 0 })
-    await expect.poll(widths, PATIENT).toEqual([484, 240])
+    await expect.poll(widths, PATIENCE).toEqual([484, 240])
     await page.click(".split-divider", "left", 2)
-    await expect.poll(widths, PATIENT).toEqual([362, 362])
+    await expect.poll(widths, PATIENCE).toEqual([362, 362])
   },
 )
 
 journey("a page that failed says why, also while it wakes, and is tried again", "state=problem", async () => {
   await changeTab("terres", { waking: true, problem: { _tag: "LoadFailed", code: -202, description: "" } })
   await expect
-    .poll(() => shown(".pane > * > :not(.mark)"), PATIENT)
+    .poll(() => shown(".pane > * > :not(.mark)"), PATIENCE)
     .toEqual([
       "This site’s connection isn’t private",
       "Its certificate isn’t trusted, so the page wasn’t loaded.",
@@ -159,7 +159,7 @@ journey("a page that failed says why, also while it wakes, and is tried again", 
 
 journey("an icon that doesn't load gives way to the tab's initial", "state=day", async () => {
   await changeTab("radio", { favicon: "data:image/png,broken" })
-  await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENT).toEqual(["R"])
+  await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENCE).toEqual(["R"])
 })
 
 const CAPTION = ["Minimize", "Maximize", "Close"]
@@ -210,11 +210,11 @@ journey(
         ])} })`,
       )
     await show({})
-    await expect.poll(() => shown(".page > *"), PATIENT).toEqual(["b", "b.example"])
+    await expect.poll(() => shown(".page > *"), PATIENCE).toEqual(["b", "b.example"])
     await show({ toast: { id: 1, kind: "CopiedUrl" } })
     await page.find(".saying")
     await show({ title: "🏔️ Huts" })
-    await expect.poll(() => shown(".page > *, .said"), PATIENT).toEqual(["🏔️", "🏔️ Huts", "b.example", "Copied URL"])
+    await expect.poll(() => shown(".page > *, .said"), PATIENCE).toEqual(["🏔️", "🏔️ Huts", "b.example", "Copied URL"])
     for (const button of ["[aria-label=Forward]", "[aria-label=Back]", ".little-arc-open"]) await page.click(button)
     await expectSent(
       { _tag: "NavigateRazaziVav", id: "2", navigation: "Back" },
@@ -224,7 +224,7 @@ journey(
 )
 
 journey("with a thousand tabs, a new title touches one row", "state=many", async () => {
-  await expect.poll(() => each("[data-tab=tab-45]", "e.dataset.movesAs"), PATIENT).toEqual(["tab-tab-45"])
+  await expect.poll(() => each("[data-tab=tab-45]", "e.dataset.movesAs"), PATIENCE).toEqual(["tab-tab-45"])
   const touched = await page.evaluate(`(async () => {
     const { document, MutationObserver } = frames.main
     const rows = new Set()
@@ -254,7 +254,7 @@ const inSight = () =>
 
 const untilFilledAround = async (tab: number) => {
   await expect
-    .poll(inSight, PATIENT)
+    .poll(inSight, PATIENCE)
     .toSatisfy((rows: Array<number | null>) => rows.includes(tab) && !rows.includes(null))
   expect((await each(".profile-pane.active .tab:not([inert] *)", "1")).length).toBeLessThan(120)
 }

@@ -5,10 +5,10 @@ import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const MIDDLE = { x: 700, y: 450 }
-const PATIENCE = { timeout: 20_000, interval: 50 }
 
 /** What the other site was told by each request for its pages. */
 let heard: ReadonlyArray<readonly [referrer: string | undefined, site: unknown, cookies: string | undefined]> = []

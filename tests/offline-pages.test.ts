@@ -2,11 +2,12 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { activeTabOf, quarnPilots } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, beforeAll, expect, test } from "vitest"
 import { PAGE_DIGESTS } from "../apps/shell/src/offline-pages/page-digests.ts"
 import { PAGES_FOLDER } from "../apps/shell/src/offline-pages/pages-folder.ts"
 import { quarnDocument } from "../apps/shell/src/offline-pages/quarn-document.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { eventually } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -21,8 +22,6 @@ const server = createServer(async ({ url = "", method = "" }, response) => {
   response.writeHead(document.status, Object.fromEntries(document.headers)).end(await document.text())
 })
 
-const eventually = (read: () => Promise<unknown>, expected: unknown) =>
-  vi.waitFor(async () => expect(await read()).toEqual(expected), { timeout: 20_000, interval: 20 })
 const inPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 const open = async (page: string) => {
   await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${page}` })

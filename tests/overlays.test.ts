@@ -3,11 +3,11 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { activeTabOf } from "@ferrune/protocol"
 import type { Protocol } from "devtools-protocol"
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { eventually } from "./patience.ts"
 import { userOf } from "./user.ts"
 
-const PATIENCE = { timeout: 20_000, interval: 20 }
 const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!ctrlKey) heard += key }</script>`
 
 const folder = freshFolder()
@@ -25,8 +25,6 @@ const server = createServer(({ url = "/" }, response) => {
 })
 const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}/${path}`
 
-const eventually = (read: () => Promise<unknown>, expected: unknown) =>
-  vi.waitFor(async () => expect(await read()).toEqual(expected), PATIENCE)
 const inOverlay = (code: string) => browser.run(code, "Overlay")
 const inPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 const fieldHolds = (text: string) =>

@@ -6,7 +6,6 @@ import { expect, test, vi } from "vitest"
 import {
   click,
   events,
-  eventually,
   focus,
   folder,
   hover,
@@ -18,6 +17,7 @@ import {
   whenSeen,
   withBody,
 } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 stagePages()
 

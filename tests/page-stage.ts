@@ -15,9 +15,9 @@ import {
   Windows,
 } from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, vi } from "vitest"
+import { eventually, PATIENCE } from "./patience.ts"
 
 export const FILL = { x: 0, y: 0, width: 800, height: 600 }
-export const PATIENCE = { timeout: 20_000, interval: 20 }
 export const [CONTROL, SHIFT] = [2, 8]
 
 export let folder: string
@@ -62,10 +62,6 @@ const answer = async (request: IncomingMessage, response: ServerResponse, bodies
   response.setHeader("content-type", "text/html; charset=utf-8")
   response.end(`<!doctype html><title>${path}</title><link rel="icon" href="icon.png">${body}`)
 }
-
-/** Waits until the value is the expected one. */
-export const eventually = (read: () => unknown, expected: unknown): Promise<void> =>
-  vi.waitFor(async () => expect(await read()).toEqual(expected), PATIENCE)
 
 export const open = async (path: string, partition = "persist:test"): Promise<NativePage> => {
   const opened = pages.create(partition)

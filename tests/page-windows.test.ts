@@ -4,10 +4,8 @@ import {
   at,
   CONTROL,
   click,
-  eventually,
   FILL,
   open,
-  PATIENCE,
   page,
   pages,
   requests,
@@ -18,6 +16,7 @@ import {
   windows,
   withBody,
 } from "./page-stage.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 
 stagePages()
 

@@ -25,13 +25,11 @@ import {
   chromium,
   click,
   events,
-  eventually,
   FILL,
   focus,
   folder,
   installWorker,
   open,
-  PATIENCE,
   page,
   pages,
   press,
@@ -42,6 +40,7 @@ import {
   windows,
   withBody,
 } from "./page-stage.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 
 stagePages({
   "/links": () => `<a id="link" href="/there">There</a><a id="tab" href="/tab" target="_blank">Tab</a>`,
@@ -443,7 +442,7 @@ test("a page that hangs on through a reload is reported, and can be forced back"
     { _tag: "RendererGone", crashed: true },
     "/start",
   ])
-}, 60_000)
+})
 
 test("a page that waits for its server or for a sign-in isn't taken for one that hangs", async () => {
   const waiting: Array<string> = []
@@ -461,7 +460,7 @@ test("a page that waits for its server or for a sign-in isn't taken for one that
   }
   await wait(14_000)
   expect(waiting).toEqual([])
-}, 60_000)
+})
 
 test("a title that keeps changing is told at a pace, and its last state always", async () => {
   await page.load(at("/there"))
@@ -520,7 +519,7 @@ test("fifty pages leave nothing behind", async () => {
     collect()
     return closed.filter((reference) => reference.deref()).length
   }, 0)
-}, 90_000)
+})
 
 test("when Chromium dies its pages have crashed, not closed, and load again when asked; one that was opening just opens", async () => {
   const opening = pages.create("persist:test")

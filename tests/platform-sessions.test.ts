@@ -18,11 +18,11 @@ import {
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+import { PATIENCE } from "./patience.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 /** A camera, a microphone and a screen that show a test picture. */
 const FLAGS = ["--use-fake-device-for-media-stream"]
-const PATIENCE = { timeout: 10_000 }
 
 let folder: string
 let server: MisbehavingServer

@@ -15,6 +15,7 @@ import {
   Windows,
 } from "@ferrune/platform"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { PATIENCE } from "./patience.ts"
 
 const SIZE = { width: 800, height: 600 }
 const FILL = { x: 0, y: 0, ...SIZE }
@@ -32,7 +33,7 @@ let chromium: Chromium
 let windows: Windows
 const errors = vi.spyOn(console, "error")
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 })
+const soon = (check: () => unknown) => vi.waitFor(check, PATIENCE)
 
 const start = async (firstWindow?: typeof SIZE) => {
   chromium = await startChromium({

@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from "node:http"
 import type { AddressInfo } from "node:net"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -34,7 +35,7 @@ const preview = async (port: number) => {
     globalThis.previewed = null
     vesk.onAgency((reply) => { previewed = reply })
     vesk.agency({ id: "1", profile: "default", tab: "", scope: "", op: "Triple", text: "${port}" })`)
-  await vi.waitFor(async () => expect(await browser.run("previewed")).not.toBeNull(), { timeout: 30_000 })
+  await vi.waitFor(async () => expect(await browser.run("previewed")).not.toBeNull(), PATIENCE)
   return browser.run("previewed.value ?? previewed.message")
 }
 
@@ -65,7 +66,7 @@ test("a local server is shown in three widths, whose pages reach nothing else", 
   })
   expect(await preview(project.port)).toBe("Trois aperçus ouverts.")
   const widths = () => project.asked.filter((url) => url.startsWith("/width")).map((url) => Number(url.slice(7)))
-  await vi.waitFor(() => expect(widths()).toHaveLength(3), { timeout: 20_000 })
+  await vi.waitFor(() => expect(widths()).toHaveLength(3), PATIENCE)
   for (const width of [1280, 768, 390]) expect(widths().some((shown) => Math.abs(shown - width) < 8)).toBe(true)
   expect(project.asked.filter((url) => url === "socket /own")).toHaveLength(3)
   expect(outside.asked).toEqual([])

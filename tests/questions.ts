@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { DrivenBrowser } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
 interface DomNode {
   readonly nodeId: number
@@ -12,7 +13,6 @@ interface DomNode {
 
 /** Buttons do nothing for a moment after a question has come up. */
 const DEAF_MS = 600
-const PATIENCE_MS = 15_000
 
 const partsOf = (node: DomNode): ReadonlyArray<DomNode> => [
   node,
@@ -33,7 +33,7 @@ export const questionsOf = (browser: () => DrivenBrowser) => {
   }
 
   const whenShown = async (): Promise<DomNode> => {
-    for (let waited = 0; waited < PATIENCE_MS; waited += 100) {
+    for (let waited = 0; waited < PATIENCE.timeout; waited += 100) {
       const box = await shown()
       if (box !== undefined) return box
       await wait(100)

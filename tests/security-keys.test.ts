@@ -10,7 +10,8 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { keyQuestion } from "../apps/shell/src/engine/webauthn/chromium-pages.ts"
 import { promptWith, securityKeys } from "../apps/shell/src/engine/webauthn/host.ts"
 import { keyScript } from "../apps/shell/src/engine/webkit/bridge.ts"
-import { eventually, FILL, folder, page, pages, run, stagePages, windows } from "./page-stage.ts"
+import { FILL, folder, page, pages, run, stagePages, windows } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 stagePages()
 

@@ -4,7 +4,6 @@ import { beforeAll, expect, test, vi } from "vitest"
 import {
   at,
   click,
-  eventually,
   folder,
   installWorker,
   open,
@@ -17,6 +16,7 @@ import {
   windows,
   withBody,
 } from "./page-stage.ts"
+import { eventually } from "./patience.ts"
 
 stagePages()
 beforeAll(() => void new Sessions(windows, pages, join(folder, "arriving")))

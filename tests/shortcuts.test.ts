@@ -5,9 +5,8 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
-
-const PATIENCE = { timeout: 20_000 }
 
 const folder = freshFolder()
 let browser: DrivenBrowser

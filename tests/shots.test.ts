@@ -6,6 +6,7 @@ import sharp from "sharp"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
 interface Shot {
   readonly device?: string
@@ -34,11 +35,11 @@ let url = ""
 
 beforeAll(async () => {
   site.listen(0)
-  await vi.waitFor(() => expect(site.listening).toBe(true))
+  await vi.waitFor(() => expect(site.listening).toBe(true), PATIENCE)
   url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   browser = await DrivenBrowser.start(folder.path)
   await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
-  await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), { timeout: 20_000 })
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), PATIENCE)
   agent = await ControlClient.connect(folder.path)
 })
 

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
 type Point = { readonly x: number; readonly y: number }
 
 const MOVE = 16
-const PATIENT = { timeout: 10_000 }
 
 let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
@@ -106,13 +106,13 @@ test("a clicked tab's page gets the keyboard, also one that has to wake first", 
   const two = await tabOf("two")
   const hasKeyboard = () => browser.run("parent.document.activeElement.localName")
   await click(`[data-select-tab="${two}"]`)
-  await expect.poll(hasKeyboard, PATIENT).toBe("controlledframe")
+  await expect.poll(hasKeyboard, PATIENCE).toBe("controlledframe")
 
   await browser.send({ _tag: "CloseTab", id: two })
   await browser.until("the pinned tab asleep", ({ tabs }) => tabs.some(({ id, asleep }) => id === two && asleep))
   await click(`[data-select-tab="${two}"]`)
   await browser.until("its page", ({ tabs }) => tabs.some((tab) => tab.id === two && !tab.asleep && !tab.waking))
-  await expect.poll(hasKeyboard, PATIENT).toBe("controlledframe")
+  await expect.poll(hasKeyboard, PATIENCE).toBe("controlledframe")
 })
 
 test("the window is moved by the room below the tabs, but by no gap between them", async () => {
@@ -130,5 +130,5 @@ test("the window is moved by the room below the tabs, but by no gap between them
     const between = Array.from({ length: last.bottom - first.top }, (_, y) => first.top + y)
     return [between.filter(moves), moves(last.bottom + 100)]
   })()`
-  await expect.poll(() => browser.run(handles), PATIENT).toEqual([[], true])
+  await expect.poll(() => browser.run(handles), PATIENCE).toEqual([[], true])
 })

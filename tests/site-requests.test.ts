@@ -4,6 +4,7 @@ import type { BrowserState, TabId } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
+import { PATIENCE } from "./patience.ts"
 
 const folder = freshFolder()
 let server: MisbehavingServer
@@ -80,7 +81,7 @@ test("pages get Widevine where the user's Chromium has it, and the engine says w
     { videoCapabilities: [{ contentType: 'video/webm; codecs="vp8"' }] },
   ]).then(() => "Ready", () => "Unsupported")`
   const isTold = (widevine: unknown) =>
-    vi.waitFor(async () => expect(await browser.ask({ _tag: "Capabilities" })).toMatchObject({ widevine }), 20_000)
+    vi.waitFor(async () => expect(await browser.ask({ _tag: "Capabilities" })).toMatchObject({ widevine }), PATIENCE)
   await isTold(await browser.runInPage(await open("/", isShown), access))
 
   fakeWidevine(join(folder.path, "config", "chromium"))
@@ -95,7 +96,10 @@ test("a server that wants a name and password gets them from the user", async ()
   const { signIn } = await browser.state()
   expect(signIn).toMatchObject({ realm: "Members", proxy: false })
   await browser.send({ _tag: "AnswerSignIn", id: signIn!.id, credentials: { username: "ada", password: "secret" } })
-  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.body.textContent")).toBe("Welcome"), 5_000)
+  await vi.waitFor(
+    async () => expect(await browser.runInPage(tab, "document.body.textContent")).toBe("Welcome"),
+    PATIENCE,
+  )
   expect((await browser.state()).signIn).toBeNull()
 })
 
@@ -154,7 +158,7 @@ test("a download is dragged as its file", async () => {
     await mouse("mouseReleased", x + 20, y + 400)
     return browser.run("globalThis.dragged", "Overlay")
   }
-  await expect.poll(drag, { timeout: 20_000 }).toBe("slow.bin")
+  await expect.poll(drag, PATIENCE).toBe("slow.bin")
   await input("Input.cancelDragging", {})
   await browser.send({ _tag: "CloseOverlay" })
 })
@@ -174,7 +178,7 @@ test("the top bar takes the colour at the page's edge, wherever it is scrolled a
   const tab = await open("/", isShown)
   await browser.send({ _tag: "SetAddressBar", place: "TopBar" })
   await browser.send({ _tag: "ZoomSite", direction: "In" })
-  await expect.poll(() => browser.runInPage(tab, "devicePixelRatio"), { timeout: 10_000 }).toBeGreaterThan(1)
+  await expect.poll(() => browser.runInPage(tab, "devicePixelRatio"), PATIENCE).toBeGreaterThan(1)
   const stripes = ["#aa2222", "#2222aa"].map((color) => `<div style="height: 2000px; background: ${color}"></div>`)
   await browser.runInPage(tab, `document.body.innerHTML = '${stripes.join("")}'; scrollTo(0, 2050)`)
   await browser.until("it is blue", ({ tabs }) => tabs.find(({ id }) => id === tab)?.color === "#2222aa")

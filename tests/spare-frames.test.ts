@@ -1,19 +1,7 @@
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
-import {
-  at,
-  chromium,
-  eventually,
-  FILL,
-  open,
-  PATIENCE,
-  page,
-  pages,
-  requests,
-  run,
-  stagePages,
-  windows,
-} from "./page-stage.ts"
+import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows } from "./page-stage.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 
 stagePages()
 

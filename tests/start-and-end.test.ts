@@ -9,6 +9,7 @@ import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
@@ -103,7 +104,7 @@ test("links of the first start and of a second one open, and a frozen Chromium k
     process.kill(chromium, "SIGSTOP")
     expect(await browser.quit("SIGHUP")).toBe(0)
     expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain(site.url("kept"))
-    await vi.waitUntil(() => hasEnded(chromium), { timeout: 20_000 })
+    await vi.waitUntil(() => hasEnded(chromium), PATIENCE)
   } finally {
     await browser.quit()
   }

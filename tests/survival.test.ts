@@ -3,6 +3,7 @@ import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 let site: Awaited<ReturnType<typeof startSite>>
@@ -112,13 +113,13 @@ test("after Chromium dies a hidden page loads when it is shown, with what was fi
   await showing(`form ${text.length}`)
   await browser.runInPage(tab, "field.blur()")
   await open("other")
-  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.hidden")).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.hidden")).toBe(true), PATIENCE)
   process.kill(chromiumOf(browser), "SIGKILL")
   await browser.until("the crash", ({ tabs }) => tabs.some(({ id, problem }) => id === tab && problem !== null))
   await browser.until("the shown page", (state) => activeTabOf(state)?.problem === null)
-  await vi.waitFor(() => browser.send({ _tag: "SelectTab", id: tab }), 20_000)
+  await vi.waitFor(() => browser.send({ _tag: "SelectTab", id: tab }), PATIENCE)
   await browser.until("the form", (state) => state.activeTabId === tab && activeTabOf(state)?.problem === null)
-  await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), 10_000)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), PATIENCE)
   await browser.quit()
   expect(filesHolding(text)).toEqual([])
 })
@@ -133,7 +134,7 @@ test("what was on the disk when the main process was killed comes back, also fro
     expect(read("sidebar.json")).toContain("split")
     expect(JSON.parse(read("closed-tabs.json"))).toHaveLength(1)
     expect(read("themes.json")).toContain("custom-")
-  }, 10_000)
+  }, PATIENCE)
   await browser.quit("SIGKILL")
 
   await restart()

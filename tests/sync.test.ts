@@ -3,6 +3,7 @@ import { join } from "node:path"
 import type { BrowserState } from "@ferrune/protocol"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const KEY_STORE = `#!/bin/sh
@@ -36,12 +37,12 @@ const start = async (folder: string, ...args: ReadonlyArray<string>) => {
 
 const press = async (browser: DrivenBrowser, label: string) => {
   const button = `[...document.querySelectorAll("button")].find((b) => b.innerText === "${label}" && !b.disabled)`
-  await expect.poll(() => browser.run(`!!${button}`, "Overlay"), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => browser.run(`!!${button}`, "Overlay"), PATIENCE).toBe(true)
   await browser.run(`${button}.click()`, "Overlay")
 }
 
 const typePassphrase = async (browser: DrivenBrowser) => {
-  await expect.poll(() => browser.run("document.activeElement.type", "Overlay"), { timeout: 10_000 }).toBe("password")
+  await expect.poll(() => browser.run("document.activeElement.type", "Overlay"), PATIENCE).toBe("password")
   await userOf(() => browser).type("correct horse battery")
 }
 

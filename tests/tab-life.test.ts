@@ -9,8 +9,8 @@ import sharp from "sharp"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/pictures/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 
-const PATIENCE = { timeout: 20_000, interval: 50 }
 const HOUR = 3_600_000
 const KEYS = { Enter: 13, Escape: 27 }
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { bootOf, restaurant } from "../apps/quarn/src/caisse/stand-in/shop.fixture.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { TillServer } from "./till-server.ts"
 import { userOf } from "./user.ts"
 
@@ -11,11 +12,8 @@ let page: string
 const { type } = userOf(() => browser)
 
 const inPage = (code: string) => browser.runInPage(page, code)
-const eventually = (read: () => unknown, expected: unknown) =>
-  vi.waitFor(async () => expect(await read()).toEqual(expected), { timeout: 20_000, interval: 20 })
 const text = async () => String(await inPage("document.body.innerText")).replace(/\s+/g, " ")
-const shows = (expected: string) =>
-  vi.waitFor(async () => expect(await text()).toContain(expected), { timeout: 20_000, interval: 50 })
+const shows = (expected: string) => vi.waitFor(async () => expect(await text()).toContain(expected), PATIENCE)
 
 const tap = async (...actions: ReadonlyArray<string>) => {
   for (const action of actions) {

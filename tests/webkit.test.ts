@@ -6,6 +6,7 @@ import { join } from "node:path"
 import { type ActionId, activeTabOf } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { eventually } from "./patience.ts"
 import { WEBKIT } from "./webkit-module.ts"
 
 /** Who asked for which page, signed in as whom. */
@@ -75,8 +76,9 @@ test("a site moves to WebKit and back, with its sign-in and its history, and sta
   await browser.send({ _tag: "OpenTab", input: at("mail") })
   await shows("mail", "WebKit")
   expect(visits.at(-1)).toBe("WebKit /mail user=ben")
-  await vi.waitFor(() =>
-    expect(readFileSync(join(folder.path, "site-engines.json"), "utf8")).toBe('{"sites":{"127.0.0.1":"WebKit"}}'),
+  await eventually(
+    () => readFileSync(join(folder.path, "site-engines.json"), "utf8"),
+    '{"sites":{"127.0.0.1":"WebKit"}}',
   )
 
   await clearCache()

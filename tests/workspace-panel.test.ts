@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices } from "./maker-services.ts"
+import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -23,18 +24,15 @@ const open = async (url: string, title: string) => {
 
 /** Clicks what carries the label, as soon as it is there. */
 const click = (label: string) =>
-  vi.waitFor(
-    async () => {
-      const isThere = await browser.run(`(() => {
+  vi.waitFor(async () => {
+    const isThere = await browser.run(`(() => {
         const isMeant = (button) => !button.disabled && [button.ariaLabel, button.innerText.trim().split("\\n")[0]].includes(${JSON.stringify(label)})
         const button = [...document.querySelectorAll("button, summary")].find(isMeant)
         button?.click()
         return button !== undefined
       })()`)
-      expect(isThere, label).toBe(true)
-    },
-    { timeout: 10_000 },
-  )
+    expect(isThere, label).toBe(true)
+  }, PATIENCE)
 
 beforeAll(async () => {
   services = await MakerServices.start()
@@ -84,18 +82,15 @@ test("what a mask covers is gone from the saved picture", async () => {
   await click("Atelier")
   await click("Capturer et annoter")
   await click("Masquer")
-  const canvas = await vi.waitFor(
-    async () => {
-      const box = (await browser.run(`(() => {
+  const canvas = await vi.waitFor(async () => {
+    const box = (await browser.run(`(() => {
         const { x, y, width, height } = document.querySelector("canvas").getBoundingClientRect()
         const isStill = document.getAnimations().length === 0
         return { x, y, width, height, pixels: isStill ? document.querySelector("canvas").width : 0 }
       })()`)) as Record<"x" | "y" | "width" | "height" | "pixels", number>
-      expect(box.pixels).toBeGreaterThan(300)
-      return box
-    },
-    { timeout: 10_000 },
-  )
+    expect(box.pixels).toBeGreaterThan(300)
+    return box
+  }, PATIENCE)
   const mouse = (type: string, x: number, y: number) =>
     browser.ask({
       _tag: "Input",
@@ -123,8 +118,9 @@ test("the new-tab page greets, and leads to the panel in the sidebar", async () 
   await browser.untilShown("Factures en retard · 1")
   await click("Personnaliser Vizer")
   await click("Suivi client")
-  await vi.waitFor(async () =>
-    expect(await browser.run("document.body.innerText")).not.toContain("Factures en retard · 1"),
+  await vi.waitFor(
+    async () => expect(await browser.run("document.body.innerText")).not.toContain("Factures en retard · 1"),
+    PATIENCE,
   )
   await click("Mes espaces")
   await browser.untilShown("Le cadenas crée un profil séparé avec sa propre connexion.")

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices, type Mood } from "./maker-services.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 
 const folder = freshFolder()
 const [bakery, workshop] = SITES.map(({ key }) => key) as [string, string]
@@ -12,7 +13,7 @@ let browser: DrivenBrowser
 let services: MakerServices
 
 /** Asks as the interface does, and gives the reply, or null when there is none in time. */
-const ask = async (channel: "workspace" | "agency", request: object, patience = 20_000): Promise<unknown> => {
+const ask = async (channel: "workspace" | "agency", request: object, patience = PATIENCE.timeout): Promise<unknown> => {
   const id = crypto.randomUUID()
   await browser.run(`
     globalThis.replies ??= new Map()
@@ -84,8 +85,9 @@ test("the shown page is read without what is private or secret, and not at all w
 
   expect(await askAssistant({ op: "Console", tab, text: "start" })).toMatchObject({ message: "En écoute…" })
   await browser.runInPage(tab, "document.body.click()")
-  await vi.waitFor(async () =>
-    expect((await askAssistant({ op: "Console", tab }))?.message).toMatch(/· jeton \[masqué\]$/),
+  await vi.waitFor(
+    async () => expect((await askAssistant({ op: "Console", tab }))?.message).toMatch(/· jeton \[masqué\]$/),
+    PATIENCE,
   )
   await browser.runInPage(
     tab,
@@ -172,7 +174,7 @@ test("tabs are grouped, compared, narrowed and laid out side by side", async () 
   expect(await askAssistant({ op: "Resize", tab: tab!, text: "mobile" })).toMatchObject({
     message: "Largeur cible · 390 px",
   })
-  await vi.waitFor(async () => expect(await browser.runInPage(tab!, "innerWidth")).toBe(390))
+  await eventually(() => browser.runInPage(tab!, "innerWidth"), 390)
 
   const text = [tab, other.id, "none"].join("|")
   expect(await askAssistant({ op: "GroupClient", text, subject: "  " })).toMatchObject({ message: "Groupe créé · 2" })

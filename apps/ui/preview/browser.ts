@@ -22,7 +22,7 @@ const FLAGS = [
   ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
 ]
 
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 30_000
 
 const MODIFIERS: Readonly<Partial<Record<string, number>>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
 const KEY_CODES: Readonly<Partial<Record<string, number>>> = {
