@@ -124,6 +124,9 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const bill = agent.ask("click", { tab, ref: await refOf(tab, "Bill") })
   expect(await questions.answer("Deny")).toContain("Let an agent download a file?")
   expect(await bill).toMatchObject({ title: "Shop" })
+  const voucher = await agent.ask("click", { tab, ref: await refOf(tab, "Voucher") })
+  expect(voucher).toMatchObject({ dialog: "prompt: Code?" })
+  await agent.ask("dialog", { tab, accept: false })
   const download = { name: "bill.txt", state: "Cancelled" }
   await vi.waitFor(async () => expect(await agent.ask("downloads", {})).toMatchObject([download]), PATIENCE)
   await agent.ask("tab_close", { tab })

@@ -8,7 +8,7 @@ interface Gap {
   readonly limit: NodeJS.Timeout | undefined
 }
 
-/** An answer may turn out to be a download, and a document may run no script. */
+/** A document may run no script. */
 const LONGEST_MS = 2_000
 /** Nothing tells of a service worker's answer before it is too late. The present document is not kept waiting for a slow one. */
 const WORKER_ANSWERS_MS = 500
@@ -52,9 +52,10 @@ export class DocumentGaps {
     void unlessGone(session.send("Page.setLifecycleEventsEnabled", { enabled: true }, { timeout: 0 }))
   }
 
-  /** The main frame's request goes to a server, or is given up. */
-  keepsDocument(): void {
-    this.#close(this.#frame?.tree.main)
+  /** The frame's request goes to a server, is given up, or brings a file to save. */
+  keepsDocument(frameId?: string): void {
+    const tree = this.#frame?.tree
+    this.#close(frameId === undefined ? tree?.main : tree?.get(frameId))
   }
 
   /** A server has answered the frame, and Chromium hasn't seen that yet. */

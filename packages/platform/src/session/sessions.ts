@@ -78,6 +78,7 @@ export class Sessions {
       return { announce: (download) => own.session.announce(download) }
     }
     const page = this.#pages.ofFrame(frameId)
+    page?.gaps.keepsDocument(frameId)
     return page && { page, announce: (download) => this.from(page.partition).announce(download) }
   }
 
