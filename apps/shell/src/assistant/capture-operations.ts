@@ -21,14 +21,18 @@ export const pngOf = (address = ""): Uint8Array | undefined => {
   return bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE) ? bytes : undefined
 }
 
-const save = (browser: Around, png: Uint8Array, { isCurrent }: ShownPage) => {
-  const path = join(browser.desktop.path("downloads"), `Ferrune-${randomUUID()}.png`)
-  return Effect.map(browser.storage.write(path, png), (isWritten) => {
-    if (!isWritten) return refused("Enregistrement impossible.")
-    if (isCurrent()) browser.downloads.addFile(path, null)
-    return done("PNG enregistré dans Téléchargements.")
-  })
-}
+const save = Effect.fnUntraced(function* (
+  { desktop, storage, downloads }: Around,
+  png: Uint8Array,
+  { isCurrent }: ShownPage,
+) {
+  const folder = desktop.path("downloads")
+  const path = join(folder, `Ferrune-${randomUUID()}.png`)
+  yield* storage.makeDirectory(folder)
+  if (!(yield* storage.write(path, png))) return refused("Enregistrement impossible.")
+  if (isCurrent()) downloads.addFile(path, null)
+  return done("PNG enregistré dans Téléchargements.")
+})
 
 const publish = (share: Share, png: Uint8Array) =>
   share(png).pipe(

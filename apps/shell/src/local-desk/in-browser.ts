@@ -17,7 +17,9 @@ export const localDeskOf = (browser: BrowserContext) => {
     now: browser.now,
     // Where the desktop can't ask, it goes where saved pictures go.
     chooseNewFile: (title, name, filter) =>
-      Effect.catch(desktop.chooseNewFile(title, join(home, name), filter), () => Effect.succeed(join(downloads, name))),
+      Effect.catch(desktop.chooseNewFile(title, join(home, name), filter), () =>
+        Effect.as(browser.storage.makeDirectory(downloads), join(downloads, name)),
+      ),
     written: (file) => {
       if (dirname(file) === downloads) browser.downloads.addFile(file, null)
     },
