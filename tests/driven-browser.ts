@@ -34,8 +34,10 @@ export type Request =
   | { readonly _tag: "RunInOtherWindows"; readonly code: string }
   /** The keys of an extension's command went down. */
   | { readonly _tag: "ExtensionKey"; readonly id: string; readonly command: string }
-  /** Real input, as the window gets it from the system. */
-  | { readonly _tag: "Input"; readonly method: string; readonly parameters: object }
+  /** What the user chooses when the main window next asks for a file. */
+  | { readonly _tag: "ChooseFile"; readonly path: string }
+  /** Real input, as the window gets it from the system; the main one is the first. */
+  | { readonly _tag: "Input"; readonly method: string; readonly parameters: object; readonly window?: number }
 
 export interface Envelope {
   readonly id: number
@@ -56,11 +58,20 @@ const keptMemory = (): NodeJS.MemoryUsage => {
   return process.memoryUsage()
 }
 
+const chooseNext = async (session: DevToolsSession, path: string): Promise<void> => {
+  const stop = session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
+    stop()
+    void session.send("DOM.setFileInputFiles", { files: [path], ...(backendNodeId && { backendNodeId }) })
+  })
+  await session.send("Page.setInterceptFileChooserDialog", { enabled: true })
+}
+
 /** Nothing before the window's document has loaded: a look into the blank one would leave it without its scripts. */
 const runInHost = async (session: DevToolsSession, expression: string): Promise<unknown> => {
   const { frameTree } = await session.send("Page.getFrameTree")
   if (!frameTree.childFrames?.every(({ frame }) => frame.url.includes("/index.html"))) return undefined
-  return (await session.send("Runtime.evaluate", { expression, returnByValue: true })).result.value
+  const { result } = await session.send("Runtime.evaluate", { expression, returnByValue: true, awaitPromise: true })
+  return result.value as unknown
 }
 
 const addition = Layer.effectDiscard(
@@ -120,9 +131,14 @@ const addition = Layer.effectDiscard(
           )
         case "ExtensionKey":
           return Effect.sync(() => extensions.press(request.id, request.command))
+        case "ChooseFile":
+          return Effect.tryPromise(async () => {
+            const session = windows.all[0]?.host?.session
+            if (session) await chooseNext(session, request.path)
+          })
         case "Input":
           return Effect.tryPromise(async () =>
-            windows.all[0]?.host?.session.send(request.method as never, request.parameters as never),
+            windows.all[request.window ?? 0]?.host?.session.send(request.method as never, request.parameters as never),
           )
       }
     }

@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf, quarnPilots } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { PAGE_DIGESTS } from "../apps/shell/src/offline-pages/page-digests.ts"
@@ -16,7 +17,9 @@ const { press, type } = userOf(() => browser)
 
 /** The pages as the browser serves them, at addresses that a tab can load: no test can look into the dialog's frame. */
 const answer = quarnDocument({ folder: PAGES_FOLDER, digests: PAGE_DIGESTS })
+const asked: Array<string> = []
 const server = createServer(async ({ url = "", method = "" }, response) => {
+  asked.push(url)
   const pilot = quarnPilots.find(({ id }) => url === `/${id}`)
   const document = await answer({ url: pilot?.url ?? url, method })
   response.writeHead(document.status, Object.fromEntries(document.headers)).end(await document.text())
@@ -41,11 +44,31 @@ afterAll(async () => {
 
 const otherWindows = (code: string) => browser.ask({ _tag: "RunInOtherWindows", code })
 
-test("the command line opens a page in a window of its own, which closes on Escape", async () => {
-  const frame = `document.querySelector("iframe")?.contentDocument`
-  const drawn = `[document.title, ${frame}?.querySelector("iframe")?.title, ${frame}?.querySelector("[role=status]")?.hidden]`
-  await eventually(() => otherWindows(drawn), [["Ferrune · Outils", "Quarn · Outils", true]])
-  await otherWindows(`${frame}.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))`)
+test("the command line opens a page in a window and a session of its own, where it reaches nothing", async () => {
+  const inOfflinePage = (code: string) =>
+    otherWindows(`document.querySelector("controlledframe")?.executeScript({ code: ${JSON.stringify(code)} })`)
+  await eventually(() => otherWindows("document.title"), ["Ferrune · Outils"])
+  await eventually(
+    () => inOfflinePage("[document.title, origin, document.hasFocus()]"),
+    [[["Ferrune · Quarn tools", "null", true]]],
+  )
+  expect(await otherWindows(`document.querySelector("controlledframe").partition`)).toEqual(["ferrune-offline-tools"])
+
+  const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}/outside`
+  await inOfflinePage(`document.body.append(
+    Object.assign(new Image(), { src: "${outside}" }),
+    Object.assign(document.createElement("iframe"), { src: "${outside}" }),
+    Object.assign(document.createElement("a"), { href: "${outside}", id: "out" }),
+    Object.assign(document.createElement("a"), { href: "${outside}", id: "beside", target: "_blank" }),
+  ), out.click(), beside.click(), open("${outside}"), fetch("${outside}")`)
+  await wait(500)
+  expect(await inOfflinePage("document.title")).toEqual([["Ferrune · Quarn tools"]])
+  expect(asked).toEqual([])
+
+  // The window is gone before its key goes up.
+  await userOf(() => browser, 1)
+    .press("Escape")
+    .catch(() => {})
   await eventually(() => otherWindows("1"), [])
 })
 

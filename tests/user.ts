@@ -30,8 +30,8 @@ const keyOf = (keys: string) => {
 }
 
 /** Keys and clicks as the window gets them from a person. */
-export const userOf = (browser: () => DrivenBrowser) => {
-  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters })
+export const userOf = (browser: () => DrivenBrowser, window = 0) => {
+  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters, window })
   const dispatch = async (method: string, events: ReadonlyArray<object>): Promise<void> => {
     for (const event of events) await send(method, event)
   }

@@ -9,6 +9,7 @@ import { haptics } from "./haptics/in-browser.ts"
 import { importsOf } from "./imports/in-browser.ts"
 import { introOf } from "./intro/in-browser.ts"
 import { liveFoldersOf } from "./live-folders/in-browser.ts"
+import { localDeskOf } from "./local-desk/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
@@ -16,6 +17,7 @@ import { overlaysOf } from "./overlays/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
 import { sidePanelsOf } from "./side-panels/in-browser.ts"
+import { titledWindowsOf } from "./titled-windows/in-browser.ts"
 import { usageOf } from "./usage/in-browser.ts"
 import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
@@ -37,7 +39,8 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
   const imports = importsOf(browser)
   const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
   const boosts = boostsOf(browser, mods.viewsOf)
-  const offlinePages = offlinePagesOf(browser)
+  const titledWindows = titledWindowsOf(browser)
+  const offlinePages = offlinePagesOf(browser, titledWindows)
   const currentWorkspace = currentWorkspaceOf(browser)
   const usage = yield* usageOf(browser)
   const features = joinFeatures([
@@ -57,9 +60,9 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: BrowserContext
     usage,
     yield* introOf(browser, imports.rescan),
     yield* haptics,
-    offlinePages,
+    titledWindows,
     workspaceOf(browser, currentWorkspace),
-    assistantOf(browser, currentWorkspace, offlinePages),
+    assistantOf(browser, currentWorkspace, { ...offlinePages, ...localDeskOf(browser, titledWindows) }),
     commandLineToolOf(browser),
   ])
   return { features, usage, downloads, mods, boosts, offlinePages }

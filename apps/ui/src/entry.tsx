@@ -19,9 +19,9 @@ const roots: Readonly<Partial<Record<string, Root>>> = {
     const { ModWindow } = await import("./mod-window/index.ts")
     return <ModWindow id={parameters.get("id") ?? ""} command={parameters.get("command") ?? ""} />
   },
-  offline: async (parameters) => {
-    const { OfflineWindow } = await import("./offline-window/index.ts")
-    return <OfflineWindow id={parameters.get("id") ?? ""} />
+  titled: async (parameters) => {
+    const { TitledWindow } = await import("./titled-window/index.ts")
+    return <TitledWindow title={parameters.get("title") ?? ""} />
   },
   little: async (parameters) => {
     const { RazaziVav } = await import("./razazi-vav/index.ts")

@@ -2,6 +2,7 @@ import { Context, type Effect, type Scope, type Stream } from "effect"
 import type { Size } from "./geometry.ts"
 import type { Page } from "./page.ts"
 import type { Session, SessionHandlers, SessionOptions } from "./session.ts"
+import type { UiRequest } from "./ui-host.ts"
 import type { View } from "./view.ts"
 
 export interface EngineCapabilities {
@@ -29,6 +30,12 @@ export interface Automation {
     call: (tag: string, payload: unknown) => Effect.Effect<unknown>,
     onConsole: (message: ConsoleMessage) => void,
   ) => Effect.Effect<{ readonly page: Page }, never, Scope.Scope>
+}
+
+/** A document that the application itself answers. */
+export interface ServedDocument {
+  readonly url: string
+  readonly answer: (request: UiRequest) => Promise<Response>
 }
 
 export interface UntrustedCertificate {
@@ -74,6 +81,8 @@ export class Engine extends Context.Service<
      * refused.
      */
     readonly createConfinedView: (host: string) => Effect.Effect<View, never, Scope.Scope>
+    /** A page with a storage of its own that shows this document and reaches nothing else. */
+    readonly createServedView: (partition: string, document: ServedDocument) => Effect.Effect<View, never, Scope.Scope>
     readonly createSession: (
       options: SessionOptions,
       handlers: SessionHandlers,

@@ -5,7 +5,7 @@ import { asValue, done, type Operation, orElseTell, refused } from "./outcome.ts
 
 export interface Desk {
   readonly catalogue: () => Promise<unknown>
-  readonly launch: (id: string) => Promise<string>
+  readonly launch: (id: string) => Effect.Effect<string, unknown>
   readonly backup: (text: string) => Effect.Effect<boolean, unknown>
   readonly restore: Effect.Effect<string, unknown>
   readonly preview: (port: string) => Effect.Effect<void, unknown>
@@ -27,11 +27,7 @@ export const deskOperations = (desk: Desk): Pick<Operations, DeskOps> => {
       : Effect.succeed(refused("Port invalide."))
   return {
     Store: () => asValue(Effect.map(Effect.tryPromise(desk.catalogue), JSON.stringify), NO_MODULE),
-    Standalone: ({ text = "" }) =>
-      asValue(
-        Effect.tryPromise(() => desk.launch(text)),
-        NO_MODULE,
-      ),
+    Standalone: ({ text = "" }) => asValue(desk.launch(text), NO_MODULE),
     Backup: ({ text = "" }) =>
       asValue(
         Effect.map(desk.backup(text), (isWritten) => (isWritten ? "Copie enregistrée." : "Annulé.")),

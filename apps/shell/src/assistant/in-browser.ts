@@ -4,14 +4,12 @@ import { hearMainDocument } from "../browser/channels.ts"
 import type { BrowserContext } from "../browser/context.ts"
 import type { TabRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
-import { localDeskOf } from "../local-desk/in-browser.ts"
-import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import { serviceFetchOf } from "../workspace/in-browser.ts"
 import { makeAssistant } from "./assistant.ts"
 import { captureOperations, type Share } from "./capture-operations.ts"
 import { shareCapture } from "./capture-sharing.ts"
 import { makeConsoleOperation } from "./console-operation.ts"
-import { deskOperations } from "./desk-operations.ts"
+import { type Desk, deskOperations } from "./desk-operations.ts"
 import { pageOperations } from "./page-operations.ts"
 import { serviceOperations } from "./service-operations.ts"
 import { settingsOperations } from "./settings-operations.ts"
@@ -39,7 +37,7 @@ const takesCommandKey =
   }
 
 /** Answers the workspace tools of the interface. */
-export const assistantOf = (browser: BrowserContext, workspace: () => string, offlinePages: OfflinePages): Feature => {
+export const assistantOf = (browser: BrowserContext, workspace: () => string, desk: Desk): Feature => {
   const reply = (sent: AgencyReply) => browser.ui.page.send(Channel.agencyReply, sent)
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
@@ -59,7 +57,7 @@ export const assistantOf = (browser: BrowserContext, workspace: () => string, of
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),
       ...captureOperations(browser, onPage, sharingOf(browser)),
-      ...deskOperations({ ...offlinePages, ...localDeskOf(browser) }),
+      ...deskOperations(desk),
       Console,
     },
     reply,

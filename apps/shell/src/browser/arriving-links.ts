@@ -10,8 +10,8 @@ export const openArrivingLink =
     if (pilot === undefined) browser.openRazaziVav(address)
     else if (!browser.profile.private && browser.overlays.shown === null && browser.editingCapture === null) {
       browser.runFork(
-        Effect.promise(() =>
-          browser.offlinePages.launch(pilot.id).catch((cause: unknown) => {
+        Effect.catch(browser.offlinePages.launch(pilot.id), (cause) =>
+          Effect.sync(() => {
             console.warn(`The offline page "${pilot.id}" can't be opened`, cause)
             browser.showWindow()
             browser.window.activate()

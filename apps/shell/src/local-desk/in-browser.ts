@@ -1,7 +1,7 @@
 import { dirname, join } from "node:path"
 import { Effect } from "effect"
 import type { BrowserContext } from "../browser/context.ts"
-import { presentWindow } from "../browser/present-window.ts"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeBackups } from "./backups.ts"
 import { installApplication } from "./desktop-launcher.ts"
 import { discoverProjects } from "./development-servers.ts"
@@ -9,8 +9,8 @@ import { makeLocalUpdate } from "./local-update.ts"
 import { makePreviews } from "./preview-window.ts"
 
 /** What the assistant does on the user's own machine. */
-export const localDeskOf = (browser: BrowserContext) => {
-  const { desktop, window, engine, windows, runFork, scope } = browser
+export const localDeskOf = (browser: BrowserContext, windows: TitledWindows) => {
+  const { desktop, window, engine } = browser
   const home = desktop.path("home")
   const downloads = desktop.path("downloads")
   const backups = makeBackups({
@@ -27,13 +27,7 @@ export const localDeskOf = (browser: BrowserContext) => {
   })
   return {
     ...backups,
-    preview: makePreviews({
-      engine,
-      windows,
-      runFork,
-      scope,
-      present: (shown) => presentWindow(shown, browser.windowMode),
-    }),
+    preview: makePreviews({ engine, windows }),
     localUpdate: makeLocalUpdate(home, process.execPath),
     discoverProjects: () => discoverProjects(join(home, ".local", "share", "zint", "quarn-native")),
     installApplication: (id: string) => installApplication(id, home, process.execPath),

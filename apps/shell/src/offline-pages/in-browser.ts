@@ -1,17 +1,17 @@
 import type { BrowserContext } from "../browser/context.ts"
 import { presentWindow } from "../browser/present-window.ts"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeOfflinePages } from "./offline-pages.ts"
 import { PAGE_DIGESTS } from "./page-digests.ts"
 import { PAGES_FOLDER } from "./pages-folder.ts"
 
-export const offlinePagesOf = (browser: BrowserContext) =>
+export const offlinePagesOf = (browser: BrowserContext, windows: TitledWindows) =>
   makeOfflinePages(
     {
-      windows: browser.windows,
+      engine: browser.engine,
+      windows,
       uiHost: browser.uiHost,
-      runFork: browser.runFork,
       present: (window) => presentWindow(window, browser.windowMode),
-      owner: () => browser.publicProfile(),
     },
     { folder: PAGES_FOLDER, digests: PAGE_DIGESTS },
   )

@@ -1,59 +1,49 @@
-import { forEachEvent, type HostWindow, type Page, type UiHost, type WindowHost } from "@ferrune/engine"
+import type { Engine, HostWindow, ServedDocument } from "@ferrune/engine"
 import type { QuarnPilot, QuarnPilotId } from "@ferrune/protocol"
-import { Effect } from "effect"
-import type { ProfileRecord } from "../browser/records.ts"
-import type { OwnDocument } from "../feature.ts"
+import { Effect, Semaphore } from "effect"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 
 const SIZE = { width: 1060, height: 770 }
 const MINIMUM_SIZE = { width: 380, height: 450 }
 
 export interface PageWindowsOptions {
-  readonly windows: Pick<WindowHost["Service"], "createWindow">
-  readonly uiHost: Pick<UiHost["Service"], "createUiView" | "loadUi">
-  readonly runFork: (task: Effect.Effect<unknown>) => unknown
+  readonly engine: Pick<Engine["Service"], "createServedView">
+  readonly windows: Pick<TitledWindows, "show">
   /** Brings a window before the user, as far as this run may. */
   readonly present: (window: HostWindow) => void
-  /** In whose colours the windows are drawn. */
-  readonly owner: () => ProfileRecord
 }
 
-interface PageWindow {
-  readonly window: HostWindow
-  readonly page: Page
-}
+/** One window for each offline page. The page has a session of its own, reaches nothing and can't leave. */
+export const makePageWindows = ({ engine, windows, present }: PageWindowsOptions, answer: ServedDocument["answer"]) => {
+  const open = new Map<QuarnPilotId, HostWindow>()
+  const opening = Semaphore.makeUnsafe(1)
 
-/** One window for each offline page. The page lies in a frame that has no origin and reaches nothing. */
-export const makePageWindows = ({ windows, uiHost, runFork, present, owner }: PageWindowsOptions) => {
-  const open = new Map<QuarnPilotId, PageWindow>()
-
-  const make = ({ id, title }: QuarnPilot): PageWindow => {
-    const window = windows.createWindow({
+  const make = ({ id, title, url }: QuarnPilot) =>
+    windows.show({
       title: `Ferrune · ${title}`,
       size: SIZE,
       minimumSize: MINIMUM_SIZE,
-      center: true,
+      pages: Effect.fnUntraced(function* (window) {
+        const view = yield* engine.createServedView(`ferrune-offline-${id}`, { url, answer })
+        view.page.handle({
+          openWindow: () => "Deny",
+          navigate: () => "Deny",
+          keyDown: (key) => {
+            if (key === "Escape") window.close()
+            return key === "Escape"
+          },
+        })
+        return [view]
+      }),
+      url,
+      arrange: (pages, room) => pages.forEach((page) => page.setBounds(room)),
     })
-    const view = uiHost.createUiView()
-    const place = () => view.setBounds({ x: 0, y: 0, ...window.contentSize() })
-    const made = { window, page: view.page }
-    const close = Effect.sync(() => {
-      open.delete(id)
-      view.page.close()
-    })
-    open.set(id, made)
-    window.addView(view)
-    place()
-    window.onResize(place)
-    runFork(
-      forEachEvent(window.events, ({ _tag }) => (_tag === "Closed" ? close : Effect.void), "An offline page's window"),
-    )
-    uiHost.loadUi(view, { view: "offline", id })
-    return made
-  }
 
   return {
-    show: (pilot: QuarnPilot): void => present((open.get(pilot.id) ?? make(pilot)).window),
-    documents: (): ReadonlyArray<OwnDocument> =>
-      [...open.values()].map((it) => ({ ...it, owner: owner(), accepts: () => false })),
+    show: Effect.fnUntraced(function* (pilot: QuarnPilot) {
+      const known = open.get(pilot.id)
+      if (known?.isDestroyed() === false) present(known)
+      else open.set(pilot.id, yield* make(pilot))
+    }, opening.withPermit),
   }
 }

@@ -15,23 +15,23 @@ const confineSockets = (host: string): void => {
   })
 }
 
-/** Lets a page reach one host alone, such as `127.0.0.1:8080`. */
-export const confineTo = (page: NativePage, host: string): void => {
+/** Lets a page reach only what lies under one address, such as `http://127.0.0.1:8080/`, and keep nothing of it. */
+export const confineTo = (page: NativePage, address: string): void => {
   const { pages, view } = page
-  const isInside = (url: string) => URL.parse(url)?.host === host
   const urlPatterns = [
-    { urlPattern: `http://${host}/*`, block: false },
+    { urlPattern: `${address}*`, block: false },
     { urlPattern: "*://*:*/*", block: true },
   ]
-  const source = `(${confineSockets})(${JSON.stringify(host)})`
+  const source = `(${confineSockets})(${JSON.stringify(new URL(address).host)})`
   const stops = [
     pages.interception.add(({ url, frameId }) =>
-      isInside(url) || pages.ofFrame(frameId) !== page ? undefined : { _tag: "Deny" },
+      url.startsWith(address) || pages.ofFrame(frameId) !== page ? undefined : { _tag: "Deny" },
     ),
     pages.on("framed", ({ page: framed, frame: { session } }) => {
       if (framed !== page) return
       void unlessGone(session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }))
       void unlessGone(session.send("Network.setBlockedURLs", { urlPatterns }))
+      void unlessGone(session.send("Network.setCacheDisabled", { cacheDisabled: true }))
       void unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { source }))
     }),
   ]

@@ -19,6 +19,7 @@ import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { RequestRules } from "./request-rules.ts"
+import { ServedPages } from "./served-pages.ts"
 import { SpareFrames } from "./spare-frames.ts"
 import { Spelling } from "./spelling.ts"
 import { Turns } from "./turns.ts"
@@ -37,6 +38,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
   readonly localFiles = new LocalFiles()
   readonly extensionPages = new ExtensionPages()
+  readonly served = new ServedPages()
   readonly rules: RequestRules
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
@@ -86,6 +88,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
     )
+    this.interception.add((request) => this.served.decide(request, this.#byTarget.get(request.frameId)))
   }
 
   get devtools(): DevTools {
@@ -111,11 +114,11 @@ export class Pages extends Emitter<PagesEvents> {
 
   /** The address under which Chromium gets what we call `url`. */
   toLoaded(url: string): string {
-    return this.extensionPages.toLoaded(this.localFiles.toLoaded(url))
+    return this.served.toLoaded(this.extensionPages.toLoaded(this.localFiles.toLoaded(url)))
   }
 
   toShown(url: string): string {
-    return this.extensionPages.toShown(this.localFiles.toShown(url))
+    return this.served.toShown(this.extensionPages.toShown(this.localFiles.toShown(url)))
   }
 
   /** The page that a frame of any depth belongs to. */

@@ -13,6 +13,9 @@ export const Peek = Schema.Struct({
 })
 export type Peek = typeof Peek.Type
 
+/** The height of the title bar above the pages of a window that has no other controls. */
+export const TITLE_BAR_HEIGHT = 44
+
 /** The height of the toolbar above the page of a small window. */
 export const DEZUVE_ROR_AROZOVA_DIREVO = 40
 

@@ -46,7 +46,7 @@ export const engineLayer = Layer.effect(
         const native = pages.create(nativeSession(session).partition)
         return viewOf(native.view, pageOf(native), (width, height) => captureTop(native, width, height))
       },
-      createConfinedView: makeConfinedViews(platform),
+      ...makeConfinedViews(platform),
       createSession: createSession(platform),
       handleCertificates: handleCertificates(sessions.certificates),
     })

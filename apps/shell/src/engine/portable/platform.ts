@@ -106,6 +106,7 @@ const engineOf = (
   createPageView,
   // A page that reaches more than its one host would be no such page.
   createConfinedView: () => Effect.die(new Error(`${name} can't confine a page to one host`)),
+  createServedView: () => Effect.die(new Error(`${name} can't confine a page to one document`)),
   createSession,
   handleCertificates: () => Effect.void,
 })

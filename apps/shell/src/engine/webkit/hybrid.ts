@@ -41,6 +41,7 @@ const makeEngine = (
     }),
     createPageView: (session) => track(chromium.createPageView(halvesOf(session).chromium)),
     createConfinedView: (host) => Effect.map(chromium.createConfinedView(host), track),
+    createServedView: (partition, document) => Effect.map(chromium.createServedView(partition, document), track),
     createSession: Effect.fnUntraced(function* (options, handlers) {
       const halves = {
         chromium: yield* chromium.createSession(options, handlers),

@@ -45,7 +45,7 @@ const Header = ({ page, send }: Props) => (
 
 const FAILED = "Impossible de charger le module hors ligne. Réessayez avec Relancer."
 
-export const PageFrame = ({ page, send }: Props) => {
+const PageFrame = ({ page, send }: Props) => {
   const pilot = quarnPilots.find(({ id }) => id === page.id)
   if (pilot === undefined) return null
   return (

@@ -1,1 +1,0 @@
-export { OfflineWindow } from "./offline-window.tsx"

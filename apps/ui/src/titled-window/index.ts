@@ -1,0 +1,1 @@
+export { TitledWindow } from "./titled-window.tsx"
