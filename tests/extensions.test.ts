@@ -48,7 +48,15 @@ afterAll(async () => {
   folder.remove()
 })
 
+const TAB_ROWS = {
+  "move, pinning and onMoved": ["cab", "2-0", true, "cab"],
+  "group and tabGroups": ["Work", "blue", true, 2, "onCreated", "onUpdated", "onRemoved"],
+  "discard keeps the tab and its id": ["unloaded", true, "Page a", false],
+  "duplicate, goBack, zoom and onRemoved": ["Page b", true, "Cannot find a previous page in history.", 1, 1.5],
+}
+
 const ROWS = {
+  tabs: TAB_ROWS,
   events: ["install", "onCommitted", "onDOMContentLoaded", "onCompleted", "complete"],
   "storage, as in the run before": 0,
   "tabs.query": [[true, "Page framed"]],

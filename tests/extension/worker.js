@@ -1,3 +1,5 @@
+import { checkTabs } from "./tabs.js"
+
 const events = []
 chrome.runtime.onInstalled.addListener(({ reason }) => {
   events.push(reason)
@@ -28,6 +30,7 @@ const failure = (promise) =>
 
 /** Each gives what it found, as plain as can be. */
 const checks = {
+  tabs: checkTabs,
   events: async () => [...new Set(events)],
   "storage, as in the run before": async () => {
     const { runs = 0 } = await chrome.storage.local.get("runs")

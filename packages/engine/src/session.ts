@@ -6,6 +6,7 @@ import type { DownloadHandle } from "./download.ts"
 import type { SessionFailed } from "./errors.ts"
 import type { SessionExtensions } from "./extensions.ts"
 import type { Page } from "./page.ts"
+import type { ProfileForExtensions } from "./profile-for-extensions.ts"
 
 export interface SessionOptions {
   readonly profile: ProfileId
@@ -79,6 +80,7 @@ export interface SessionHandlers {
   readonly signIn: (request: SignInRequest) => Effect.Effect<Credentials | undefined>
   readonly download: (download: DownloadHandle) => void
   readonly extensions: {
+    readonly profile: ProfileForExtensions
     readonly createTab: (url: string, active: boolean) => Page
     readonly selectTab: (page: Page) => void
     readonly removeTab: (page: Page) => void

@@ -25,7 +25,7 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     const named = (extension: LoadedExtension, id: string) =>
       this.#shown?.extension === extension && String(this.#shown.popup.id) === id ? this.#shown.popup : undefined
     const ownPage = ({ origin }: LoadedExtension, id: string) => {
-      const page = tabs.find(Number(id))?.page
+      const page = tabs.pageWith(Number(id))
       return page?.url.startsWith(`${origin}/`) ? page : undefined
     }
     this.api = {

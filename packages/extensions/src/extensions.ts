@@ -70,6 +70,7 @@ export class Extensions {
 
   async close(partition: PartitionExtensions): Promise<void> {
     this.#partitions.delete(partition.options.session.partition)
+    partition.close()
     await Promise.all(partition.all.map(({ kept }) => kept.flush()))
     // To Chromium this is an end for good, with all that the extension stored.
     if (!partition.options.session.isPersistent && !this.#chromium.isStopping)

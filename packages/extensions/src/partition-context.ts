@@ -1,3 +1,4 @@
+import type { ProfileForExtensions } from "@ferrune/engine"
 import type { NativePage, NativeSession } from "@ferrune/platform"
 import type { PageWorlds } from "./content/page-worlds.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
@@ -16,6 +17,8 @@ export interface PartitionHandlers {
 export interface PartitionContext {
   readonly session: NativeSession
   readonly isPrivate: boolean
+  /** The profile beside its pages. */
+  readonly profile: ProfileForExtensions
   readonly tabs: Tabs
   readonly worlds: PageWorlds
   readonly handlers: PartitionHandlers

@@ -1,6 +1,7 @@
 import { rm } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
+import type { ProfileForExtensions } from "@ferrune/engine"
 import type {
   ControlledFrame,
   HostDocument,
@@ -23,8 +24,9 @@ import { runtimeApi } from "./api/runtime.ts"
 import { scriptingApi } from "./api/scripting.ts"
 import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
+import { makeTabGroups } from "./api/tab-groups.ts"
 import { tabsApi } from "./api/tabs.ts"
-import { windowsApi } from "./api/windows.ts"
+import { makeWindows } from "./api/windows.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import type { Hub } from "./hub.ts"
 import { KeptState } from "./kept-state.ts"
@@ -35,6 +37,8 @@ import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
 import { makeRules } from "./rules/extension-rules.ts"
+import { API } from "./script/api-table.ts"
+import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
 
 export interface PartitionOptions {
@@ -45,6 +49,7 @@ export interface PartitionOptions {
   readonly keepsIds: boolean
   readonly locale: string
   readonly handlers: PartitionHandlers
+  readonly profile: ProfileForExtensions
   readonly sidePanels: Omit<SidePanelOptions, "request">
 }
 
@@ -56,6 +61,15 @@ interface PartitionEvents {
   /** A toolbar button looks different, or another page is shown. */
   readonly action: undefined
   readonly sidePanel: SidePanelRequest
+}
+
+/** An extension could call by the same road what its own `chrome` lacks. */
+const checkPermission = (extension: LoadedExtension, name: string): void => {
+  const [space = ""] = name.split(".")
+  const { needs } = (Object.hasOwn(API, space) && API[space]) || {}
+  // Side panels refuse by themselves, with a text of their own.
+  if (space !== "sidePanel" && needs?.some((permission) => extension.has(permission)) === false)
+    throw new Error(`${name} needs the "${needs[0]}" permission.`)
 }
 
 /** What Chromium does for one copy, whoever asks for it. */
@@ -84,14 +98,15 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #starts = new Set<Promise<void>>()
   readonly #functions: ApiFunctions
+  #stopFollowing = () => {}
 
   constructor(options: PartitionOptions, loading: NativeLoading) {
     super()
     this.options = options
     this.#loading = loading
-    const { session, handlers } = options
+    const { session, handlers, profile } = options
     const isPrivate = !session.isPersistent
-    this.tabs = new Tabs(isPrivate)
+    this.tabs = new Tabs(isPrivate, profile.tabs)
     this.worlds = new PageWorlds({
       extensions: () => this.all,
       answer: ({ extension, page, frame }, name, args) =>
@@ -102,6 +117,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const context: PartitionContext = {
       session,
       isPrivate,
+      profile,
       tabs: this.tabs,
       worlds: this.worlds,
       handlers,
@@ -119,9 +135,12 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       filesOf: loading.filesOf,
       changed: () => this.emit("action", undefined),
     })
+    const groups = makeTabGroups(context)
+    const windows = makeWindows(context)
     this.#functions = {
       ...tabsApi(context),
-      ...windowsApi(context),
+      ...groups.api,
+      ...windows.api,
       ...scriptingApi(context),
       ...messagingApi(context),
       ...storageApi(context),
@@ -136,7 +155,16 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...this.#rules.api,
       ...this.popups.api,
     }
-    this.#tellOfTabs()
+    const refreshTabs = makeTabEvents(context, {
+      activated: () => this.emit("action", undefined),
+      opened: this.#navigation.opened,
+    })
+    this.#follow([refreshTabs, groups.refresh, windows.refresh])
+  }
+
+  close(): void {
+    this.#stopFollowing()
+    this.tabs.clear()
   }
 
   get all(): ReadonlyArray<LoadedExtension> {
@@ -242,6 +270,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
     const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
+    checkPermission(caller.extension, name)
     return run(caller, ...(args as Array<never>))
   }
 
@@ -272,32 +301,15 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#navigation.watch(page, frame)
   }
 
-  #tellOfTabs(): void {
-    const { tabs } = this
-    const tell = (run: (extension: LoadedExtension) => void) => this.all.forEach(run)
-    tabs.on("created", (tab) => tell((extension) => extension.tell("tabs.onCreated", tabs.describe(tab, extension))))
-    tabs.on("activated", ({ page }) =>
-      tell((extension) => {
-        extension.tell("tabs.onActivated", { tabId: page.id, windowId: 1 })
-        extension.tell("tabs.onHighlighted", { tabIds: [page.id], windowId: 1 })
-      }),
-    )
-    tabs.on("activated", () => this.emit("action", undefined))
-    tabs.on("removed", ({ page, isListed }) =>
-      tell((extension) => {
-        extension.forgetPage(page.id)
-        if (isListed) extension.tell("tabs.onRemoved", page.id, { windowId: 1, isWindowClosing: false })
-      }),
-    )
+  /** Each change of the profile may be news for the extensions. */
+  #follow(refreshes: ReadonlyArray<() => void>): void {
+    const { tabs, options } = this
+    this.#stopFollowing = options.profile.onChange(() => {
+      for (const refresh of refreshes) refresh()
+    })
+    tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
     tabs.on("updated", ({ tab, change }) => {
-      const { url, title, favIconUrl, ...open } = change
-      if (change.status === "loading" && url !== undefined) this.#renewActions(tab.page)
-      if (!tab.isListed) return
-      tell((extension) => {
-        const told = tabs.maySee(tab, extension) ? change : open
-        if (Object.keys(told).length > 0)
-          extension.tell("tabs.onUpdated", tab.page.id, told, tabs.describe(tab, extension))
-      })
+      if (change.status === "loading" && change.url !== undefined) this.#renewActions(tab.page)
     })
   }
 

@@ -1,167 +1,263 @@
-import { Emitter, type NativePage, type NativePageEvent } from "@ferrune/platform"
+import type { SidebarTab, TabsForExtensions } from "@ferrune/engine"
+import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferrune/platform"
 import type { LoadedExtension } from "./loaded-extension.ts"
 
 /** Chromium has no window of its own for a tab, and all tabs of a profile are in one. */
 export const MAIN_WINDOW = 1
+export const NO_GROUP = -1
 
-export interface TrackedPage {
-  readonly page: NativePage
-  /** Extensions see it among the tabs. Cards and previews are only reached by their id. */
-  isListed: boolean
-  isActive: boolean
-  favicon: string | undefined
-  lastAccessed: number
-  readonly opener: number | undefined
+/** What extensions know under one id: a tab, which may sleep, or a page beside the tabs, such as a preview. */
+export interface ExtensionTab {
+  readonly id: number
+  readonly page: NativePage | undefined
+  readonly row: SidebarTab | undefined
 }
 
+export interface AwakeTab extends ExtensionTab {
+  readonly page: NativePage
+}
+
+/** What `tabs.onUpdated` tells. */
 export interface TabChange {
-  readonly status?: "loading" | "complete"
+  readonly status?: "loading" | "complete" | "unloaded"
   readonly url?: string
   readonly title?: string
   readonly favIconUrl?: string
   readonly audible?: boolean
   readonly mutedInfo?: { readonly muted: boolean }
+  readonly pinned?: boolean
+  readonly discarded?: boolean
+  readonly groupId?: number
 }
+
+type Order = ReturnType<TabsForExtensions["order"]>
+
+export interface Place {
+  readonly index: number
+  readonly isPinned: boolean
+}
+
+const NOWHERE: Place = { index: -1, isPinned: false }
 
 interface TabsEvents {
-  readonly created: TrackedPage
-  readonly activated: TrackedPage
-  readonly removed: TrackedPage
-  readonly updated: { readonly tab: TrackedPage; readonly change: TabChange }
+  /** A page says something new, as the sidebar may not know yet. */
+  readonly updated: { readonly tab: AwakeTab; readonly change: TabChange }
+  readonly zoomed: { readonly tab: AwakeTab; readonly from: number; readonly to: number }
+  readonly gone: NativePage
 }
 
-const changeOf = (tab: TrackedPage, event: NativePageEvent): TabChange | undefined => {
-  switch (event._tag) {
-    case "StartedLoading":
-      return { status: "loading" }
-    case "StoppedLoading":
-      return { status: "complete" }
-    case "Navigated":
-      tab.favicon = undefined
-      return { status: "loading", url: event.url }
-    case "NavigatedInPage":
-      return event.mainFrame ? { url: event.url } : undefined
-    case "TitleChanged":
-      return { title: event.title }
-    case "FaviconsChanged":
-      tab.favicon = event.favicons[0]
-      return tab.favicon === undefined ? undefined : { favIconUrl: tab.favicon }
-    case "AudioChanged":
-      return { audible: event.audible }
-    default:
-      return undefined
-  }
+/** A page without an address is about to load its first. */
+const statusOf = (page: NativePage | undefined): "unloaded" | "loading" | "complete" => {
+  if (page === undefined) return "unloaded"
+  return page.isLoading || page.url === "" ? "loading" : "complete"
 }
 
-/** The pages of one partition, as its extensions see them. */
+/** Sleeping tabs get ids that no page has. */
+const FIRST_OWN_ID = 2 ** 30
+
+/** The pages of one partition and the tabs of its profile, as its extensions see them. */
 export class Tabs extends Emitter<TabsEvents> {
   readonly isPrivate: boolean
-  readonly #pages = new Map<number, TrackedPage>()
+  readonly #sidebar: TabsForExtensions
+  readonly #pages = new Map<number, NativePage>()
+  readonly #favicons = new WeakMap<NativePage, string>()
+  /** A tab keeps its id while its pages come and go. */
+  readonly #ids = new Map<string, number>()
+  readonly #tabsOfIds = new Map<number, string>()
+  readonly #groups = new Map<string, number>()
+  readonly #places = new WeakMap<Order, ReadonlyMap<string, Place>>()
+  #lastOwnId = FIRST_OWN_ID
 
-  constructor(isPrivate: boolean) {
+  constructor(isPrivate: boolean, sidebar: TabsForExtensions) {
     super()
     this.isPrivate = isPrivate
+    this.#sidebar = sidebar
   }
 
-  get all(): ReadonlyArray<TrackedPage> {
-    return [...this.#pages.values()]
+  /** In the order of the sidebar. */
+  get listed(): ReadonlyArray<ExtensionTab> {
+    return this.#sidebar.order().flatMap(({ id }) => this.#ofRow(id) ?? [])
   }
 
-  get listed(): ReadonlyArray<TrackedPage> {
-    return this.all.filter(({ isListed }) => isListed)
+  get active(): AwakeTab | undefined {
+    const id = this.#sidebar.active()
+    const tab = id === null ? undefined : this.#ofRow(id)
+    return tab?.page && { ...tab, page: tab.page }
   }
 
-  get active(): TrackedPage | undefined {
-    return this.listed.find(({ isActive }) => isActive)
-  }
-
-  find(id: number): TrackedPage | undefined {
-    return this.#pages.get(id)
+  find(id: number): ExtensionTab | undefined {
+    const row = this.#tabsOfIds.get(id)
+    if (row !== undefined) return this.#ofRow(row)
+    const page = this.#pages.get(id)
+    return page && this.ofPage(page)
   }
 
   /** Fails as extensions expect it. */
-  get(id: number): TrackedPage {
-    const tab = this.#pages.get(id)
+  known(id: number): ExtensionTab {
+    const tab = this.find(id)
     if (tab === undefined) throw new Error(`No tab with id: ${id}.`)
     return tab
   }
 
+  /** For what only a page can answer. */
+  get(id: number): AwakeTab {
+    const { page, ...tab } = this.known(id)
+    if (page === undefined) throw new Error(`The tab with id ${id} is discarded.`)
+    return { ...tab, page }
+  }
+
+  pageWith(id: number): NativePage | undefined {
+    return this.#pages.get(id)
+  }
+
+  ofPage(page: NativePage): AwakeTab {
+    const id = this.#sidebar.ofPage(page.id)
+    const tab = id === undefined ? undefined : this.#ofRow(id)
+    return { id: tab?.id ?? page.id, row: tab?.row, page }
+  }
+
+  /** The id by which extensions know what the page belongs to. */
+  idOf(page: NativePage): number {
+    const row = this.#sidebar.ofPage(page.id)
+    return row === undefined ? page.id : this.idOfRow(row, page.id)
+  }
+
+  idOfRow(row: string, page?: number): number {
+    const known = this.#ids.get(row)
+    if (known !== undefined) return known
+    const id = page ?? ++this.#lastOwnId
+    this.#ids.set(row, id)
+    this.#tabsOfIds.set(id, row)
+    return id
+  }
+
+  /** The tab is closed for good. */
+  forget(row: string): void {
+    this.#tabsOfIds.delete(this.#ids.get(row) ?? 0)
+    this.#ids.delete(row)
+  }
+
+  groupIdOf(group: string | null | undefined): number {
+    if (group === null || group === undefined) return NO_GROUP
+    const id = this.#groups.get(group) ?? this.#groups.size + 1
+    this.#groups.set(group, id)
+    return id
+  }
+
   /** Any page that can be reached. */
-  track(page: NativePage): TrackedPage {
-    const known = this.#pages.get(page.id)
-    if (known) return known
-    const tab: TrackedPage = {
-      page,
-      isListed: false,
-      isActive: false,
-      favicon: undefined,
-      lastAccessed: Date.now(),
-      opener: undefined,
-    }
-    this.#pages.set(page.id, tab)
+  track(page: NativePage): void {
+    if (this.#pages.has(page.id)) return
+    this.#pages.set(page.id, page)
     page.on("event", (event) => {
       if (event._tag === "Destroyed") return this.remove(page)
-      const change = changeOf(tab, event)
-      if (change) this.emit("updated", { tab, change })
+      const change = this.#changeOf(page, event)
+      if (change) this.emit("updated", { tab: this.ofPage(page), change })
     })
-    return tab
-  }
-
-  /** A page becomes a tab. */
-  add(page: NativePage): void {
-    const tab = this.track(page)
-    if (tab.isListed) return
-    tab.isListed = true
-    this.emit("created", tab)
-  }
-
-  select(page: NativePage): void {
-    const tab = this.track(page)
-    if (tab.isActive) return
-    for (const other of this.all) other.isActive = other === tab
-    tab.lastAccessed = Date.now()
-    this.emit("activated", tab)
+    page.on("zoomed", ({ from, to }) => this.emit("zoomed", { tab: this.ofPage(page), from, to }))
   }
 
   remove(page: NativePage): void {
-    const tab = this.#pages.get(page.id)
-    if (tab === undefined) return
-    this.#pages.delete(page.id)
-    this.emit("removed", tab)
+    if (this.#pages.delete(page.id)) this.emit("gone", page)
   }
 
   /** Only extensions that may know where the user is are told. */
-  describe(tab: TrackedPage, extension: LoadedExtension): object {
-    const { page, isActive, favicon, lastAccessed, opener } = tab
-    const { bounds } = page.view
+  describe(tab: ExtensionTab, extension: LoadedExtension): object {
+    const { id, page, row } = tab
+    const { index, isPinned } = this.placeOf(tab)
+    const isActive = row !== undefined && row.id === this.#sidebar.active()
+    const bounds = page?.view.bounds
+    const favicon = this.faviconOf(tab)
+    const opener = this.openerOf(tab)
     return {
-      id: page.id,
-      index: this.listed.indexOf(tab),
+      id,
+      index,
       windowId: MAIN_WINDOW,
       active: isActive,
       highlighted: isActive,
       selected: isActive,
-      pinned: false,
-      audible: page.isAudible,
-      mutedInfo: { muted: page.isMuted },
+      pinned: isPinned,
+      audible: page?.isAudible ?? false,
+      mutedInfo: { muted: page?.isMuted ?? false },
       autoDiscardable: true,
-      discarded: false,
-      frozen: false,
+      discarded: page === undefined,
+      frozen: page !== undefined && isFrozen(page),
       incognito: this.isPrivate,
-      groupId: -1,
+      groupId: this.groupIdOf(row?.group),
       splitViewId: -1,
-      status: page.isLoading ? "loading" : "complete",
-      width: bounds.width,
-      height: bounds.height,
-      lastAccessed,
-      ...(opener === undefined ? {} : { openerTabId: opener }),
+      status: statusOf(page),
+      ...(bounds ? { width: bounds.width, height: bounds.height } : {}),
+      lastAccessed: isActive ? Date.now() : (row?.lastShown ?? Date.now()),
+      ...(opener ? { openerTabId: opener.id } : {}),
       ...(this.maySee(tab, extension)
-        ? { url: page.url, title: page.title, ...(favicon === undefined ? {} : { favIconUrl: favicon }) }
+        ? { url: this.urlOf(tab), title: this.titleOf(tab), ...(favicon ? { favIconUrl: favicon } : {}) }
         : {}),
     }
   }
 
-  maySee({ page }: TrackedPage, extension: LoadedExtension): boolean {
-    return extension.has("tabs") || extension.reachesPage(page.id, page.url)
+  placeOf({ row }: ExtensionTab): Place {
+    return (row && this.places.get(row.id)) ?? NOWHERE
+  }
+
+  /** Of every tab in the sidebar, in its order. */
+  get places(): ReadonlyMap<string, Place> {
+    const order = this.#sidebar.order()
+    const known = this.#places.get(order)
+    if (known) return known
+    const places = new Map(order.map(({ id, zone }, index) => [id, { index, isPinned: zone !== "Today" }]))
+    this.#places.set(order, places)
+    return places
+  }
+
+  openerOf({ row }: ExtensionTab): ExtensionTab | undefined {
+    return row?.opener ? this.#ofRow(row.opener) : undefined
+  }
+
+  urlOf({ page, row }: ExtensionTab): string {
+    return page?.url || (row?.url ?? "")
+  }
+
+  titleOf({ page, row }: ExtensionTab): string {
+    return page?.title || (row?.title ?? "")
+  }
+
+  faviconOf({ page, row }: ExtensionTab): string | undefined {
+    return (page && this.#favicons.get(page)) ?? row?.favicon ?? undefined
+  }
+
+  maySee(tab: ExtensionTab, extension: LoadedExtension): boolean {
+    return extension.has("tabs") || extension.reachesPage(tab.page?.id ?? -1, this.urlOf(tab))
+  }
+
+  #ofRow(row: string): ExtensionTab | undefined {
+    const found = this.#sidebar.find(row)
+    if (found === undefined) return undefined
+    const page = found.page === undefined ? undefined : this.#pages.get(found.page)
+    return { id: this.idOfRow(row, page?.id), page, row: found }
+  }
+
+  #changeOf(page: NativePage, event: NativePageEvent): TabChange | undefined {
+    switch (event._tag) {
+      case "StartedLoading":
+        return { status: "loading" }
+      case "StoppedLoading":
+        return { status: "complete" }
+      case "Navigated":
+        this.#favicons.delete(page)
+        return { status: "loading", url: event.url }
+      case "NavigatedInPage":
+        return event.mainFrame ? { url: event.url } : undefined
+      case "TitleChanged":
+        return { title: event.title }
+      case "FaviconsChanged": {
+        const [favicon] = event.favicons
+        if (favicon === undefined) return undefined
+        this.#favicons.set(page, favicon)
+        return { favIconUrl: favicon }
+      }
+      case "AudioChanged":
+        return { audible: event.audible }
+      default:
+        return undefined
+    }
   }
 }

@@ -12,6 +12,7 @@ type Groups = Pick<
   | "createGroup"
   | "ungroup"
   | "leaveGroup"
+  | "changeGroup"
   | "toggleGroupCollapsed"
   | "closeGroup"
 >
@@ -46,6 +47,13 @@ export const makeGroups = (browser: BrowserContext): Groups => {
     browser.publish()
   }
 
+  const changeGroup: Groups["changeGroup"] = (id, patch) => {
+    const owner = ownerOf(find(id)?.tabs ?? [])
+    browser.groups = browser.groups.map((group) => (group.id === id ? { ...group, ...patch } : group))
+    if (owner) browser.persistence.changed(owner)
+    browser.publish()
+  }
+
   return {
     groupOf,
     groupsShown: () => browser.groups.map(inSidebarOrder).filter(({ tabs }) => tabs.length > 0),
@@ -77,14 +85,8 @@ export const makeGroups = (browser: BrowserContext): Groups => {
       )
     },
 
-    toggleGroupCollapsed: (id) => {
-      const owner = ownerOf(find(id)?.tabs ?? [])
-      browser.groups = browser.groups.map((group) =>
-        group.id === id ? { ...group, collapsed: !group.collapsed } : group,
-      )
-      if (owner) browser.persistence.changed(owner)
-      browser.publish()
-    },
+    changeGroup,
+    toggleGroupCollapsed: (id) => changeGroup(id, { collapsed: !find(id)?.collapsed }),
 
     closeGroup: (id, reopenable) => {
       const group = find(id)

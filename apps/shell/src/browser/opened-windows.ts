@@ -7,10 +7,12 @@ import type { TabOperations } from "./operations.ts"
 type OpenedWindows = Pick<TabOperations, "openWindowFrom" | "followPopup">
 
 export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
-  const openWindowFrom: OpenedWindows["openWindowFrom"] = (owner, url, disposition, byAgent) => {
+  const openWindowFrom: OpenedWindows["openWindowFrom"] = (owner, url, disposition, byAgent, opener) => {
     if (!opensFromPage(url)) return "Deny"
     if (disposition === "NewWindow") return "Allow"
-    browser.openTab(owner, url, disposition !== "BackgroundTab", "Today").openedByAgent = byAgent
+    browser.openTab(owner, url, disposition !== "BackgroundTab", "Today", (tab) => {
+      Object.assign(tab, { openedByAgent: byAgent, opener })
+    })
     return "Deny"
   }
 

@@ -113,7 +113,13 @@ export interface TabOperations {
    * Answers a page that wants another window: popups may open, anything else becomes a Today tab of the profile.
    * `byAgent` is `drivenOrOpenedByDriven` of the asking page.
    */
-  readonly openWindowFrom: (owner: ProfileRecord, url: string, disposition: Disposition, byAgent: boolean) => Verdict
+  readonly openWindowFrom: (
+    owner: ProfileRecord,
+    url: string,
+    disposition: Disposition,
+    byAgent: boolean,
+    opener?: TabId,
+  ) => Verdict
   /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one given. */
   readonly followPopup: (owner: ProfileRecord, popup: Page, byAgent: boolean, window?: HostWindow) => void
 }
@@ -223,6 +229,7 @@ export interface SidebarOperations {
   readonly ungroup: (tabs: ReadonlyArray<TabId>) => void
   /** A tab that closes leaves its group; a group without tabs goes. */
   readonly leaveGroup: (tab: TabId) => void
+  readonly changeGroup: (group: GroupId, patch: Partial<Pick<TabGroup, "name" | "color" | "collapsed">>) => void
   readonly toggleGroupCollapsed: (group: GroupId) => void
   readonly closeGroup: (group: GroupId, reopenable: boolean) => void
 }

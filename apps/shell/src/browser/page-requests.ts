@@ -28,7 +28,7 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
         browser.openPeek(tab.profile, url, tab.id)
         return "Deny"
       }
-      return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page))
+      return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page), tab.id)
     },
     keyDown: (key) => (key === "Escape" && dismissPrompt()) || browser.features.pageKey(tab, key),
     beforeUnload: () => browser.mayUnload(tab.id),

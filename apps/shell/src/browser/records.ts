@@ -47,6 +47,8 @@ export interface TabRecord {
   color: ThemeColor | null
   /** An agent opened it, or one of the tabs that led to it. */
   openedByAgent: boolean
+  /** The tab whose page opened it. */
+  opener?: TabId | undefined
   /** The tab's identity among synced devices. */
   syncId?: string | undefined
 }

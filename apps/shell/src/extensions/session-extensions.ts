@@ -69,6 +69,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       createWindow: (urls) => handlers.createWindow(urls),
       approvePermissions: ({ id, name }, manifest) => run(handlers.approvePermissions({ id, name, manifest })),
     },
+    profile: handlers.profile,
     sidePanels: { saved: readSidePanels(panels), save: (settings) => saveSidePanels(panels, settings) },
   })
   const installer = new Installer(partition, store)
@@ -150,8 +151,9 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     uninstall: (id) =>
       void partition.remove(id).catch((cause: unknown) => console.error("An extension was not removed", cause)),
     changes: streamOf<void>((tell) => partition.on("changed", () => tell())),
-    tabAdded: (page) => partition.tabs.add(nativePage(page)),
-    tabSelected: (page) => partition.tabs.select(nativePage(page)),
+    tabAdded: (page) => partition.tabs.track(nativePage(page)),
+    // The sidebar says so too, and also of tabs that sleep.
+    tabSelected: () => {},
     tabRemoved: (page) => partition.tabs.remove(nativePage(page)),
     popups: streamOf((tell) => partition.popups.on("opened", (opened) => tell(actionPopupOf(opened, chromium)))),
     sidePanels: streamOf((tell) => partition.on("sidePanel", tell)),

@@ -2,6 +2,7 @@ import type { Page, SessionHandlers } from "@ferrune/engine"
 import { live } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord } from "../browser/records.ts"
+import { profileForExtensions } from "../extensions/profile/profile.ts"
 
 /** A tab that was opened for a file shows nothing, and would download it again whenever it wakes. */
 const closeEmptyTab = (browser: BrowserContext, page: Page) => {
@@ -10,6 +11,7 @@ const closeEmptyTab = (browser: BrowserContext, page: Page) => {
 }
 
 const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
+  profile: profileForExtensions(browser, owner),
   createTab: (url, active) => {
     const tab = browser.openTab(owner(), url, active, "Today", browser.pageEngines.keepInChromium)
     return live(tab) ?? browser.wake(tab).page

@@ -23,11 +23,16 @@ const channels = (color: string | undefined): ReadonlyArray<number> => {
 
 export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, changed: () => void): ApiFunctions => {
   const set = ({ extension }: Caller, { tabId }: OfTab, look: ActionLook) => {
-    if (typeof tabId === "number") tabs.get(tabId)
-    extension.action.change(tabId ?? undefined, look)
+    if (typeof tabId !== "number") extension.action.change(undefined, look)
+    else {
+      // A tab that sleeps gets a new page, which starts with the general look anyway.
+      const { page } = tabs.known(tabId)
+      if (page) extension.action.change(page.id, look)
+    }
     changed()
   }
-  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.on(details?.tabId)
+  const pageOf = (tabId: number | undefined) => (typeof tabId === "number" ? tabs.known(tabId).page?.id : undefined)
+  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.on(pageOf(details?.tabId))
   return {
     "action.setBadgeText": (caller, details: OfTab & { text?: string }) =>
       set(caller, details, { badge: details.text ?? "" }),
@@ -47,7 +52,8 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
       set(caller, { ...(tabId === undefined ? {} : { tabId }) }, { isEnabled: true }),
     "action.disable": (caller, tabId?: number) =>
       set(caller, { ...(tabId === undefined ? {} : { tabId }) }, { isEnabled: false }),
-    "action.isEnabled": (caller, tabId?: number) => caller.extension.action.on(tabId).isEnabled,
+    "action.isEnabled": (caller, tabId?: number) =>
+      read(caller, { ...(tabId === undefined ? {} : { tabId }) }).isEnabled,
     "action.getUserSettings": () => ({ isOnToolbar: true }),
     "action.openPopup": ({ extension }) => {
       const { popup } = extension.action.on(tabs.active?.page.id)

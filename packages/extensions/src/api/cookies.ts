@@ -102,6 +102,6 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
       await session.setCookie({ ...found, value: "", expirationDate: 1 })
       return { url: wanted.url, name: found.name, storeId: STORE }
     },
-    "cookies.getAllCookieStores": () => [{ id: STORE, tabIds: tabs.listed.map(({ page }) => page.id) }],
+    "cookies.getAllCookieStores": () => [{ id: STORE, tabIds: tabs.listed.map(({ id }) => id) }],
   }
 }

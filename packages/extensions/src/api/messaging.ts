@@ -32,7 +32,7 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       frameId: worlds.frameIdOf(page, frame),
       documentId: frame.id,
       documentLifecycle: "active",
-      tab: tabs.describe(tabs.track(page), extension),
+      tab: tabs.describe(tabs.ofPage(page), extension),
     }
   }
 

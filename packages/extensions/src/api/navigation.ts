@@ -1,6 +1,6 @@
 import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
 import type { PartitionContext } from "../partition-context.ts"
-import type { TrackedPage } from "../tabs.ts"
+import type { ExtensionTab } from "../tabs.ts"
 import type { ApiFunctions } from "./api.ts"
 
 const ERROR = "net::ERR_FAILED"
@@ -15,7 +15,7 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
   const describe = (page: NativePage, frame: PageFrame) => {
     const frameId = worlds.frameIdOf(page, frame)
     return {
-      tabId: page.id,
+      tabId: tabs.idOf(page),
       frameId,
       parentFrameId: parentOf(page, frame),
       frameType: frameId === 0 ? "outermost_frame" : "sub_frame",
@@ -61,13 +61,14 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
     })
   }
 
-  const opened = (popup: TrackedPage, from: NativePage) => {
+  /** A page of one tab opened another tab. */
+  const opened = ({ id, page, row }: ExtensionTab, from: NativePage) => {
     const details = {
-      sourceTabId: from.id,
+      sourceTabId: tabs.idOf(from),
       sourceFrameId: 0,
       sourceProcessId: -1,
-      tabId: popup.page.id,
-      url: popup.page.url,
+      tabId: id,
+      url: page?.url || row?.url,
       timeStamp: Date.now(),
     }
     for (const extension of all())

@@ -1,7 +1,7 @@
 import { capturePng } from "@ferrune/platform"
 import { matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import { MAIN_WINDOW, type TrackedPage } from "../tabs.ts"
+import { type AwakeTab, type ExtensionTab, MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Query {
@@ -20,6 +20,9 @@ interface Query {
   readonly url?: string | ReadonlyArray<string>
   readonly groupId?: number
   readonly discarded?: boolean
+  readonly frozen?: boolean
+  readonly autoDiscardable?: boolean
+  readonly splitViewId?: number
 }
 
 interface Wanted {
@@ -28,9 +31,30 @@ interface Wanted {
   readonly selected?: boolean
   readonly highlighted?: boolean
   readonly muted?: boolean
+  readonly pinned?: boolean
+  readonly openerTabId?: number
+  readonly autoDiscardable?: boolean
 }
 
-const isThisWindow = (id: number | undefined) => id === undefined || id === MAIN_WINDOW || id === -2
+interface New extends Wanted {
+  readonly index?: number
+  readonly windowId?: number
+}
+
+interface ZoomSettings {
+  readonly mode?: string
+  readonly scope?: string
+}
+
+type Ids = number | ReadonlyArray<number>
+
+const WINDOW_OF_CALLER = -2
+const isThisWindow = (id: number | null | undefined) =>
+  id === undefined || id === null || id === MAIN_WINDOW || id === WINDOW_OF_CALLER
+
+export const checkWindow = (id: number | null | undefined): void => {
+  if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
+}
 
 /** Titles are asked for with `*` for anything. */
 const matchesTitle = (wanted: string, title: string) =>
@@ -50,90 +74,162 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
   return address
 }
 
-export const tabsApi = ({ tabs, handlers, worlds }: PartitionContext): ApiFunctions => {
-  const describe = ({ extension }: Caller, tab: TrackedPage) => tabs.describe(tab, extension)
-  const active = () => {
+const LONGEST_SAMPLE = 10_000
+
+export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): ApiFunctions => {
+  const describe = ({ extension }: Caller, tab: ExtensionTab): object => tabs.describe(tab, extension)
+  const again = (caller: Caller, { id }: ExtensionTab) => describe(caller, tabs.known(id))
+  const active = (): AwakeTab => {
     if (tabs.active === undefined) throw new Error("There is no active tab.")
     return tabs.active
   }
   /** Many functions take the active tab when none is named. */
-  const named = (id: number | null | undefined) => (typeof id === "number" ? tabs.get(id) : active())
-
-  const isWanted = ({ extension }: Caller, query: Query, tab: TrackedPage): boolean => {
-    const { page, isActive } = tab
-    const is = (wanted: boolean | undefined, value: boolean) => wanted === undefined || wanted === value
-    const needsSight = query.url !== undefined || query.title !== undefined
-    if (needsSight && !tabs.maySee(tab, extension)) return false
-    return (
-      is(query.active, isActive) &&
-      is(query.highlighted, isActive) &&
-      is(query.audible, page.isAudible) &&
-      is(query.muted, page.isMuted) &&
-      is(query.pinned, false) &&
-      is(query.discarded, false) &&
-      isThisWindow(query.windowId) &&
-      (query.windowType ?? "normal") === "normal" &&
-      (query.groupId ?? -1) === -1 &&
-      (query.index === undefined || tabs.listed[query.index] === tab) &&
-      (query.status === undefined || (query.status === "loading") === page.isLoading) &&
-      (query.title === undefined || matchesTitle(query.title, page.title)) &&
-      (query.url === undefined || [query.url].flat().some((pattern) => matchesPattern(pattern, page.url)))
-    )
+  const named = (id: number | null | undefined): AwakeTab => (typeof id === "number" ? tabs.get(id) : active())
+  const inSidebar = (id: number) => {
+    const tab = tabs.known(id)
+    if (tab.row === undefined) throw new Error(`No tab with id: ${id}.`)
+    return { ...tab, row: tab.row }
   }
 
-  const change = (caller: Caller, tab: TrackedPage, wanted: Wanted) => {
-    const { page } = tab
-    if (wanted.url !== undefined) void page.load(resolveUrl(caller, wanted.url))
-    if (wanted.active ?? wanted.selected ?? wanted.highlighted) handlers.selectTab(page)
-    if (wanted.muted !== undefined) page.setMuted(wanted.muted)
-    return describe(caller, tab)
+  const select = ({ page, row }: ExtensionTab) => {
+    if (page) handlers.selectTab(page)
+    else if (row) profile.tabs.select(row.id)
+  }
+
+  const isWanted = ({ extension }: Caller, query: Query, tab: ExtensionTab): boolean => {
+    const wanted = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
+    if (wanted.length === 0) return true
+    const seen = tabs.describe(tab, extension) as Readonly<Record<string, unknown>>
+    const tests: Readonly<Record<string, (value: never) => boolean>> = {
+      currentWindow: (value: boolean) => value,
+      lastFocusedWindow: (value: boolean) => value,
+      windowId: isThisWindow,
+      windowType: (value: string) => value === "normal",
+      muted: (value: boolean) => (tab.page?.isMuted ?? false) === value,
+      title: (value: string) => typeof seen.title === "string" && matchesTitle(value, seen.title),
+      url: (value: string | ReadonlyArray<string>) => {
+        const { url } = seen
+        return typeof url === "string" && [value].flat().some((pattern) => matchesPattern(pattern, url))
+      },
+    }
+    return wanted.every(([name, value]) => (tests[name] ? tests[name](value as never) : seen[name] === value))
+  }
+
+  const change = (caller: Caller, tab: ExtensionTab, wanted: Wanted) => {
+    const { page, row } = tab
+    if (wanted.autoDiscardable === false) throw new Error("Tabs can't be kept from sleeping in this browser.")
+    if (wanted.url !== undefined) {
+      const url = resolveUrl(caller, wanted.url)
+      if (page) void page.load(url)
+      else if (row) profile.tabs.load(row.id, url)
+    }
+    if (wanted.muted !== undefined) page?.setMuted(wanted.muted)
+    if (row && wanted.pinned !== undefined) profile.tabs.pin(row.id, wanted.pinned)
+    if (row && wanted.openerTabId !== undefined) profile.tabs.setOpener(row.id, inSidebar(wanted.openerTabId).row.id)
+    if (wanted.active ?? wanted.selected ?? wanted.highlighted) select(tab)
+    return again(caller, tab)
+  }
+
+  const move = (caller: Caller, ids: Ids, { index, windowId }: { index: number; windowId?: number }) => {
+    checkWindow(windowId)
+    if (!Number.isInteger(index) || index < -1) throw new Error("Invalid value for index.")
+    const moving = [ids].flat().map(inSidebar)
+    const last = tabs.places.size - 1
+    for (const [at, { row }] of moving.entries()) profile.tabs.move(row.id, index === -1 ? last : index + at)
+    const moved = moving.map((tab) => again(caller, tab))
+    return Array.isArray(ids) ? moved : moved[0]
+  }
+
+  const textOf = async (caller: Caller, { page }: AwakeTab): Promise<string> => {
+    const world = page.frame && (await worlds.enter(caller.extension, page, page.frame.tree.main))
+    const text = world && (await worlds.run(world, `document.body?.innerText.slice(0, ${LONGEST_SAMPLE})`))
+    return typeof text === "string" ? text : ""
   }
 
   return {
-    "tabs.get": (caller, id: number) => describe(caller, tabs.get(id)),
+    "tabs.get": (caller, id: number) => describe(caller, tabs.known(id)),
     "tabs.getCurrent": (caller) => {
-      const own = tabs.listed.find(({ page }) => page.url !== "" && page.url === caller.url)
+      const own = tabs.listed.find(({ page }) => page !== undefined && page.url !== "" && page.url === caller.url)
       return own && describe(caller, own)
     },
     "tabs.query": (caller, query: Query = {}) =>
-      tabs.listed.filter((tab) => isWanted(caller, query, tab)).map((tab) => describe(caller, tab)),
-    "tabs.create": (caller, { url = "about:blank", active = true }: Wanted = {}) => {
-      const page = handlers.createTab(resolveUrl(caller, url), active)
-      const tab = tabs.track(page)
+      tabs.listed.filter((tab) => isWanted(caller, query ?? {}, tab)).map((tab) => describe(caller, tab)),
+    "tabs.create": (caller, wanted: New = {}) => {
+      const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
+      checkWindow(wanted.windowId)
+      const address = resolveUrl(caller, url)
+      const opener = typeof openerTabId === "number" ? inSidebar(openerTabId).row.id : undefined
+      const tab = tabs.ofPage(handlers.createTab(address, isActive))
+      if (tab.row && opener !== undefined) profile.tabs.setOpener(tab.row.id, opener)
+      if (tab.row && pinned) profile.tabs.pin(tab.row.id, true)
+      if (tab.row && typeof index === "number") profile.tabs.move(tab.row.id, index)
       // It has no address yet, which the extension knows anyway.
-      return { ...describe(caller, tab), pendingUrl: resolveUrl(caller, url), active }
+      return { ...again(caller, tab), pendingUrl: address, active: isActive }
     },
-    "tabs.update": (caller, ...args: ReadonlyArray<number | Wanted | null>) =>
-      typeof args[0] === "number" || args[0] === null
-        ? change(caller, named(args[0]), (args[1] ?? {}) as Wanted)
-        : change(caller, active(), (args[0] ?? {}) as Wanted),
-    "tabs.remove": (_, ids: number | ReadonlyArray<number>) => {
-      for (const tab of [ids].flat().map((id) => tabs.get(id))) handlers.removeTab(tab.page)
+    "tabs.update": (caller, ...args: ReadonlyArray<number | Wanted | null>) => {
+      const [first, second] = args
+      if (typeof first === "number") return change(caller, tabs.known(first), (second ?? {}) as Wanted)
+      return change(caller, active(), (first ?? second ?? {}) as Wanted)
     },
+    "tabs.remove": (_, ids: Ids) => {
+      for (const { page, row } of [ids].flat().map((id) => tabs.known(id)))
+        if (page) handlers.removeTab(page)
+        else if (row) profile.tabs.close(row.id)
+    },
+    "tabs.move": move,
     "tabs.reload": (_, ...args: ReadonlyArray<number | { bypassCache?: boolean } | null>) => {
       const options = args.find((argument) => typeof argument === "object" && argument !== null)
-      named(args.find((argument) => typeof argument === "number")).page.reload(
-        (options as { bypassCache?: boolean } | undefined)?.bypassCache,
-      )
+      const id = args.find((argument) => typeof argument === "number")
+      const { page, row } = id === undefined ? active() : tabs.known(id as number)
+      if (page) page.reload((options as { bypassCache?: boolean } | undefined)?.bypassCache)
+      else if (row) profile.tabs.load(row.id)
     },
-    "tabs.duplicate": (caller, id: number) =>
-      describe(caller, tabs.track(handlers.createTab(tabs.get(id).page.url, true))),
-    "tabs.goBack": (_, id?: number) => named(id).page.step(-1),
-    "tabs.goForward": (_, id?: number) => named(id).page.step(1),
-    "tabs.highlight": (caller, { tabs: places }: { tabs: number | ReadonlyArray<number> }) => {
-      const tab = tabs.listed[[places].flat()[0] ?? -1]
-      if (tab === undefined) throw new Error(`No tab at index: ${[places].flat()[0]}.`)
-      handlers.selectTab(tab.page)
+    "tabs.duplicate": (caller, id: number) => {
+      const copy = profile.tabs.duplicate(inSidebar(id).row.id)
+      return describe(caller, tabs.known(tabs.idOfRow(copy)))
+    },
+    "tabs.discard": (caller, id?: number) => {
+      const candidates = tabs.listed.filter(({ row, page }) => page && row && row.id !== profile.tabs.active())
+      const oldest = candidates.toSorted((a, b) => (a.row?.lastShown ?? 0) - (b.row?.lastShown ?? 0))[0]
+      const tab = typeof id === "number" ? inSidebar(id) : oldest
+      if (tab?.row === undefined) throw new Error("Cannot find a tab to discard.")
+      if (tab.row.id === profile.tabs.active() || tab.page === undefined)
+        throw new Error(`Cannot discard tab with id: ${tab.id}.`)
+      profile.tabs.sleep(tab.row.id)
+      return again(caller, tab)
+    },
+    "tabs.goBack": (_, id?: number) => {
+      const { page } = named(id)
+      if (page.history.index <= 0) throw new Error("Cannot find a previous page in history.")
+      page.step(-1)
+    },
+    "tabs.goForward": (_, id?: number) => {
+      const { page } = named(id)
+      const { index, entries } = page.history
+      if (index >= entries.length - 1) throw new Error("Cannot find a next page in history.")
+      page.step(1)
+    },
+    "tabs.highlight": (caller, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
+      checkWindow(windowId)
+      const [index = -1] = [places].flat()
+      const tab = tabs.listed[index]
+      if (tab === undefined) throw new Error(`No tab at index: ${index}.`)
+      select(tab)
       return { id: MAIN_WINDOW, tabs: tabs.listed.map((one) => describe(caller, one)) }
     },
     "tabs.getZoom": (_, id?: number) => named(id).page.zoom,
     "tabs.setZoom": (_, ...args: ReadonlyArray<number>) =>
       args.length > 1 ? named(args[0]).page.setZoom(args[1] || 1) : active().page.setZoom(args[0] || 1),
     "tabs.getZoomSettings": () => ({ mode: "automatic", scope: "per-tab", defaultZoomFactor: 1 }),
-    "tabs.detectLanguage": async ({ extension }, id?: number) => {
-      const { page } = named(id)
-      const world = page.frame && (await worlds.enter(extension, page, page.frame.tree.main))
-      return (world && (await worlds.run(world, "document.documentElement.lang"))) || "und"
+    "tabs.setZoomSettings": (_, ...args: ReadonlyArray<number | ZoomSettings>) => {
+      const { mode = "automatic", scope = "per-tab" } = (args.at(-1) ?? {}) as ZoomSettings
+      if (mode !== "automatic" || scope !== "per-tab") throw new Error("Each tab has its own zoom in this browser.")
+    },
+    "tabs.detectLanguage": async (caller, id?: number) => {
+      const text = await textOf(caller, named(id))
+      const answer = await caller.extension.send(["run", ["i18n", "detectLanguage"], [text]])
+      const { languages = [] } = (answer?.value ?? {}) as { languages?: ReadonlyArray<{ language: string }> }
+      return languages[0]?.language ?? "und"
     },
     "tabs.captureVisibleTab": async ({ extension }, ...args: ReadonlyArray<unknown>) => {
       const { page } = active()

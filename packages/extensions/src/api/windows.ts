@@ -1,54 +1,115 @@
+import type { NativeWindow } from "@ferrune/platform"
 import type { PartitionContext } from "../partition-context.ts"
 import { MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
-import { resolveUrl } from "./tabs.ts"
+import { checkWindow, resolveUrl } from "./tabs.ts"
 
 interface GetOptions {
   readonly populate?: boolean
+  readonly windowTypes?: ReadonlyArray<string>
 }
 
 interface Wanted {
   readonly url?: string | ReadonlyArray<string>
+  readonly tabId?: number
+  readonly incognito?: boolean
+}
+
+interface Patch {
+  readonly focused?: boolean
+  readonly state?: "normal" | "minimized" | "maximized" | "fullscreen"
+  readonly left?: number
+  readonly top?: number
+  readonly width?: number
+  readonly height?: number
+}
+
+const NO_WINDOW = -1
+
+const stateOf = (window: NativeWindow | undefined): string => {
+  if (window?.isFullScreen) return "fullscreen"
+  if (window?.isMinimized) return "minimized"
+  return window?.isMaximized ? "maximized" : "normal"
+}
+
+const setState = (window: NativeWindow, state: NonNullable<Patch["state"]>): void => {
+  if (state === "minimized") window.minimize()
+  else if (window.isMinimized) window.show()
+  window.setFullScreen(state === "fullscreen")
+  if (state === "normal" || state === "maximized") window.setMaximized(state === "maximized")
 }
 
 /** All tabs of a profile are in the browser's window, so there is one. */
-export const windowsApi = ({ tabs, handlers, isPrivate }: PartitionContext): ApiFunctions => {
-  const describe = ({ extension }: Caller, { populate = false }: GetOptions = {}) => {
-    const window = tabs.active?.page.view.window ?? tabs.listed[0]?.page.view.window
+export const makeWindows = ({ tabs, handlers, isPrivate, all }: PartitionContext) => {
+  let known: NativeWindow | undefined
+  /** A profile that isn't shown has no page in the window. */
+  const mainWindow = (): NativeWindow | undefined => {
+    const found = tabs.active?.page.view.window ?? tabs.listed.find(({ page }) => page?.view.window)?.page?.view.window
+    if (found === undefined || found === known) return known
+    known = found
+    const tell = (event: string, value: unknown) => {
+      if (known === found) for (const extension of all()) extension.tell(event, value)
+    }
+    found.on("focused", () => tell("windows.onFocusChanged", MAIN_WINDOW))
+    found.on("blurred", () => tell("windows.onFocusChanged", NO_WINDOW))
+    found.on("resized", () => tell("windows.onBoundsChanged", describe()))
+    return found
+  }
+
+  const describe = () => {
+    const window = mainWindow()
     const bounds = window?.contentBounds
     return {
       id: MAIN_WINDOW,
       type: "normal",
-      state: "normal",
+      state: stateOf(window),
       alwaysOnTop: false,
-      focused: window?.isVisible ?? false,
+      focused: window?.hasFocus ?? false,
       incognito: isPrivate,
       ...(bounds ? { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height } : {}),
-      ...(populate ? { tabs: tabs.listed.map((tab) => tabs.describe(tab, extension)) } : {}),
     }
   }
-  const check = (id: number) => {
-    if (id !== MAIN_WINDOW && id !== -2) throw new Error(`No window with id: ${id}.`)
-  }
-  return {
+
+  const withTabs = ({ extension }: Caller, options?: GetOptions | null) => ({
+    ...describe(),
+    ...(options?.populate ? { tabs: tabs.listed.map((tab) => tabs.describe(tab, extension)) } : {}),
+  })
+
+  const api: ApiFunctions = {
     "windows.get": (caller, id: number, options?: GetOptions) => {
-      check(id)
-      return describe(caller, options)
+      checkWindow(id)
+      return withTabs(caller, options)
     },
-    "windows.getCurrent": describe,
-    "windows.getLastFocused": describe,
-    "windows.getAll": (caller, options?: GetOptions) => [describe(caller, options)],
-    "windows.create": (caller, { url = [] }: Wanted = {}) => {
+    "windows.getCurrent": withTabs,
+    "windows.getLastFocused": withTabs,
+    "windows.getAll": (caller, options?: GetOptions) =>
+      options?.windowTypes?.includes("normal") === false ? [] : [withTabs(caller, options)],
+    "windows.create": (caller, { url = [], tabId, incognito = isPrivate }: Wanted = {}) => {
+      if (incognito !== isPrivate) throw new Error("Extensions can't open windows of another profile.")
+      if (typeof tabId === "number") tabs.known(tabId)
       handlers.createWindow([url].flat().map((one) => resolveUrl(caller, one)))
-      return describe(caller, { populate: true })
+      return withTabs(caller, { populate: true })
     },
-    "windows.update": (caller, id: number, { focused }: { focused?: boolean } = {}) => {
-      check(id)
-      if (focused) tabs.active?.page.view.window?.show()
-      return describe(caller)
+    "windows.update": (caller, id: number, { focused, state, left, top, width, height }: Patch = {}) => {
+      checkWindow(id)
+      const window = mainWindow()
+      if (window === undefined) throw new Error(`No window with id: ${id}.`)
+      if (state !== undefined) setState(window, state)
+      if ([left, top, width, height].some((value) => typeof value === "number")) {
+        const { x, y, ...size } = window.contentBounds
+        window.setContentBounds({
+          x: left ?? x,
+          y: top ?? y,
+          width: width ?? size.width,
+          height: height ?? size.height,
+        })
+      }
+      if (focused) window.show()
+      return withTabs(caller)
     },
     "windows.remove": () => {
       throw new Error("The browser's window stays open.")
     },
   }
+  return { api, refresh: () => void mainWindow() }
 }

@@ -26,6 +26,7 @@ interface NativePageEvents {
   readonly event: NativePageEvent
   /** What our scripts in the page say. */
   readonly message: PageMessage
+  readonly zoomed: { readonly from: number; readonly to: number }
 }
 
 /** Makes or finds a prepared, blank frame for a page in this window. */
@@ -182,7 +183,9 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   setZoom(factor: number): void {
+    const from = this.zoom
     this.zoom = factor
+    if (from !== factor) this.emit("zoomed", { from, to: factor })
     this.#frame?.tell("zoom", { factor })
   }
 

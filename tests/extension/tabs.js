@@ -1,0 +1,90 @@
+const failure = (promise) =>
+  promise.then(
+    () => "no failure",
+    ({ message }) => message,
+  )
+
+const until = async (test) => {
+  for (let tries = 0; tries < 300; tries++) {
+    const found = await test()
+    if (found) return found
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+  throw new Error(`Waited in vain for ${test}`)
+}
+
+const heard = []
+for (const name of ["onCreated", "onUpdated", "onRemoved"])
+  chrome.tabGroups[name].addListener(({ title }) => heard.push([name, title]))
+const moves = []
+chrome.tabs.onMoved.addListener((id, { fromIndex, toIndex }) => moves.push([id, `${fromIndex}-${toIndex}`]))
+const removed = new Set()
+chrome.tabs.onRemoved.addListener((id) => removed.add(id))
+const zooms = []
+chrome.tabs.onZoomChange.addListener(({ oldZoomFactor, newZoomFactor }) => zooms.push(oldZoomFactor, newZoomFactor))
+
+const complete = (id) =>
+  until(async () => {
+    const tab = await chrome.tabs.get(id)
+    return tab.status === "complete" && tab.title !== "" && tab
+  })
+
+/** Three pages on top of the sidebar. */
+const open = async (near) => {
+  const ids = {}
+  for (const letter of "cba") {
+    const { id } = await chrome.tabs.create({ url: new URL(`/${letter}`, near).href, active: false })
+    ids[letter] = id
+  }
+  await Promise.all(Object.values(ids).map(complete))
+  return ids
+}
+
+const steps = {
+  "move, pinning and onMoved": async ({ a, c }, order) => {
+    const { index } = await chrome.tabs.get(a)
+    moves.length = 0
+    await chrome.tabs.move(c, { index })
+    await until(() => moves.length > 0)
+    const moved = [await order(), ...moves.map(([, places]) => places)]
+    const { pinned } = await chrome.tabs.update(c, { pinned: true })
+    return [...moved, pinned, await order()]
+  },
+  "group and tabGroups": async ({ a, b }) => {
+    const groupId = await chrome.tabs.group({ tabIds: [a, b] })
+    await chrome.tabGroups.update(groupId, { title: "Work", color: "blue", collapsed: true })
+    const [{ title, color, collapsed }] = await chrome.tabGroups.query({ title: "Work" })
+    const members = await chrome.tabs.query({ groupId })
+    await until(() => heard.some(([name, of]) => name === "onUpdated" && of === "Work"))
+    await chrome.tabs.ungroup([a, b])
+    await until(() => heard.some(([name]) => name === "onRemoved"))
+    return [title, color, collapsed, members.length, ...new Set(heard.map(([name]) => name))]
+  },
+  "discard keeps the tab and its id": async ({ a }) => {
+    const { status, discarded, title } = await chrome.tabs.discard(a)
+    await chrome.tabs.reload(a)
+    return [status, discarded, title, (await complete(a)).discarded]
+  },
+  "duplicate, goBack, zoom and onRemoved": async ({ b }, _order, { tab }) => {
+    const copy = await chrome.tabs.duplicate(b)
+    const { title, openerTabId } = await complete(copy.id)
+    await chrome.tabs.update(tab.id, { active: true })
+    await chrome.tabs.remove(copy.id)
+    await chrome.tabs.setZoom(b, 1.5)
+    await until(() => zooms.length > 0 && removed.has(copy.id))
+    return [title, openerTabId === b, await failure(chrome.tabs.goBack(b)), ...zooms]
+  },
+}
+
+/** What becomes of tabs, all with the same three. */
+export const checkTabs = async (sender) => {
+  const ids = await open(sender.tab.url)
+  const order = async () => {
+    const all = await chrome.tabs.query({ currentWindow: true })
+    return all.flatMap(({ id }) => Object.keys(ids).find((letter) => ids[letter] === id) ?? []).join("")
+  }
+  const rows = {}
+  for (const [name, step] of Object.entries(steps)) rows[name] = await step(ids, order, sender).catch(String)
+  await chrome.tabs.remove(Object.values(ids))
+  return rows
+}
