@@ -11,6 +11,10 @@ export interface DownloadHandle {
   readonly page?: Page | undefined
   readonly url: string
   readonly suggestedName: string
+  /** Below the folder of all downloads, for one that was asked for with a place. */
+  readonly folders?: ReadonlyArray<string> | undefined
+  /** Whoever asked for the download hears under which id it is listed. */
+  readonly listed?: ((id: string) => void) | undefined
   readonly events: Stream.Stream<DownloadEvent>
   /** Must be called before the handler of the download returns. */
   readonly saveTo: (path: string) => void

@@ -52,10 +52,95 @@ export interface GroupsForExtensions {
   readonly move: (id: string, index: number) => void
 }
 
+export interface VisitedPage {
+  readonly url: string
+  readonly title: string
+  readonly lastVisit: number
+  readonly visits?: number
+}
+
+export interface HistoryForExtensions {
+  /** The newest first; the same list until it changes. */
+  readonly list: () => ReadonlyArray<VisitedPage>
+  readonly visit: (url: string, title: string) => void
+  readonly forget: (isGone: (page: VisitedPage) => boolean) => void
+}
+
+export interface ClosedPage {
+  readonly url: string
+  readonly title: string
+  readonly favicon: string | null
+}
+
+export interface ClosedTabsForExtensions {
+  /** The newest last; each tab is the same object for as long as it is remembered. */
+  readonly list: () => ReadonlyArray<ClosedPage>
+  /** Gives the id of the tab. */
+  readonly reopen: (tab: ClosedPage) => string | undefined
+}
+
+export interface ProfileDownload {
+  readonly id: string
+  readonly url: string
+  readonly path: string
+  readonly state: "Progressing" | "Paused" | "Completed" | "Cancelled" | "Interrupted"
+  readonly receivedBytes: number
+  readonly totalBytes: number
+  readonly startedAt: number
+}
+
+export interface WantedDownload {
+  readonly url: string
+  /** What to save, when the address can't be fetched. */
+  readonly bytes?: Uint8Array
+  /** Below the folder of all downloads. */
+  readonly path?: string | undefined
+}
+
+export interface DownloadsForExtensions {
+  /** The newest first; a download is another object after each change. */
+  readonly list: () => ReadonlyArray<ProfileDownload>
+  /** Settles with the id once the download is listed. */
+  readonly start: (wanted: WantedDownload) => Promise<string>
+  readonly isThere: (id: string) => boolean
+  readonly pause: (id: string) => void
+  readonly resume: (id: string) => void
+  readonly cancel: (id: string) => void
+  /** Asks first when the file may run programs. */
+  readonly open: (id: string) => void
+  readonly reveal: (id: string) => void
+  readonly openFolder: () => void
+  readonly forget: (id: string) => void
+  readonly deleteFile: (id: string) => Promise<void>
+}
+
+/** A pinned tab, or a folder of them. */
+export interface PinnedRow {
+  readonly id: string
+  readonly title: string
+  readonly url?: string
+  readonly children?: ReadonlyArray<PinnedRow>
+}
+
+export interface ClearedData {
+  readonly history?: boolean
+  readonly cookies?: boolean
+  readonly cache?: boolean
+  readonly downloads?: boolean
+}
+
 /** What extensions may see and do of one profile beside its pages. */
 export interface ProfileForExtensions {
   readonly tabs: TabsForExtensions
   readonly groups: GroupsForExtensions
+  readonly history: HistoryForExtensions
+  readonly closedTabs: ClosedTabsForExtensions
+  readonly downloads: DownloadsForExtensions
+  readonly pinned: () => { readonly favorites: ReadonlyArray<PinnedRow>; readonly pinned: ReadonlyArray<PinnedRow> }
+  /** Where the user's search engine answers the text. */
+  readonly searchUrl: (text: string) => string
+  /** History and downloads go back to that time; cookies and cache go as a whole. */
+  readonly clear: (data: ClearedData, since: number) => Promise<void>
   /** Hears of every change, shortly after it; the answer ends that. */
   readonly onChange: (listener: () => void) => () => void
 }

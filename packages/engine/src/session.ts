@@ -93,6 +93,11 @@ export interface SessionHandlers {
   }
 }
 
+export interface DownloadRequest extends Pick<DownloadHandle, "folders" | "listed"> {
+  /** In place of the name that the server suggests. */
+  readonly name?: string | undefined
+}
+
 export interface Session {
   readonly profile: ProfileId
   readonly extensions: SessionExtensions
@@ -103,7 +108,7 @@ export interface Session {
   readonly clearCache: Effect.Effect<void, SessionFailed>
   readonly setCookie: (cookie: Cookie) => Effect.Effect<void, SessionFailed>
   readonly cookiesFor: (url: string) => Effect.Effect<ReadonlyArray<Cookie>, SessionFailed>
-  readonly download: (url: string) => void
+  readonly download: (url: string, request?: DownloadRequest) => void
   /** Tells an engine that keeps what `checkPermission` said that it may say something else now. */
   readonly permissionsChanged?: () => void
   readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<Response, SessionFailed>

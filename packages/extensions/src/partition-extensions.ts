@@ -20,13 +20,11 @@ import { makeMenus } from "./api/menus.ts"
 import { messagingApi } from "./api/messaging.ts"
 import { makeNavigation } from "./api/navigation.ts"
 import { permissionsApi } from "./api/permissions.ts"
+import { makeProfileApis } from "./api/profile-apis.ts"
 import { runtimeApi } from "./api/runtime.ts"
 import { scriptingApi } from "./api/scripting.ts"
 import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
-import { makeTabGroups } from "./api/tab-groups.ts"
-import { tabsApi } from "./api/tabs.ts"
-import { makeWindows } from "./api/windows.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import type { Hub } from "./hub.ts"
 import { KeptState } from "./kept-state.ts"
@@ -98,7 +96,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #starts = new Set<Promise<void>>()
   readonly #functions: ApiFunctions
-  #stopFollowing = () => {}
+  readonly #refreshes: ReadonlyArray<() => void>
+  #stop: (() => void) | undefined
 
   constructor(options: PartitionOptions, loading: NativeLoading) {
     super()
@@ -135,12 +134,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       filesOf: loading.filesOf,
       changed: () => this.emit("action", undefined),
     })
-    const groups = makeTabGroups(context)
-    const windows = makeWindows(context)
+    const ofProfile = makeProfileApis(context)
     this.#functions = {
-      ...tabsApi(context),
-      ...groups.api,
-      ...windows.api,
+      ...ofProfile.api,
       ...scriptingApi(context),
       ...messagingApi(context),
       ...storageApi(context),
@@ -159,7 +155,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       activated: () => this.emit("action", undefined),
       opened: this.#navigation.opened,
     })
-    this.#follow([refreshTabs, groups.refresh, windows.refresh])
+    this.#refreshes = [refreshTabs, ...ofProfile.refreshes]
+    this.tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
+    this.tabs.on("updated", ({ tab, change }) => {
+      if (change.status === "loading" && change.url !== undefined) this.#renewActions(tab.page)
+    })
   }
 
   close(): void {
@@ -195,6 +195,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       this.#loading.hub,
     )
     this.#loaded.set(id, extension)
+    this.#follow()
     this.emit("changed", undefined)
     return extension
   }
@@ -243,6 +244,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const extension = this.#loaded.get(id)
     if (extension === undefined) return
     this.#loaded.delete(id)
+    if (this.#loaded.size === 0) this.#stopFollowing()
     this.popups.closeOf(extension)
     await extension.kept.flush()
     await Promise.all([
@@ -301,16 +303,16 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#navigation.watch(page, frame)
   }
 
-  /** Each change of the profile may be news for the extensions. */
-  #follow(refreshes: ReadonlyArray<() => void>): void {
-    const { tabs, options } = this
-    this.#stopFollowing = options.profile.onChange(() => {
-      for (const refresh of refreshes) refresh()
-    })
-    tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
-    tabs.on("updated", ({ tab, change }) => {
-      if (change.status === "loading" && change.url !== undefined) this.#renewActions(tab.page)
-    })
+  /** Each change of the profile may be news for its extensions. Without any nobody asks. */
+  #follow(): void {
+    const refresh = () => this.#refreshes.forEach((run) => run())
+    refresh()
+    this.#stop ??= this.options.profile.onChange(refresh)
+  }
+
+  #stopFollowing(): void {
+    this.#stop?.()
+    this.#stop = undefined
   }
 
   #renewActions(page: NativePage): void {

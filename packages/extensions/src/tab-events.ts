@@ -55,8 +55,8 @@ export const makeTabEvents = (
     if (now === active) return
     active = now
     heard.activated()
-    if (now === null) return
-    const tabId = tabs.idOfRow(now)
+    const tabId = now === null ? undefined : tabs.ofRow(now)?.id
+    if (tabId === undefined) return
     tell("tabs.onActivated", { tabId, windowId: MAIN_WINDOW })
     tell("tabs.onHighlighted", { tabIds: [tabId], windowId: MAIN_WINDOW })
   }

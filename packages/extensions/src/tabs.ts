@@ -76,18 +76,18 @@ export class Tabs extends Emitter<TabsEvents> {
 
   /** In the order of the sidebar. */
   get listed(): ReadonlyArray<ExtensionTab> {
-    return this.#sidebar.order().flatMap(({ id }) => this.#ofRow(id) ?? [])
+    return this.#sidebar.order().flatMap(({ id }) => this.ofRow(id) ?? [])
   }
 
   get active(): AwakeTab | undefined {
     const id = this.#sidebar.active()
-    const tab = id === null ? undefined : this.#ofRow(id)
+    const tab = id === null ? undefined : this.ofRow(id)
     return tab?.page && { ...tab, page: tab.page }
   }
 
   find(id: number): ExtensionTab | undefined {
     const row = this.#tabsOfIds.get(id)
-    if (row !== undefined) return this.#ofRow(row)
+    if (row !== undefined) return this.ofRow(row)
     const page = this.#pages.get(id)
     return page && this.ofPage(page)
   }
@@ -112,17 +112,17 @@ export class Tabs extends Emitter<TabsEvents> {
 
   ofPage(page: NativePage): AwakeTab {
     const id = this.#sidebar.ofPage(page.id)
-    const tab = id === undefined ? undefined : this.#ofRow(id)
+    const tab = id === undefined ? undefined : this.ofRow(id)
     return { id: tab?.id ?? page.id, row: tab?.row, page }
   }
 
   /** The id by which extensions know what the page belongs to. */
   idOf(page: NativePage): number {
     const row = this.#sidebar.ofPage(page.id)
-    return row === undefined ? page.id : this.idOfRow(row, page.id)
+    return row === undefined ? page.id : this.#idOfRow(row, page.id)
   }
 
-  idOfRow(row: string, page?: number): number {
+  #idOfRow(row: string, page: number | undefined): number {
     const known = this.#ids.get(row)
     if (known !== undefined) return known
     const id = page ?? ++this.#lastOwnId
@@ -209,7 +209,7 @@ export class Tabs extends Emitter<TabsEvents> {
   }
 
   openerOf({ row }: ExtensionTab): ExtensionTab | undefined {
-    return row?.opener ? this.#ofRow(row.opener) : undefined
+    return row?.opener ? this.ofRow(row.opener) : undefined
   }
 
   urlOf({ page, row }: ExtensionTab): string {
@@ -228,11 +228,11 @@ export class Tabs extends Emitter<TabsEvents> {
     return extension.has("tabs") || extension.reachesPage(tab.page?.id ?? -1, this.urlOf(tab))
   }
 
-  #ofRow(row: string): ExtensionTab | undefined {
+  ofRow(row: string): ExtensionTab | undefined {
     const found = this.#sidebar.find(row)
     if (found === undefined) return undefined
     const page = found.page === undefined ? undefined : this.#pages.get(found.page)
-    return { id: this.idOfRow(row, page?.id), page, row: found }
+    return { id: this.#idOfRow(row, page?.id), page, row: found }
   }
 
   #changeOf(page: NativePage, event: NativePageEvent): TabChange | undefined {

@@ -85,7 +85,8 @@ export interface TabOperations {
     prepare?: (tab: TabRecord) => void,
   ) => TabRecord
   readonly addSleepingTab: (owner: ProfileRecord, zone: TabZone, page: NewPage) => TabId
-  readonly reopenClosedTab: () => void
+  /** The tab that was closed last, of the shown profile without another one. */
+  readonly reopenClosedTab: (owner?: ProfileRecord) => TabId | undefined
   readonly select: (id: TabId) => void
   readonly focusPane: (id: TabId) => void
   readonly shownTab: () => TabRecord | undefined

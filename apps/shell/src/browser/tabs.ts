@@ -93,13 +93,14 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
     return tab.id
   }
 
-  const reopenClosedTab = () => {
-    const closed = browser.profile.closed.at(-1)
-    if (closed === undefined) return
-    const tab = addTab(browser.profile, closed.zone, closed)
+  const reopenClosedTab: Tabs["reopenClosedTab"] = (owner = browser.profile) => {
+    const closed = owner.closed.at(-1)
+    if (closed === undefined) return undefined
+    const tab = addTab(owner, closed.zone, closed)
     tab.history = closed.history
-    browser.profile.dispatch({ _tag: "Reopen", id: tab.id })
+    owner.dispatch({ _tag: "Reopen", id: tab.id })
     select(tab.id)
+    return tab.id
   }
 
   const leaveOtherFullScreen = (id: TabId) => {

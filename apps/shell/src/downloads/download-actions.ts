@@ -66,6 +66,9 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     action(id)
   }
 
+  const pause = (id: DownloadId) => state.arriving.get(id)?.item.pause()
+  const resume = (id: DownloadId) => state.arriving.get(id)?.item.resume()
+
   const menu = (id: DownloadId) => {
     const download = downloads.get(id)
     if (!download) return
@@ -73,8 +76,8 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
       open: leaving(open, id),
       reveal: leaving(reveal, id),
       retry: () => retry(id),
-      pause: () => state.arriving.get(id)?.item.pause(),
-      resume: () => state.arriving.get(id)?.item.resume(),
+      pause: () => pause(id),
+      resume: () => resume(id),
       copyLink: () => desktop.writeText(download.url),
       remove: () => remove(id),
       trash: () => runFork(trash(download)),
@@ -87,6 +90,14 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     reveal,
     cancel: (id: DownloadId) => state.arriving.get(id)?.cancel(),
     retry,
+    pause,
+    resume,
+    remove,
+    isThere: (id: DownloadId) => whole(id) !== undefined,
+    deleteFile: async (id: DownloadId) => {
+      const download = whole(id)
+      if (download) await disk.promises.rm(download.path, { force: true })
+    },
     openFolder,
     startDrag: (id: DownloadId, page: Page) => {
       const download = whole(id)

@@ -1,4 +1,4 @@
-import { basename, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { Desktop, type DownloadEvent, type DownloadHandle, forEachEvent, type Page } from "@ferrune/engine"
 import { DownloadId, keptAddress, type ProfileId } from "@ferrune/protocol"
 import { Clock, Effect, Exit, Fiber, FiberSet } from "effect"
@@ -43,9 +43,8 @@ export const makeArrivals = Effect.fnUntraced(function* (
     disk.existsSync(path) || state.arriving.entries().some(([id, other]) => id !== by && other.path === path)
 
   const giveName = ({ id, arrivesAt, path }: Arrival) => {
-    const folder = desktop.path("downloads")
     return Effect.tryPromise(() =>
-      moveToFreeName(disk, arrivesAt, basename(path), (name) => isTaken(join(folder, name), id)),
+      moveToFreeName(disk, arrivesAt, basename(path), (name) => isTaken(join(dirname(path), name), id)),
     ).pipe(
       Effect.catchCause((cause) =>
         Effect.as(Effect.logWarning("Could not give a download its name", cause), arrivesAt),
@@ -101,7 +100,7 @@ export const makeArrivals = Effect.fnUntraced(function* (
 
   /** Must take the download before it returns, or the engine drops it. */
   return (item: DownloadHandle, profile: ProfileId, privateTo: ProfileId | null): void => {
-    const folder = desktop.path("downloads")
+    const folder = join(desktop.path("downloads"), ...(item.folders ?? []).map(fileNameOf))
     const startedAt = clock.currentTimeMillisUnsafe()
     const id = newDownloadId(startedAt)
     const name = freeName(fileNameOf(item.suggestedName), (other) => isTaken(join(folder, other)))
@@ -126,5 +125,6 @@ export const makeArrivals = Effect.fnUntraced(function* (
       { item, path, cancel },
     )
     runFork(follow({ id, item, arrivesAt, path, source }, consent))
+    item.listed?.(id)
   }
 })

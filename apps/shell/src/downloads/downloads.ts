@@ -27,6 +27,8 @@ export const makeDownloads = Effect.fn("makeDownloads")(function* (options: Down
 
   return {
     list: downloads.list,
+    /** With the profile and the path of each. */
+    entries: () => state.entries,
     track: yield* makeArrivals(state, downloads, questions, options.admission ?? (() => undefined)),
     /** Takes off the list what began since then and has ended. */
     forgetSince: (time: number) =>

@@ -185,8 +185,8 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
       else if (row) profile.tabs.load(row.id)
     },
     "tabs.duplicate": (caller, id: number) => {
-      const copy = profile.tabs.duplicate(inSidebar(id).row.id)
-      return describe(caller, tabs.known(tabs.idOfRow(copy)))
+      const copy = tabs.ofRow(profile.tabs.duplicate(inSidebar(id).row.id))
+      return copy && describe(caller, copy)
     },
     "tabs.discard": (caller, id?: number) => {
       const candidates = tabs.listed.filter(({ row, page }) => page && row && row.id !== profile.tabs.active())

@@ -3,6 +3,8 @@ export interface Namespace {
   readonly needs?: ReadonlyArray<string>
   readonly functions: string
   readonly events?: string
+  /** Nothing of what they tell of happens here. Whoever listens is told so. */
+  readonly missingEvents?: string
   readonly constants?: Readonly<Record<string, unknown>>
 }
 
@@ -123,11 +125,44 @@ export const API: Readonly<Record<string, Namespace>> = {
       RequestMethod: names("connect", "delete", "get", "head", "options", "patch", "post", "put", "other"),
     },
   },
-  downloads: { needs: ["downloads"], functions: "download" },
+  downloads: {
+    needs: ["downloads"],
+    functions: "cancel download erase open pause removeFile resume search show showDefaultFolder",
+    events: "onChanged onCreated onErased",
+    missingEvents: "onDeterminingFilename",
+    constants: { State: names("in_progress", "interrupted", "complete") },
+  },
+  history: {
+    needs: ["history"],
+    functions: "addUrl deleteAll deleteRange deleteUrl getVisits search",
+    events: "onVisitRemoved onVisited",
+  },
+  sessions: {
+    needs: ["sessions"],
+    functions: "getDevices getRecentlyClosed restore",
+    events: "onChanged",
+    constants: { MAX_SESSION_RESULTS: 25 },
+  },
+  topSites: { needs: ["topSites"], functions: "get" },
+  search: {
+    needs: ["search"],
+    functions: "query",
+    constants: { Disposition: { CURRENT_TAB: "CURRENT_TAB", NEW_TAB: "NEW_TAB", NEW_WINDOW: "NEW_WINDOW" } },
+  },
+  bookmarks: {
+    needs: ["bookmarks"],
+    functions: "create get getChildren getRecent getSubTree getTree move remove removeTree search update",
+    missingEvents: "onChanged onChildrenReordered onCreated onImportBegan onImportEnded onMoved onRemoved",
+  },
+  browsingData: {
+    needs: ["browsingData"],
+    functions:
+      "remove removeCache removeCacheStorage removeCookies removeDownloads removeFileSystems removeFormData removeHistory removeIndexedDB removeLocalStorage removePasswords removeServiceWorkers removeWebSQL settings",
+  },
 }
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "bookmarks browsingData contentSettings debugger declarativeContent desktopCapture fontSettings gcm history identity management pageCapture privacy proxy readingList search sessions tabCapture topSites userScripts webAuthenticationProxy webRequest".split(
+  "contentSettings debugger declarativeContent desktopCapture fontSettings gcm identity management pageCapture privacy proxy readingList tabCapture userScripts webAuthenticationProxy webRequest".split(
     " ",
   )

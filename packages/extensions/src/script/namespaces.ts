@@ -60,11 +60,12 @@ const refused = (space: string, call: Call): object =>
 export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
   const define = (name: string, value: unknown) =>
     Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
-  for (const [space, { needs, functions, events: eventNames, constants }] of Object.entries(API)) {
+  for (const [space, { needs, functions, events: eventNames, missingEvents, constants }] of Object.entries(API)) {
     if (needs && !needs.some((permission) => permissions.has(permission))) continue
     const members: Space = { ...constants }
     for (const name of words(functions)) members[name] = answering((...args) => call(`${space}.${name}`, args))
     for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
+    for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
     define(space, members)
   }
   for (const space of REFUSED) if (permissions.has(space)) define(space, refused(space, call))

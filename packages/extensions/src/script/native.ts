@@ -116,6 +116,16 @@ const addRuntime = () => {
   define(runtime, "reload", () => void call("runtime.reload", []))
 }
 
+/** Only its own context can read what lies under such an address. */
+const withData = async (url: string): Promise<string> => {
+  if (!url.startsWith("blob:")) return url
+  const reader = new FileReader()
+  const read = new Promise((resolve) => reader.addEventListener("load", resolve))
+  reader.readAsDataURL(await (await fetch(url)).blob())
+  await read
+  return String(reader.result)
+}
+
 const checkRegex = (regex: string): object => {
   try {
     new RegExp(regex)
@@ -127,7 +137,7 @@ const checkRegex = (regex: string): object => {
 
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { scripting, action, tabs, contextMenus, declarativeNetRequest } = chrome as unknown as Record<
+  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads } = chrome as unknown as Record<
     string,
     Space | undefined
   >
@@ -138,6 +148,10 @@ const mendFunctions = () => {
       return call("scripting.executeScript", [run === undefined ? rest : { ...rest, func: String(run) }])
     })
   if (action) action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
+  if (downloads)
+    downloads.download = answering(async (wanted: { url: string }) =>
+      call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
+    )
   if (tabs)
     tabs.connect = (tab: number, { name = "", frameId }: { name?: string; frameId?: number } = {}) =>
       ports.connect("tabs.connect", name, [tab, frameId])

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { copyFile, rename, rm } from "node:fs/promises"
 import { dirname } from "node:path"
+import type { DownloadRequest } from "@ferrune/engine"
 import { Emitter } from "../emitter.ts"
 import type { NativePage } from "../page/page.ts"
 
@@ -33,6 +34,8 @@ export class NativeDownload extends Emitter<DownloadEvents> {
   totalBytes = 0
   end: DownloadEnd | undefined
   isPaused = false
+  /** What the one who asked for it wants of it. */
+  request: DownloadRequest | undefined
   path: string | undefined
   readonly #actions: DownloadActions
   #isCancelled = false

@@ -1,5 +1,5 @@
 import { unescape as unescapeText } from "node:querystring"
-import type { SessionFetchOptions } from "@ferrune/engine"
+import type { DownloadRequest, SessionFetchOptions } from "@ferrune/engine"
 import type { NativePage } from "../page/page.ts"
 import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
@@ -57,12 +57,12 @@ export class NativeSession {
   readonly partition: string
   handlers: NativeSessionHandlers = {}
   readonly #frames: HiddenFrames
-  readonly #whenDownloading: (frame: HiddenFrame) => Promise<void>
+  readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
 
   constructor(
     partition: string,
     openFrame: () => Promise<HiddenFrame>,
-    whenDownloading: (frame: HiddenFrame) => Promise<void>,
+    whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>,
   ) {
     this.partition = partition
     this.#frames = new HiddenFrames(openFrame)
@@ -114,13 +114,14 @@ export class NativeSession {
   }
 
   /** The file arrives through the download handler, at once an interrupted one when it can't be had. */
-  async download(url: string): Promise<void> {
+  async download(url: string, request?: DownloadRequest): Promise<void> {
     try {
-      await this.#frames.borrow((frame) => requestDownload(frame.session, url, this.#whenDownloading(frame)))
+      await this.#frames.borrow((frame) => requestDownload(frame.session, url, this.#whenDownloading(frame, request)))
     } catch (cause) {
       console.error("A download did not begin", cause)
       const suggestedName = unescapeText(URL.parse(url)?.pathname.split("/").at(-1) ?? "") || "download"
       const failed = new NativeDownload({ url, suggestedName }, NO_ACTIONS)
+      failed.request = request
       this.announce(failed)
       failed.fail()
     }

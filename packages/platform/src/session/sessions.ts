@@ -1,3 +1,4 @@
+import type { DownloadRequest } from "@ferrune/engine"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { DevTools } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
@@ -16,6 +17,7 @@ const WINDOW_PAUSE_MS = 25
 
 interface OwnDownload {
   readonly session: NativeSession
+  readonly request: DownloadRequest | undefined
   readonly begun: () => void
 }
 
@@ -54,7 +56,7 @@ export class Sessions {
     const session: NativeSession = new NativeSession(
       partition,
       async () => HiddenFrame.open(this.#windows.chromium.devtools, await this.#host(), partition),
-      (frame) => this.#whenDownloading(session, frame),
+      (frame, request) => this.#whenDownloading(session, frame, request),
     )
     this.#sessions.set(partition, session)
     return session
@@ -75,15 +77,20 @@ export class Sessions {
     if (own) {
       this.#own.delete(frameId)
       own.begun()
-      return { announce: (download) => own.session.announce(download) }
+      return {
+        announce: (download) => {
+          download.request = own.request
+          own.session.announce(download)
+        },
+      }
     }
     const page = this.#pages.ofFrame(frameId)
     page?.gaps.keepsDocument(frameId)
     return page && { page, announce: (download) => this.from(page.partition).announce(download) }
   }
 
-  #whenDownloading(session: NativeSession, { targetId }: HiddenFrame): Promise<void> {
-    return new Promise((begun) => this.#own.set(targetId, { session, begun }))
+  #whenDownloading(session: NativeSession, { targetId }: HiddenFrame, request?: DownloadRequest): Promise<void> {
+    return new Promise((begun) => this.#own.set(targetId, { session, request, begun }))
   }
 
   get #openHost(): HostDocument | undefined {

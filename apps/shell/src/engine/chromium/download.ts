@@ -23,7 +23,9 @@ const eventsOf = (download: NativeDownload): Stream.Stream<DownloadEvent> =>
 export const downloadOf = (download: NativeDownload, page?: Page): DownloadHandle => ({
   page,
   url: download.url,
-  suggestedName: download.suggestedName,
+  suggestedName: download.request?.name ?? download.suggestedName,
+  folders: download.request?.folders,
+  listed: download.request?.listed,
   events: eventsOf(download),
   saveTo: (path) => download.saveTo(path),
   state: () => download.state,

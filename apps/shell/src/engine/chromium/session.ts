@@ -32,7 +32,7 @@ const sessionOf = (native: NativeSession, { profile }: SessionOptions): Omit<Ses
       attempt(() => native.cookies()),
       (cookies) => cookiesForUrl(cookies, url),
     ),
-  download: (url) => void native.download(url),
+  download: (url, request) => void native.download(url, request),
   fetch: (url, options = {}) =>
     attempt((interrupted) => {
       const signal = options.signal ? AbortSignal.any([options.signal, interrupted]) : interrupted

@@ -1,0 +1,207 @@
+import { existsSync } from "node:fs"
+import type { ProfileDownload } from "@ferrune/engine"
+import { Numbered } from "../numbered.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+interface Wanted {
+  readonly url: string
+  readonly filename?: string
+  readonly method?: string
+  readonly headers?: ReadonlyArray<unknown>
+  readonly body?: string
+}
+
+type Item = ReturnType<typeof itemOf>
+
+interface Query {
+  readonly query?: ReadonlyArray<string>
+  readonly limit?: number
+  readonly orderBy?: ReadonlyArray<string>
+  readonly filenameRegex?: string
+  readonly urlRegex?: string
+  readonly finalUrlRegex?: string
+  readonly startedAfter?: string
+  readonly startedBefore?: string
+  readonly totalBytesGreater?: number
+  readonly totalBytesLess?: number
+  readonly [field: string]: unknown
+}
+
+const STATES: Readonly<Record<ProfileDownload["state"], string>> = {
+  Progressing: "in_progress",
+  Paused: "in_progress",
+  Completed: "complete",
+  Cancelled: "interrupted",
+  Interrupted: "interrupted",
+}
+
+const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
+  const { url, path, state, receivedBytes, totalBytes, startedAt } = download
+  const size = totalBytes || (state === "Completed" ? receivedBytes : -1)
+  return {
+    id,
+    url,
+    finalUrl: url,
+    referrer: "",
+    filename: path,
+    incognito: isPrivate,
+    danger: "safe",
+    mime: "",
+    startTime: new Date(startedAt).toISOString(),
+    state: STATES[state],
+    paused: state === "Paused",
+    canResume: state === "Paused",
+    bytesReceived: receivedBytes,
+    totalBytes: size,
+    fileSize: size,
+    exists: state === "Completed" && existsSync(path),
+    ...(state === "Cancelled" ? { error: "USER_CANCELED" } : {}),
+    ...(state === "Interrupted" ? { error: "NETWORK_FAILED" } : {}),
+  }
+}
+
+/** What `onChanged` tells of. */
+const WATCHED = [
+  "url",
+  "finalUrl",
+  "filename",
+  "danger",
+  "mime",
+  "state",
+  "paused",
+  "canResume",
+  "fileSize",
+  "error",
+  "exists",
+] as const
+
+const isWanted = (item: Item, query: Query): boolean => {
+  const started = Date.parse(item.startTime)
+  const matches = (regex: string | undefined, text: string) => regex === undefined || new RegExp(regex).test(text)
+  const words = (query.query ?? []).map((word) => word.toLowerCase())
+  const text = `${item.url}\n${item.filename}`.toLowerCase()
+  return (
+    words.every((word) => (word.startsWith("-") ? !text.includes(word.slice(1)) : text.includes(word))) &&
+    matches(query.filenameRegex, item.filename) &&
+    matches(query.urlRegex, item.url) &&
+    matches(query.finalUrlRegex, item.finalUrl) &&
+    (query.startedAfter === undefined || started > Date.parse(query.startedAfter)) &&
+    (query.startedBefore === undefined || started < Date.parse(query.startedBefore)) &&
+    (query.totalBytesGreater === undefined || item.totalBytes > query.totalBytesGreater) &&
+    (query.totalBytesLess === undefined || item.totalBytes < query.totalBytesLess) &&
+    Object.entries(item).every(([name, value]) => query[name] === undefined || query[name] === value)
+  )
+}
+
+const inOrder = (items: ReadonlyArray<Item>, orderBy: ReadonlyArray<string>): ReadonlyArray<Item> =>
+  items.toSorted((a, b) => {
+    for (const order of orderBy) {
+      const name = order.replace(/^-/, "") as keyof Item
+      const [first, second] = [a[name] ?? "", b[name] ?? ""]
+      if (first !== second) return (first < second ? -1 : 1) * (order.startsWith("-") ? -1 : 1)
+    }
+    return 0
+  })
+
+const DATA = /^data:([^,]*?)(;base64)?,(.*)$/is
+
+const bytesOf = (url: string): Uint8Array | undefined => {
+  const [, , base64, text = ""] = DATA.exec(url) ?? []
+  if (!url.toLowerCase().startsWith("data:")) return undefined
+  return base64 ? Buffer.from(decodeURIComponent(text), "base64") : Buffer.from(decodeURIComponent(text))
+}
+
+/** The browser's own downloads, as far as this profile has them. */
+export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => {
+  const { downloads } = profile
+  const numbers = new Numbered()
+  const read = () => downloads.list().map((download) => itemOf(numbers.of(download.id), download, isPrivate))
+
+  const find = (id: number): ProfileDownload => {
+    const found = downloads.list().find((download) => numbers.of(download.id) === id)
+    if (found === undefined) throw new Error("Invalid download id")
+    return found
+  }
+  const running = (id: number): string => {
+    const { id: own, state } = find(id)
+    if (state !== "Progressing" && state !== "Paused") throw new Error("Download must be in progress")
+    return own
+  }
+  const whole = (id: number): string => {
+    const { id: own, state } = find(id)
+    if (state !== "Completed") throw new Error("Download must be complete")
+    if (!downloads.isThere(own)) throw new Error("Download file already deleted")
+    return own
+  }
+
+  const search = ({ limit = 1000, orderBy = [], ...query }: Query) =>
+    inOrder(
+      read().filter((item) => isWanted(item, query)),
+      orderBy,
+    ).slice(0, limit || undefined)
+
+  const start = async ({ url, filename, method = "GET", headers = [], body }: Wanted) => {
+    if (!URL.canParse(url)) throw new Error("Invalid URL")
+    if (method !== "GET" || headers.length > 0 || body !== undefined)
+      throw new Error("Downloads can only be asked for by their address in this browser.")
+    if (filename !== undefined && (/^([/\\]|[a-z]:)/i.test(filename) || filename.split(/[/\\]/).includes("..")))
+      throw new Error("Invalid filename")
+    const bytes = bytesOf(url)
+    if (bytes === undefined && !/^https?:/i.test(url)) throw new Error("Invalid URL")
+    return numbers.of(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
+  }
+
+  const api: ApiFunctions = {
+    "downloads.download": (_, wanted: Wanted) => start(wanted),
+    "downloads.search": (_, query: Query = {}) => search(query),
+    "downloads.pause": (_, id: number) => downloads.pause(running(id)),
+    "downloads.resume": (_, id: number) => downloads.resume(running(id)),
+    "downloads.cancel": (_, id: number) => downloads.cancel(find(id).id),
+    "downloads.open": ({ extension }, id: number) => {
+      if (!extension.has("downloads.open")) throw new Error('The "downloads.open" permission is required')
+      downloads.open(whole(id))
+    },
+    "downloads.show": (_, id: number) => downloads.reveal(find(id).id),
+    "downloads.showDefaultFolder": () => downloads.openFolder(),
+    "downloads.erase": (_, query: Query) => {
+      const gone = search(query)
+      for (const { id } of gone) downloads.forget(find(id).id)
+      return gone.map(({ id }) => id)
+    },
+    "downloads.removeFile": (_, id: number) => downloads.deleteFile(whole(id)),
+  }
+
+  let told: ReadonlyMap<number, Item> | undefined
+  let list: ReadonlyArray<ProfileDownload> = []
+
+  const refresh = () => {
+    const listeners = all().filter((extension) => extension.has("downloads"))
+    const downloadsNow = downloads.list()
+    if (
+      listeners.length === 0 ||
+      (told && downloadsNow.length === list.length && downloadsNow.every((one, at) => one === list[at]))
+    )
+      return
+    list = downloadsNow
+    const now = new Map(read().map((item) => [item.id, item]))
+    const before = told ?? now
+    told = now
+    const tell = (event: string, value: unknown) => {
+      for (const extension of listeners) extension.tell(`downloads.${event}`, value)
+    }
+    for (const [id, item] of now) {
+      const known = before.get(id)
+      if (known === undefined) tell("onCreated", item)
+      const changes = known ? WATCHED.filter((name) => known[name] !== item[name]) : []
+      if (known && changes.length > 0)
+        tell("onChanged", {
+          id,
+          ...Object.fromEntries(changes.map((name) => [name, { previous: known[name], current: item[name] }])),
+        })
+    }
+    for (const id of before.keys()) if (!now.has(id)) tell("onErased", id)
+  }
+
+  return { api, refresh }
+}

@@ -1,0 +1,20 @@
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+interface Query {
+  readonly text: string
+  readonly disposition?: "CURRENT_TAB" | "NEW_TAB" | "NEW_WINDOW"
+  readonly tabId?: number
+}
+
+export const searchApi = ({ tabs, profile, handlers }: PartitionContext): ApiFunctions => ({
+  "search.query": (_, { text, disposition, tabId }: Query) => {
+    if (!text) throw new Error("Empty text parameter.")
+    if (disposition !== undefined && tabId !== undefined) throw new Error("Cannot set both 'disposition' and 'tabId'.")
+    const url = profile.searchUrl(text)
+    const tab = typeof tabId === "number" ? tabs.known(tabId) : tabs.active
+    if (disposition === "NEW_TAB" || disposition === "NEW_WINDOW" || tab?.row === undefined)
+      handlers.createTab(url, true)
+    else profile.tabs.load(tab.row.id, url)
+  },
+})

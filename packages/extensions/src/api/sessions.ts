@@ -1,0 +1,84 @@
+import type { ClosedPage } from "@ferrune/engine"
+import type { PartitionContext } from "../partition-context.ts"
+import { MAIN_WINDOW } from "../tabs.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
+
+const MAX_RESULTS = 25
+
+interface Remembered {
+  readonly id: string
+  readonly at: number
+}
+
+/** The tabs that the user closed. Each belongs to the browser's one window, which never closes before the browser. */
+export const makeSessions = ({ tabs, profile, isPrivate, all }: PartitionContext) => {
+  const { closedTabs } = profile
+  const remembered = new WeakMap<ClosedPage, Remembered>()
+  let lastId = 0
+  let told: ReadonlyArray<ClosedPage> | undefined
+
+  const noteOf = (tab: ClosedPage): Remembered => {
+    const note = remembered.get(tab) ?? { id: String(++lastId), at: Date.now() }
+    remembered.set(tab, note)
+    return note
+  }
+
+  const describe = ({ extension }: Caller, tab: ClosedPage, index: number) => {
+    const { id, at } = noteOf(tab)
+    const { url, title, favicon } = tab
+    return {
+      lastModified: Math.floor(at / 1000),
+      tab: {
+        sessionId: id,
+        index,
+        windowId: MAIN_WINDOW,
+        active: false,
+        highlighted: false,
+        selected: false,
+        pinned: false,
+        incognito: isPrivate,
+        groupId: -1,
+        ...(extension.has("tabs") || extension.reaches(url)
+          ? { url, title, ...(favicon === null ? {} : { favIconUrl: favicon }) }
+          : {}),
+      },
+    }
+  }
+
+  const api: ApiFunctions = {
+    "sessions.getRecentlyClosed": (caller, filter?: { maxResults?: number }) =>
+      closedTabs
+        .list()
+        .toReversed()
+        .slice(0, filter?.maxResults ?? MAX_RESULTS)
+        .map((tab, index) => describe(caller, tab, index)),
+    "sessions.restore": (caller, id?: string) => {
+      const list = closedTabs.list()
+      const tab = typeof id === "string" ? list.find((one) => noteOf(one).id === id) : list.at(-1)
+      if (tab === undefined)
+        throw new Error(
+          typeof id === "string" ? `Invalid session id: "${id}".` : "There are no recently closed sessions.",
+        )
+      const row = closedTabs.reopen(tab)
+      const opened = row === undefined ? undefined : tabs.ofRow(row)
+      return {
+        lastModified: Math.floor(Date.now() / 1000),
+        ...(opened ? { tab: tabs.describe(opened, caller.extension) } : {}),
+      }
+    },
+    // Other devices share what is pinned, not what is open.
+    "sessions.getDevices": () => [],
+  }
+
+  const refresh = () => {
+    const now = closedTabs.list()
+    if (now === told) return
+    const isNews = told !== undefined
+    told = now
+    now.forEach(noteOf)
+    if (!isNews) return
+    for (const extension of all()) if (extension.has("sessions")) extension.tell("sessions.onChanged")
+  }
+
+  return { api, refresh }
+}
