@@ -33,6 +33,11 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
         named(extension, id)?.resize(Number(width), Number(height)),
       "popup.close": ({ extension }, id: string) => named(extension, id)?.close(),
       "page.close": ({ extension }, id: string) => ownPage(extension, id)?.close(),
+      "page.load": ({ extension }, id: string, url: string) => {
+        if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url)
+      },
+      "page.step": ({ extension }, id: string, delta: number) =>
+        void ownPage(extension, id)?.navigation.step(delta < 0 ? -1 : 1),
       "page.titled": ({ extension }, id: string, title: string) =>
         ownPage(extension, id)?.navigation.setTitle(String(title)),
     }

@@ -34,7 +34,7 @@ import { manifestIn } from "./manifest/manifest.ts"
 import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
-import { makeRules } from "./rules/extension-rules.ts"
+import { makeRules } from "./rules/rules-api.ts"
 import { API } from "./script/api-table.ts"
 import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
@@ -130,8 +130,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#rules = makeRules({
       partition: session.partition,
       enforced: loading.rules,
+      tabs: this.tabs,
       all: () => this.all,
-      filesOf: loading.filesOf,
       changed: () => this.emit("action", undefined),
     })
     const ofProfile = makeProfileApis(context)
@@ -273,7 +273,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
     checkPermission(caller.extension, name)
-    return run(caller, ...(args as Array<never>))
+    const answer = await run(caller, ...(args as Array<never>))
+    if (name === "permissions.request" || name === "permissions.remove") this.#rules.reach(caller.extension)
+    return answer
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */

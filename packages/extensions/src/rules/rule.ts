@@ -3,5 +3,4 @@ import type { RequestRule } from "@ferrune/platform"
 /** As an extension writes it: a redirect may lead to one of its own files. */
 export interface Rule extends RequestRule {
   readonly action: RequestRule["action"] & { readonly redirect?: { readonly extensionPath?: string } }
-  readonly condition: RequestRule["condition"] & { readonly responseHeaders?: unknown }
 }

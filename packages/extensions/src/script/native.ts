@@ -1,3 +1,4 @@
+import { regexProblem } from "../rules/regex.ts"
 import { answering, type Call, defineLastError } from "./calls.ts"
 import { makeEvent } from "./event.ts"
 import { pictureOf } from "./icon-picture.ts"
@@ -127,12 +128,8 @@ const withData = async (url: string): Promise<string> => {
 }
 
 const checkRegex = (regex: string): object => {
-  try {
-    new RegExp(regex)
-    return { isSupported: true }
-  } catch {
-    return { isSupported: false, reason: "syntaxError" }
-  }
+  const reason = regexProblem(regex)
+  return reason ? { isSupported: false, reason } : { isSupported: true }
 }
 
 /** Functions that can't leave this context as they are. */

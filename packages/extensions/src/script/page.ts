@@ -3,7 +3,7 @@ import type { Call } from "./calls.ts"
 const WEB = /^(https?|file|mailto):/
 
 /** An extension's page stands in a frame, from which no window opens and nothing else may be shown. */
-const leadLinksOut = (call: Call): void => {
+const leadLinksOut = (call: Call, isTab: boolean): void => {
   const open = (url: string | URL | undefined) => {
     const address = new URL(url ?? "about:blank", document.baseURI).href
     void call("tabs.create", [{ url: address }]).catch((cause: unknown) => console.error(cause))
@@ -15,10 +15,32 @@ const leadLinksOut = (call: Call): void => {
   addEventListener("click", (event) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return
-    if (!WEB.test(link.href) && link.target !== "_blank") return
+    const isForHere = link.target !== "_blank" && !event.ctrlKey && !event.shiftKey
+    if (isForHere && (isTab || !WEB.test(link.href))) return
     event.preventDefault()
     open(link.href)
   })
+}
+
+interface NavigateEvent extends Event {
+  readonly destination: { readonly url: string; readonly sameDocument: boolean }
+  readonly navigationType: "push" | "replace" | "reload" | "traverse"
+  readonly formData: FormData | null
+}
+
+/** The tab goes where its document wants to go, and its history is the tab's. */
+const leadTab = (call: Call, view: string, entries: number): void => {
+  const { navigation } = globalThis as unknown as { navigation: EventTarget }
+  navigation.addEventListener("navigate", (event) => {
+    const { destination, navigationType, formData, cancelable } = event as NavigateEvent
+    const isLeft = /^(https?|chrome-extension):/.test(destination.url) && !destination.sameDocument
+    if (!isLeft || !cancelable || formData || /^(reload|traverse)$/.test(navigationType)) return
+    event.preventDefault()
+    void call("page.load", [view, destination.url]).catch((cause: unknown) => console.error(cause))
+  })
+  const step = (delta: number) => void call("page.step", [view, delta]).catch(() => {})
+  Object.defineProperty(history, "length", { get: () => entries, configurable: true })
+  Object.assign(history, { back: () => step(-1), forward: () => step(1) })
 }
 
 /** As large as its content, which may change at any time. */
@@ -63,13 +85,14 @@ const tellTitle = (call: Call, view: string): void => {
 
 /** The main process names the frame after what it shows. */
 export const preparePage = (call: Call): void => {
-  leadLinksOut(call)
-  const [, kind, view = ""] = /^ferrune-(popup|page)-(\d+)$/.exec(window.name) ?? []
-  if (kind === undefined || parent !== top || parent === window) return
+  const [, kind, view = "", entries] = /^ferrune-(popup|page)-(\d+)(?:-(\d+))?$/.exec(window.name) ?? []
+  const isShown = kind !== undefined && parent === top && parent !== window
+  leadLinksOut(call, isShown && kind === "page")
+  if (!isShown) return
   const close = () => void call(`${kind}.close`, [view]).catch(() => {})
   window.close = close
-  if (kind === "popup")
-    addEventListener("keydown", (event) => event.key === "Escape" && !event.defaultPrevented && close())
+  if (kind === "page") leadTab(call, view, Number(entries))
+  else addEventListener("keydown", (event) => event.key === "Escape" && !event.defaultPrevented && close())
   const prepare = () => (kind === "popup" ? tellSize(call, view) : tellTitle(call, view))
   if (document.readyState === "loading") addEventListener("DOMContentLoaded", prepare)
   else prepare()

@@ -1,8 +1,6 @@
 import { randomUUID } from "node:crypto"
+import { EXTENSION_FILES } from "./extension-files.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
-
-/** The end of the hosts under which web pages find the files of extensions. No network knows them. */
-export const EXTENSION_FILES = "ext.invalid"
 
 const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
 

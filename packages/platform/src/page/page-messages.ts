@@ -44,7 +44,10 @@ const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Pro
 
 /** What our own scripts in a page tell, and what follows from it. */
 const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
-  title: (title: string, { page }) => page.navigation.setTitle(title),
+  title: (title: string, { page }) => {
+    // What stands in for the page of an extension has no title to tell.
+    if (!page.url.startsWith("chrome-extension:")) page.navigation.setTitle(title)
+  },
   pageState: (state: string, { page }) => page.navigation.history.describe({ state }),
   icons: (icons: ReadonlyArray<string>, { page }) =>
     page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb) }),

@@ -180,7 +180,10 @@ export class Pages extends Emitter<PagesEvents> {
       this.#byFrame.delete(frame.name)
       this.#hangs.forget(page)
     })
-    frame.tree.on("navigated", ({ frame: inner }) => inner === frame.tree.main && this.#cover(page, frame))
+    frame.tree.on("navigated", ({ frame: inner }) => {
+      // Once the page's history has it.
+      if (inner === frame.tree.main) queueMicrotask(() => this.#cover(page, frame))
+    })
     this.rules.watch(page, frame)
     this.emit("framed", { page, frame })
     return frame
@@ -188,7 +191,12 @@ export class Pages extends Emitter<PagesEvents> {
 
   #cover(page: NativePage, frame: ControlledFrame): void {
     const { url } = frame.tree.main
-    if (this.extensionPages.isStandIn(url)) frame.tell("cover", { view: page.view.id, url: this.toShown(url) })
+    if (this.extensionPages.isStandIn(url))
+      frame.tell("cover", {
+        view: page.view.id,
+        url: this.toShown(url),
+        entries: page.navigation.history.all.entries.length,
+      })
     else if (this.#covered.has(frame)) frame.tell("uncover")
     this.#covered[this.extensionPages.isStandIn(url) ? "add" : "delete"](frame)
   }

@@ -1,5 +1,6 @@
 import { Emitter } from "../emitter.ts"
-import type { AppliedRule, SentRules } from "../host/document/rules/enforce.ts"
+import type { SentRules } from "../host/document/rules/active-rules.ts"
+import type { AppliedRule } from "../host/document/rules/enforce.ts"
 import type { CompiledRules } from "../host/document/rules/rule-index.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
@@ -16,6 +17,18 @@ export interface RuleSetName {
 
 export interface RuleApplied extends Omit<AppliedRule, "frame"> {
   readonly page: NativePage
+}
+
+/** A rule leads a page to one of its extension's own pages. */
+export interface RuleOpened {
+  readonly page: NativePage
+  readonly extension: string
+  readonly url: string
+}
+
+interface RequestRulesEvents {
+  readonly applied: RuleApplied
+  readonly opened: RuleOpened
 }
 
 /** Reads the rules anew for each window, since they are too many to be kept. */
@@ -37,11 +50,12 @@ const keyOf = ({ partition, extension, set }: RuleSetName): string => `${partiti
  * Declarative rules for the requests of a partition's pages. Chromium's own never reach controlled frames, so the windows that
  * hold them decide. The protocol could too, and would make a page with many scripts half as slow again.
  */
-export class RequestRules extends Emitter<{ readonly applied: RuleApplied }> {
+export class RequestRules extends Emitter<RequestRulesEvents> {
   readonly #windows: Windows
   readonly #pages: () => ReadonlyArray<NativePage>
   readonly #sets = new Map<string, { readonly name: RuleSetName; readonly read: ReadRules }>()
   readonly #sending = new Map<string, Promise<unknown>>()
+  readonly #reaches = new Map<string, object>()
 
   constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
     super()
@@ -49,6 +63,11 @@ export class RequestRules extends Emitter<{ readonly applied: RuleApplied }> {
     this.#pages = pages
     windows.on("opened", (host) => {
       host.on<ReadonlyArray<AppliedRule>>("rules.applied", (applied) => this.#tell(applied))
+      host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) => {
+        const page = this.#pages().find((one) => one.frame?.name === frame)
+        if (page) this.emit("opened", { ...opened, page })
+      })
+      for (const reach of this.#reaches.values()) host.tell("rules.reach", reach)
       void windows.whenFirstDrawn().then(() => {
         for (const { name, read } of this.#sets.values()) void this.#send(host, name, read)
       })
@@ -62,6 +81,13 @@ export class RequestRules extends Emitter<{ readonly applied: RuleApplied }> {
     const hosts = this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
     await Promise.all(hosts.map((host) => this.#send(host, name, read)))
     for (const page of this.#pages()) if (page.frame) this.watch(page, page.frame)
+  }
+
+  /** On which sites an extension may do more than block, as sources of regular expressions. */
+  reach(partition: string, extension: string, sites: ReadonlyArray<string>): void {
+    const reach = { partition, extension, sites }
+    this.#reaches.set(`${partition} ${extension}`, reach)
+    for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("rules.reach", reach)
   }
 
   /** Has the page's requests held against the rules, if there are any for it. */

@@ -49,10 +49,18 @@ const uncover = (frame: string): void => {
   covers.delete(frame)
 }
 
-const cover = ({ frame, view, url }: { frame: string; view: number; url: string }): void => {
+interface Cover {
+  readonly frame: string
+  readonly view: number
+  readonly url: string
+  /** The length of the page's history, which its document can't see. */
+  readonly entries: number
+}
+
+const cover = ({ frame, view, url, entries }: Cover): void => {
   uncover(frame)
   const below = frameOf(frame)
-  const page = makeFrame(`ferrune-page-${view}`, url, "extension-page")
+  const page = makeFrame(`ferrune-page-${view}-${entries}`, url, "extension-page")
   const follow = () => {
     const { left, top, width, height, visibility, zIndex, borderRadius } = below.style
     Object.assign(page.style, { left, top, width, height, visibility, zIndex, borderRadius })

@@ -1,6 +1,7 @@
 import type { RequestRule } from "./rule.ts"
 import type { CompiledRules } from "./rule-index.ts"
 import { GRAM, type Key, keyOf } from "./rule-keys.ts"
+import { isLate } from "./rule-test.ts"
 
 /** A rule for very many hosts isn't held against all of them: it is found by the right one. */
 const MOST_LISTED = 50
@@ -55,6 +56,6 @@ export const compileRules = async (rules: ReadonlyArray<RequestRule>): Promise<C
   entries.sort((a, b) => a[0] - b[0] || a[1] - b[1])
   const table = new Uint32Array(3 * entries.length)
   entries.forEach((entry, row) => entry.forEach((value, column) => (table[column * entries.length + row] = value)))
-  const hasHeaders = rules.some(({ action }) => action.type === "modifyHeaders")
+  const hasHeaders = rules.some((rule) => rule.action.type === "modifyHeaders" || isLate(rule))
   return { text: texts.join(""), places, table, always, hasHeaders }
 }

@@ -1,10 +1,15 @@
-import type { HeaderChange, RequestRule, RuledRequest, UrlTransform } from "./rule.ts"
+import { destinationOf } from "./destination.ts"
+import type { HeaderChange, RequestRule, RuledRequest } from "./rule.ts"
 import type { RuleIndex } from "./rule-index.ts"
-import { keysOfRequest } from "./rule-keys.ts"
-import { expressionOf } from "./rule-test.ts"
+import { keysOfRequest, type RequestKeys } from "./rule-keys.ts"
+import { isLate } from "./rule-test.ts"
 
-/** The rule sets of one extension, by name. */
-export type RuleSets = ReadonlyMap<string, RuleIndex>
+/** The rules of one extension. */
+export interface ExtensionRules {
+  readonly sets: ReadonlyMap<string, RuleIndex>
+  /** Whether it may redirect the request, or change its headers. */
+  readonly mayChange: (request: RuledRequest) => boolean
+}
 
 export interface FoundRule {
   readonly extension: string
@@ -18,50 +23,58 @@ export interface Verdict {
   readonly redirect?: string
 }
 
-/** Of equal priority, the one that comes first counts. */
-const ORDER = ["allow", "allowAllRequests", "block", "upgradeScheme", "redirect", "modifyHeaders"]
-
-const priorityOf = ({ priority = 1 }: RequestRule): number => priority
-
-const isBefore = (a: RequestRule, b: RequestRule): boolean =>
-  priorityOf(a) > priorityOf(b) ||
-  (priorityOf(a) === priorityOf(b) && ORDER.indexOf(a.action.type) < ORDER.indexOf(b.action.type))
-
-const transformed = (address: string, transform: UrlTransform): string => {
-  const url = new URL(address)
-  const { scheme, host, port, path, query, fragment, username, password, queryTransform } = transform
-  if (scheme !== undefined) url.protocol = scheme
-  if (host !== undefined) url.hostname = host
-  if (port !== undefined) url.port = port
-  if (path !== undefined) url.pathname = path
-  if (query !== undefined) url.search = query
-  if (fragment !== undefined) url.hash = fragment
-  if (username !== undefined) url.username = username
-  if (password !== undefined) url.password = password
-  for (const name of queryTransform?.removeParams ?? []) url.searchParams.delete(name)
-  for (const { key, value, replaceOnly } of queryTransform?.addOrReplaceParams ?? [])
-    if (!replaceOnly || url.searchParams.has(key)) url.searchParams.set(key, value)
-  return url.href
-}
-
-const destinationOf = (rule: RequestRule, { url }: RuledRequest): string | undefined => {
-  const { type, redirect = {} } = rule.action
-  if (type === "upgradeScheme") return url.replace(/^(http|ws):/, "$1s:")
-  if (redirect.url !== undefined) return redirect.url
-  if (redirect.transform) return transformed(url, redirect.transform)
-  const found = redirect.regexSubstitution === undefined ? null : expressionOf(rule)?.exec(url)
-  if (!found) return undefined
-  const text = redirect.regexSubstitution?.replace(/\\(\d|\\)/g, (_, sign: string) =>
-    sign === "\\" ? "\\" : (found[Number(sign)] ?? ""),
-  )
-  return text === undefined ? undefined : url.slice(0, found.index) + text + url.slice(found.index + found[0].length)
-}
-
 export interface Judgement {
   readonly verdict?: Verdict | undefined
+  /** Rules that change headers, the most important of each extension first. */
   readonly headers: ReadonlyArray<FoundRule>
+  /** Rules that kept others from counting. */
+  readonly passed: ReadonlyArray<FoundRule>
   /** The rules that let everything pass that this document will ask for, with their priority. */
   readonly allowed: ReadonlyMap<string, number>
+}
+
+/** Of equal priority, the one that comes first counts. */
+const ORDER = ["allow", "allowAllRequests", "block", "upgradeScheme", "redirect"]
+
+const priorityOf = ({ rule }: FoundRule): number => rule.priority ?? 1
+
+const placeOf = ({ rule }: FoundRule): number => ORDER.indexOf(rule.action.type)
+
+const byImportance = (a: FoundRule, b: FoundRule): number => priorityOf(b) - priorityOf(a) || placeOf(a) - placeOf(b)
+
+const typeOf = ({ rule }: FoundRule): string => rule.action.type
+
+const matching = (
+  extension: string,
+  { sets, mayChange }: ExtensionRules,
+  request: RuledRequest,
+  keys: RequestKeys,
+): ReadonlyArray<FoundRule> => {
+  const found = [...sets].flatMap(([set, index]) =>
+    index.matching(request, keys).map((rule) => ({ extension, set, rule })),
+  )
+  const isChange = (one: FoundRule) => typeOf(one) === "redirect" || typeOf(one) === "modifyHeaders"
+  return found.some(isChange) && !mayChange(request) ? found.filter((one) => !isChange(one)) : found
+}
+
+interface OwnVerdict {
+  readonly verdict?: Verdict
+  /** What only changes headers has to be more important than this. */
+  readonly floor: number
+  readonly passed?: FoundRule
+}
+
+/** What one extension makes of the request. `general` is the priority with which it lets everything here pass. */
+const decide = (found: ReadonlyArray<FoundRule>, request: RuledRequest, general: number): OwnVerdict => {
+  for (const by of found.toSorted(byImportance)) {
+    if (typeOf(by) === "modifyHeaders") continue
+    if (general >= priorityOf(by)) break
+    if (typeOf(by).startsWith("allow")) return { floor: priorityOf(by), passed: by }
+    if (typeOf(by) === "block") return { floor: general, verdict: { by } }
+    const redirect = destinationOf(by.rule, request)
+    if (redirect !== undefined) return { floor: general, verdict: { by, redirect } }
+  }
+  return { floor: general }
 }
 
 /**
@@ -70,48 +83,48 @@ export interface Judgement {
  */
 export const judge = (
   request: RuledRequest,
-  extensions: ReadonlyMap<string, RuleSets>,
+  extensions: ReadonlyMap<string, ExtensionRules>,
   allowed: ReadonlyMap<string, number>,
 ): Judgement => {
   const keys = keysOfRequest(request)
   const granted = new Map(allowed)
   const headers: Array<FoundRule> = []
+  const passed: Array<FoundRule> = []
   let verdict: Verdict | undefined
-  for (const [extension, sets] of extensions) {
-    const found: Array<FoundRule> = []
-    for (const [set, index] of sets)
-      for (const rule of index.matching(request, keys)) found.push({ extension, set, rule })
+  for (const [extension, rules] of extensions) {
+    const found = matching(extension, rules, request, keys)
+    if (found.length === 0) continue
     const general = allowed.get(extension) ?? Number.NEGATIVE_INFINITY
-    const deciding = found.filter(({ rule }) => rule.action.type !== "modifyHeaders")
-    const first = deciding.reduce<FoundRule | undefined>(
-      (best, one) => (best && !isBefore(one.rule, best.rule) ? best : one),
-      undefined,
-    )
-    const priority = first ? priorityOf(first.rule) : Number.NEGATIVE_INFINITY
-    if (first?.rule.action.type === "allowAllRequests") granted.set(extension, Math.max(priority, general))
-    const isAllowed = general >= priority || first === undefined || /^allow/.test(first.rule.action.type)
-    const floor = isAllowed ? Math.max(general, priority) : Number.NEGATIVE_INFINITY
-    headers.push(...found.filter(({ rule }) => rule.action.type === "modifyHeaders" && priorityOf(rule) > floor))
-    if (isAllowed || first === undefined || (verdict && verdict.redirect === undefined)) continue
-    if (first.rule.action.type === "block") verdict = { by: first }
-    else {
-      const redirect = destinationOf(first.rule, request)
-      if (redirect !== undefined && redirect !== request.url) verdict ??= { by: first, redirect }
-    }
+    const open = found.filter((one) => typeOf(one) === "allowAllRequests").map(priorityOf)
+    if (open.length > 0) granted.set(extension, Math.max(general, ...open))
+    const own = decide(found, request, general)
+    if (own.passed) passed.push(own.passed)
+    const changes = found.filter((one) => typeOf(one) === "modifyHeaders" && priorityOf(one) > own.floor)
+    headers.push(...changes.toSorted(byImportance))
+    // What could be decided before the answer has been.
+    if (own.verdict === undefined || (request.answer && !isLate(own.verdict.by.rule))) continue
+    if (verdict === undefined || (verdict.redirect !== undefined && own.verdict.redirect === undefined))
+      verdict = own.verdict
   }
-  return { verdict, headers, allowed: granted }
+  return { verdict, headers, passed, allowed: granted }
 }
 
-/** The first rule that names a header decides on it, but any may append. */
-export const changeHeaders = (headers: Headers, changes: ReadonlyArray<HeaderChange>): boolean => {
-  const decided = new Set<string>()
+/** Between the values of a request's header. */
+const SEPARATORS: Readonly<Record<string, string>> = { cookie: "; ", "user-agent": " " }
+
+/** Once a rule has removed a header nothing else changes it, and to what a rule has set or added others only add. */
+export const changeHeaders = (headers: Headers, changes: ReadonlyArray<HeaderChange>, isAnswer = false): boolean => {
+  const decided = new Map<string, HeaderChange["operation"]>()
   for (const { header, operation, value = "" } of changes) {
     const name = header.toLowerCase()
-    if (decided.has(name) && operation !== "append") continue
-    if (operation !== "append") decided.add(name)
+    const before = decided.get(name)
+    if (before === "remove" || (before !== undefined && operation !== "append")) continue
+    decided.set(name, operation)
+    const there = headers.get(name)
     if (operation === "remove") headers.delete(name)
-    else if (operation === "set") headers.set(name, value)
-    else headers.append(name, value)
+    else if (operation === "set" || there === null) headers.set(name, value)
+    else if (isAnswer) headers.append(name, value)
+    else headers.set(name, there + (SEPARATORS[name] ?? ", ") + value)
   }
-  return changes.length > 0
+  return decided.size > 0
 }

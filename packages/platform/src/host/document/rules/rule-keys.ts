@@ -44,6 +44,6 @@ export const keysOfRequest = ({ url, host, initiator }: RuledRequest): RequestKe
   return {
     hosts: domainKeys("Host", host),
     others: [...domainKeys("Asker", initiator), ...grams],
-    isForeign: initiator !== "" && siteOf(host) !== siteOf(initiator),
+    isForeign: initiator === "" || siteOf(host) !== siteOf(initiator),
   }
 }

@@ -1,4 +1,4 @@
-import type { RequestRule, RuledRequest } from "./rule.ts"
+import type { HeaderCondition, RequestRule, RuledRequest } from "./rule.ts"
 
 const sets = new WeakMap<ReadonlyArray<string>, ReadonlySet<string>>()
 
@@ -49,6 +49,27 @@ export const expressionOf = (rule: RequestRule): RegExp | undefined => {
   return expression
 }
 
+/** Whether the rule has to wait for the server's answer. */
+export const isLate = ({ condition }: RequestRule): boolean =>
+  condition.responseHeaders !== undefined || condition.excludedResponseHeaders !== undefined
+
+const isValue = (value: string, patterns: ReadonlyArray<string>): boolean =>
+  patterns.some((pattern) => {
+    const source = pattern.replace(/[.*+?^${}()|[\]\\]/g, (sign) => ({ "*": ".*", "?": "." })[sign] ?? `\\${sign}`)
+    return new RegExp(`^${source}$`, "is").test(value)
+  })
+
+const hasHeader = (answer: Headers, conditions: ReadonlyArray<HeaderCondition>): boolean =>
+  conditions.some(({ header, values, excludedValues }) => {
+    const value = answer.get(header)
+    return value !== null && (!values || isValue(value, values)) && !(excludedValues && isValue(value, excludedValues))
+  })
+
+const fitsAnswer = ({ condition }: RequestRule, answer: Headers | undefined): boolean => {
+  const { responseHeaders: wanted, excludedResponseHeaders: unwanted } = condition
+  return answer !== undefined && (!wanted || hasHeader(answer, wanted)) && !(unwanted && hasHeader(answer, unwanted))
+}
+
 /** Everything that a rule may ask for, the cheapest first. `isForeign` says that the asker belongs to another site. */
 export const applies = (rule: RequestRule, request: RuledRequest, isForeign: boolean): boolean => {
   const { condition } = rule
@@ -66,5 +87,6 @@ export const applies = (rule: RequestRule, request: RuledRequest, isForeign: boo
   if (condition.excludedTopDomains && isUnder(top, condition.excludedTopDomains)) return false
   if (condition.requestDomains && !isUnder(host, condition.requestDomains)) return false
   if (condition.excludedRequestDomains && isUnder(host, condition.excludedRequestDomains)) return false
+  if (isLate(rule) && !fitsAnswer(rule, request.answer)) return false
   return expressionOf(rule)?.test(request.url) ?? true
 }

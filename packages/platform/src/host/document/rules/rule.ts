@@ -23,6 +23,15 @@ export interface RuleCondition {
   readonly domainType?: "firstParty" | "thirdParty"
   readonly tabIds?: ReadonlyArray<number>
   readonly excludedTabIds?: ReadonlyArray<number>
+  readonly responseHeaders?: ReadonlyArray<HeaderCondition>
+  readonly excludedResponseHeaders?: ReadonlyArray<HeaderCondition>
+}
+
+/** Values may have `*` for any text and `?` for any sign. */
+export interface HeaderCondition {
+  readonly header: string
+  readonly values?: ReadonlyArray<string>
+  readonly excludedValues?: ReadonlyArray<string>
 }
 
 export interface HeaderChange {
@@ -65,7 +74,11 @@ export interface RuledRequest {
   readonly type: string
   /** The host of the document that asks; empty when the user does. */
   readonly initiator: string
+  /** The address of that document, once it is known. */
+  readonly asker?: string
   readonly top: string
   /** The number under which extensions know the page. */
   readonly page: number
+  /** Once the server has answered. */
+  readonly answer?: Headers
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { compileRules } from "./compile.ts"
-import { changeHeaders, judge, type RuleSets } from "./judge.ts"
+import { changeHeaders, type ExtensionRules, judge } from "./judge.ts"
 import type { RequestRule, RuledRequest } from "./rule.ts"
 import { RuleIndex } from "./rule-index.ts"
 
@@ -26,15 +26,16 @@ const rule = (
   action: { type: "block", ...action },
 })
 
-const setsOf = async (...rules: ReadonlyArray<RequestRule>) => {
-  return new Map([["set", new RuleIndex(await compileRules(rules))]])
-}
+const setsOf = async (...rules: ReadonlyArray<RequestRule>): Promise<ExtensionRules> => ({
+  sets: new Map([["set", new RuleIndex(await compileRules(rules))]]),
+  mayChange: ({ host }) => host !== "closed.com",
+})
 
 const outcome = async (
   asked: RuledRequest,
   ...extensions: ReadonlyArray<ReadonlyArray<RequestRule>>
 ): Promise<string> => {
-  const sets = new Map<string, RuleSets>()
+  const sets = new Map<string, ExtensionRules>()
   for (const [number, rules] of extensions.entries()) sets.set(String(number), await setsOf(...rules))
   const { verdict } = judge(asked, sets, new Map())
   return verdict === undefined ? "goes on" : (verdict.redirect ?? "blocked")
@@ -91,15 +92,56 @@ test("of an extension's rules the most important counts, and any extension may b
   expect(await outcome(script, [rule(all, {}, 2), rule(all, { type: "allow" })])).toBe("blocked")
   expect(await outcome(script, [rule(all, { type: "allow" }, 9)], [rule(all)])).toBe("blocked")
   expect(await outcome(script, [to({ url: "data:,1" })], [rule(all)])).toBe("blocked")
-  expect(await outcome(script, [to({ transform: { queryTransform: { removeParams: ["utm"] } } })])).toBe(
-    "http://a.com/x?b=2",
-  )
-  expect(await outcome(script, [rule(all, { type: "upgradeScheme" })])).toBe("https://a.com/x?utm=1&b=2")
-  const swap = rule(
-    { regexFilter: "^http://(\\w+)\\.com/.*" },
-    { type: "redirect", redirect: { regexSubstitution: "https://\\1.org/" } },
-  )
-  expect(await outcome(script, [swap])).toBe("https://a.org/")
+})
+
+type Redirect = NonNullable<RequestRule["action"]["redirect"]>
+
+test.each<[string, Redirect | "upgrade", string]>([
+  ["http://a.com/x", "upgrade", "https://a.com/x"],
+  ["https://a.com/x", "upgrade", "goes on"],
+  ["http://a.com/x", { url: "http://a.com/x" }, "goes on"],
+  ["http://closed.com/x", { url: "https://a.com/" }, "goes on"],
+  [
+    "http://a.com/x?utm=1&b=%20&c&utm=2",
+    { transform: { queryTransform: { removeParams: ["utm"] } } },
+    "http://a.com/x?b=%20&c",
+  ],
+  [
+    "http://a.com/x?b=2&d=4",
+    {
+      transform: {
+        queryTransform: {
+          addOrReplaceParams: [
+            { key: "b", value: "a b" },
+            { key: "c", value: "3" },
+            { key: "e", value: "5", replaceOnly: true },
+          ],
+        },
+      },
+    },
+    "http://a.com/x?b=a+b&d=4&c=3",
+  ],
+  [
+    "http://a.com/x?y#z",
+    { transform: { scheme: "https", host: "b.com", port: "81", path: "/q", query: "", fragment: "" } },
+    "https://b.com:81/q",
+  ],
+  ["http://a.com/x", { regexSubstitution: "https://\\1.org/?\\0" }, "https://a.org/?http://a.com/x"],
+])("a request for %s is sent on as %o says", async (url, redirect, expected) => {
+  const filter = { regexFilter: "^https?://(\\w+)\\.com/.*" }
+  const action = redirect === "upgrade" ? { type: "upgradeScheme" as const } : { type: "redirect" as const, redirect }
+  expect(await outcome(request(url), [rule(filter, action)])).toBe(expected)
+})
+
+test("a rule about the answer's headers waits for them", async () => {
+  const sets = new Map([
+    ["0", await setsOf(rule({ ...all, responseHeaders: [{ header: "Content-Type", values: ["*pdf*"] }] }))],
+  ])
+  const isBlocked = (type?: string) => {
+    const answer = type === undefined ? {} : { answer: new Headers({ "content-type": type }) }
+    return judge({ ...request("https://a.com/"), ...answer }, sets, new Map()).verdict !== undefined
+  }
+  expect([undefined, "text/html", "application/pdf; a"].map(isBlocked)).toEqual([false, false, true])
 })
 
 test("what lets a document pass lets everything pass that the document asks for, in that extension", async () => {
@@ -110,12 +152,19 @@ test("what lets a document pass lets everything pass that the document asks for,
   expect(["https://a.com/ads", "https://a.com/worse"].map(isBlocked)).toEqual([false, true])
 })
 
-test("the first rule that sets or removes a header decides", async () => {
-  const headers = new Headers({ cookie: "a=1", dnt: "0" })
+test("what a more important rule did to a header stands", () => {
+  const headers = new Headers({ cookie: "a=1", dnt: "0", accept: "a", vary: "v" })
   changeHeaders(headers, [
     { header: "Cookie", operation: "remove" },
     { header: "cookie", operation: "set", value: "b=2" },
     { header: "DNT", operation: "set", value: "1" },
+    { header: "dnt", operation: "remove" },
+    { header: "accept", operation: "append", value: "b" },
+    { header: "accept", operation: "set", value: "c" },
   ])
-  expect([...headers]).toEqual([["dnt", "1"]])
+  expect([...headers]).toEqual([
+    ["accept", "a, b"],
+    ["dnt", "1"],
+    ["vary", "v"],
+  ])
 })

@@ -1,0 +1,65 @@
+import type { RuleApplied } from "@ferrune/platform"
+import type { LoadedExtension } from "../loaded-extension.ts"
+
+interface Matched {
+  readonly rule: { readonly ruleId: number; readonly rulesetId: string }
+  readonly tabId: number
+  readonly timeStamp: number
+}
+
+const KEPT_MS = 5 * 60_000
+const MOST_KEPT = 10_000
+
+/** Which rules of an extension counted lately, and how many requests they changed in each page. */
+export class MatchedRules {
+  #all: Array<Matched> = []
+  readonly #actions = new Map<number, number>()
+
+  add({ page, set, rule, isAction }: RuleApplied): void {
+    this.#all.push({ rule: { ruleId: rule, rulesetId: set }, tabId: page.id, timeStamp: Date.now() })
+    if (this.#all.length > MOST_KEPT) this.#all = this.#all.slice(-MOST_KEPT / 2)
+    if (isAction) this.count(page.id, 1)
+  }
+
+  since(start: number, tab: number | undefined): ReadonlyArray<Matched> {
+    const oldest = Math.max(start, Date.now() - KEPT_MS)
+    return this.#all.filter(({ tabId, timeStamp }) => timeStamp >= oldest && (tab === undefined || tabId === tab))
+  }
+
+  count(page: number, more: number): void {
+    this.#actions.set(page, Math.max(0, (this.#actions.get(page) ?? 0) + more))
+  }
+
+  badge(page: number): string {
+    return String(this.#actions.get(page) || "")
+  }
+
+  get pages(): ReadonlyArray<number> {
+    return [...this.#actions.keys()]
+  }
+
+  /** It shows something new. Those that no longer have a tab are under -1. */
+  leave(page: number): void {
+    this.#actions.delete(page)
+    this.#all = this.#all.map((one) => (one.tabId === page ? { ...one, tabId: -1 } : one))
+  }
+}
+
+/** What `onRuleMatchedDebug` tells. */
+export const describeMatch = (extension: LoadedExtension, { page, set, rule, request }: RuleApplied): object => {
+  const { url, method, type, asker, requestId } = request
+  const isMain = type === "main_frame"
+  return {
+    request: {
+      url,
+      method: method.toUpperCase(),
+      type,
+      requestId,
+      tabId: page.id,
+      frameId: isMain ? 0 : -1,
+      parentFrameId: -1,
+      ...(asker ? { initiator: URL.parse(asker)?.origin } : {}),
+    },
+    rule: { ruleId: rule, rulesetId: set, extensionId: extension.nativeId },
+  }
+}

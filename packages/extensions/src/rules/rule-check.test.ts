@@ -1,0 +1,42 @@
+import { expect, test } from "vitest"
+import type { Rule } from "./rule.ts"
+import { updatedRules } from "./rule-check.ts"
+
+const block: Rule = { id: 1, condition: { urlFilter: "ads" }, action: { type: "block" } }
+const redirect = (to: Rule["action"]["redirect"]): Rule["action"] => ({
+  type: "redirect",
+  ...(to ? { redirect: to } : {}),
+})
+const append = (header: string): Rule["action"] => ({
+  type: "modifyHeaders",
+  requestHeaders: [{ header, operation: "append", value: "1" }],
+})
+
+test.each<[string, Partial<Rule>]>([
+  ["does not have a unique ID", { id: 7 }],
+  ['"priority" key', { priority: 0 }],
+  ['empty list as the value for the "resourceTypes" key', { condition: { resourceTypes: [] } }],
+  [
+    "includes and excludes the same request method",
+    { condition: { requestMethods: ["get"], excludedRequestMethods: ["get"] } },
+  ],
+  ["Only session-scoped rules", { condition: { tabIds: [1] } }],
+  ['one of "urlFilter" or "regexFilter"', { condition: { urlFilter: "a", regexFilter: "a" } }],
+  ['incorrect value for the "regexFilter" key', { condition: { regexFilter: "a(?=b)" } }],
+  ['"allowAllRequests" action can only', { action: { type: "allowAllRequests" } }],
+  ["javascript urls", { action: redirect({ url: "javascript:1" }) }],
+  ["without specifying", { action: redirect({ regexSubstitution: "\\1" }) }],
+  ["At least one of these keys", { action: { type: "modifyHeaders" } }],
+  ["invalid request header to be appended", { action: append("dnt") }],
+])("a rule is refused: %s", (problem, part) => {
+  const known = [{ ...block, id: 7 }]
+  expect(() => updatedRules(known, { addRules: [{ ...block, ...part }] }, false)).toThrow(problem)
+})
+
+test("rules are replaced under their ids, up to a limit", () => {
+  const known = [{ ...block, id: 7 }]
+  const change = { removeRuleIds: [7, 8], addRules: [{ ...block, id: 7, condition: { tabIds: [1] } }] }
+  expect(updatedRules(known, change, true)).toEqual(change.addRules)
+  const many = Array.from({ length: 5001 }, (_, at) => ({ ...block, id: at + 1 }))
+  expect(() => updatedRules([], { addRules: many }, true)).toThrow("Session rule count exceeded.")
+})

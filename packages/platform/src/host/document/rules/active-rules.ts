@@ -1,0 +1,87 @@
+import { register } from "../registry.ts"
+import type { ExtensionRules } from "./judge.ts"
+import type { RuledRequest } from "./rule.ts"
+import { type CompiledRules, RuleIndex } from "./rule-index.ts"
+
+/** Numbers travel as base64 text. */
+export interface SentRules extends Omit<CompiledRules, "text" | "places" | "table"> {
+  readonly places: string
+  readonly table: string
+}
+
+interface RulesOwner {
+  readonly partition: string
+  readonly extension: string
+}
+
+interface SetName extends RulesOwner {
+  readonly set: string
+}
+
+interface Owned extends ExtensionRules {
+  readonly sets: Map<string, RuleIndex>
+  sites: ReadonlyArray<RegExp>
+}
+
+const partitions = new Map<string, Map<string, Owned>>()
+const withHeaders = new Set<string>()
+let onHeaders: (partition: string) => void = () => {}
+
+export const rulesFor = (partition: string): ReadonlyMap<string, ExtensionRules> =>
+  partitions.get(partition) ?? new Map()
+
+/** Until a rule needs them, the headers of requests stay where they are. */
+export const needsHeaders = (partition: string): boolean => withHeaders.has(partition)
+
+export const whenHeadersNeeded = (run: (partition: string) => void): void => {
+  onHeaders = run
+}
+
+const makeOwned = (): Owned => {
+  const reaches = (url: string) => owned.sites.some((site) => site.test(url))
+  const owned: Owned = {
+    sets: new Map(),
+    sites: [],
+    mayChange: ({ url, asker }: RuledRequest) => reaches(url) && (!asker || reaches(asker)),
+  }
+  return owned
+}
+
+const ownedBy = ({ partition, extension }: RulesOwner): Owned => {
+  const extensions = partitions.get(partition) ?? new Map<string, Owned>()
+  const owned = extensions.get(extension) ?? makeOwned()
+  partitions.set(partition, extensions.set(extension, owned))
+  return owned
+}
+
+const numbersIn = (text: string): Uint32Array =>
+  new Uint32Array(Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0)).buffer)
+
+/** Rules come in pieces, so that the window never stands still, and count once all are there. */
+const coming = new Map<string, Array<string>>()
+const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
+
+register({
+  /** The sites on which the extension may do more than block. */
+  "rules.reach": ({ sites, ...owner }: RulesOwner & { sites: ReadonlyArray<string> }) => {
+    ownedBy(owner).sites = sites.map((source) => new RegExp(source, "is"))
+  },
+  "rules.add": ({ piece, ...name }: SetName & { piece: string }) => {
+    const pieces = coming.get(keyOf(name)) ?? []
+    coming.set(keyOf(name), pieces)
+    pieces.push(piece)
+  },
+  "rules.use": ({ rules, ...name }: SetName & { rules?: SentRules }) => {
+    const { partition, set } = name
+    const text = (coming.get(keyOf(name)) ?? []).join("")
+    coming.delete(keyOf(name))
+    const index =
+      rules && new RuleIndex({ ...rules, text, places: numbersIn(rules.places), table: numbersIn(rules.table) })
+    const { sets } = ownedBy(name)
+    if (index === undefined) sets.delete(set)
+    else sets.set(set, index)
+    if (!index?.hasHeaders || withHeaders.has(partition)) return
+    withHeaders.add(partition)
+    onHeaders(partition)
+  },
+})
