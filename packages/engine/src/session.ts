@@ -85,6 +85,8 @@ export interface SessionHandlers {
     readonly selectTab: (page: Page) => void
     readonly removeTab: (page: Page) => void
     readonly createWindow: (urls: ReadonlyArray<string>) => void
+    /** The window shows this profile. */
+    readonly isShown: () => boolean
     readonly approveInstall: (approval: ExtensionApproval) => Effect.Effect<boolean>
     /** An extension wants more than it was installed with: that alone stands in the manifest. */
     readonly approvePermissions: (approval: ExtensionApproval) => Effect.Effect<boolean>

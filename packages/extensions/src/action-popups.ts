@@ -70,6 +70,10 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     this.open(extension, place.host, place.place, path)
   }
 
+  isOpenOf(extension: LoadedExtension): boolean {
+    return this.#shown?.extension === extension && this.#shown.popup.isOpen
+  }
+
   closeOf(extension: LoadedExtension): void {
     if (this.#shown?.extension === extension) this.#shown.popup.close()
   }

@@ -2,7 +2,8 @@ import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } f
 import { NATIVE_SCRIPT } from "./context-scripts.ts"
 import { Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
-import { type NativeLoading, PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
+import type { NativeLoading } from "./native-loading.ts"
+import { PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
 import type { Setup } from "./script/setup.ts"
 import { WebFiles } from "./web-files.ts"
 
@@ -41,6 +42,12 @@ export class Extensions {
         return id
       },
       unload: (id) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
+      isAwake: async (id) => {
+        const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", {
+          filter: [{ type: "service_worker" }],
+        })
+        return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
+      },
       rules: pages.rules,
       filesOf: ({ nativeId }) => `https://${nativeId}.${EXTENSION_FILES}/`,
     }
@@ -71,7 +78,7 @@ export class Extensions {
   async close(partition: PartitionExtensions): Promise<void> {
     this.#partitions.delete(partition.options.session.partition)
     partition.close()
-    await Promise.all(partition.all.map(({ kept }) => kept.flush()))
+    await Promise.all([partition.whenRemoved(), ...partition.all.map(({ kept }) => kept.flush())])
     // To Chromium this is an end for good, with all that the extension stored.
     if (!partition.options.session.isPersistent && !this.#chromium.isStopping)
       await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
@@ -79,7 +86,7 @@ export class Extensions {
 
   /** Keys are for the profile on screen, whichever of its copies Chromium gave them to. */
   press(id: string, command: string): void {
-    const shown = [...this.#partitions.values()].find(({ tabs }) => tabs.active?.page.isShown)
+    const shown = [...this.#partitions.values()].find(({ options }) => options.handlers.isShown())
     const extension = shown?.get(id)
     if (extension) shown?.press(extension, command)
   }

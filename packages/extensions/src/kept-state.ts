@@ -17,10 +17,30 @@ export interface Kept {
   readonly rulesets?: ReadonlyArray<string>
   readonly disabledRules: Readonly<Record<string, ReadonlyArray<number>>>
   readonly countsBlocked?: boolean
+  /** An update that asked for more than the user would give. */
+  readonly declinedVersion?: string
+  /** The page that it wants to be opened when it goes. */
+  readonly farewell?: string
 }
 
 const NOTHING: Kept = { granted: [], menus: [], scripts: [], rules: [], disabledRules: {} }
 const SAVE_AFTER_MS = 200
+
+/** A damaged file gives what is whole in it. */
+const keptIn = (text: string): Kept => {
+  const isLike = ([name, value]: readonly [string, unknown]) => {
+    const usual: unknown = NOTHING[name as keyof Kept]
+    return (
+      usual === undefined ||
+      (value !== null && Array.isArray(value) === Array.isArray(usual) && typeof value === "object")
+    )
+  }
+  try {
+    return { ...NOTHING, ...Object.fromEntries(Object.entries(JSON.parse(text) as Partial<Kept>).filter(isLike)) }
+  } catch {
+    return NOTHING
+  }
+}
 
 /** Written shortly after a change, whole or not at all. A private profile's has no file. */
 export class KeptState {
@@ -36,10 +56,7 @@ export class KeptState {
 
   static async read(file: string, isPrivate: boolean): Promise<KeptState> {
     const text = await readFile(file, "utf8").catch(() => "{}")
-    const values = await Promise.resolve(text)
-      .then(JSON.parse)
-      .catch(() => ({}))
-    return new KeptState({ ...NOTHING, ...(values as Partial<Kept>) }, isPrivate ? undefined : file)
+    return new KeptState(keptIn(text), isPrivate ? undefined : file)
   }
 
   get values(): Kept {

@@ -2,6 +2,7 @@ import type { ProfileForExtensions } from "@ferrune/engine"
 import type { NativePage, NativeSession } from "@ferrune/platform"
 import type { PageWorlds } from "./content/page-worlds.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
+import type { UpdateCheck } from "./store/installer.ts"
 import type { Tabs } from "./tabs.ts"
 
 /** What the application does for the extensions of one partition. */
@@ -10,6 +11,9 @@ export interface PartitionHandlers {
   readonly selectTab: (page: NativePage) => void
   readonly removeTab: (page: NativePage) => void
   readonly createWindow: (urls: ReadonlyArray<string>) => void
+  /** The window shows this partition's profile. */
+  readonly isShown: () => boolean
+  readonly checkForUpdate: (extension: LoadedExtension) => Promise<UpdateCheck>
   readonly approvePermissions: (extension: LoadedExtension, manifest: unknown) => Promise<boolean>
 }
 

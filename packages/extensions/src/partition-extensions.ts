@@ -1,20 +1,14 @@
 import { rm } from "node:fs/promises"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { ProfileForExtensions } from "@ferrune/engine"
-import type {
-  ControlledFrame,
-  HostDocument,
-  NativePage,
-  NativeSession,
-  PopupPlace,
-  RequestRules,
-} from "@ferrune/platform"
+import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
 import type { ApiFunctions, Caller } from "./api/api.ts"
 import { commandsApi } from "./api/commands.ts"
+import { consoleApi } from "./api/console.ts"
 import { cookiesApi } from "./api/cookies.ts"
 import { makeMenus } from "./api/menus.ts"
 import { messagingApi } from "./api/messaging.ts"
@@ -26,18 +20,21 @@ import { scriptingApi } from "./api/scripting.ts"
 import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
-import type { Hub } from "./hub.ts"
+import { ExtensionLogs } from "./extension-logs.ts"
 import { KeptState } from "./kept-state.ts"
 import { LoadedExtension } from "./loaded-extension.ts"
 import { nativeIdentity } from "./manifest/identity.ts"
 import { manifestIn } from "./manifest/manifest.ts"
 import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
+import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
 import { makeRules } from "./rules/rules-api.ts"
 import { API } from "./script/api-table.ts"
+import { markRemoved, newest, tidy } from "./store/installed-files.ts"
 import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
+import { finishRemoval } from "./unfinished-removal.ts"
 
 export interface PartitionOptions {
   readonly session: NativeSession
@@ -70,24 +67,13 @@ const checkPermission = (extension: LoadedExtension, name: string): void => {
     throw new Error(`${name} needs the "${needs[0]}" permission.`)
 }
 
-/** What Chromium does for one copy, whoever asks for it. */
-export interface NativeLoading {
-  readonly hub: Hub
-  /** There is a window to look at. Until then everybody has better things to do. */
-  readonly whenShown: Promise<void>
-  readonly scriptFor: (extension: Pick<LoadedExtension, "manifest">, isPrivate: boolean) => string
-  readonly load: (folder: string) => Promise<string>
-  readonly unload: (nativeId: string) => Promise<unknown>
-  readonly filesOf: (extension: LoadedExtension) => string
-  readonly rules: RequestRules
-}
-
 /** The extensions of one partition, and all that they may reach there. */
 export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly tabs: Tabs
   readonly worlds: PageWorlds
   readonly options: PartitionOptions
   readonly popups: ActionPopups
+  readonly logs = new ExtensionLogs()
   readonly menus: ReturnType<typeof makeMenus>
   readonly sidePanels: ReturnType<typeof makeSidePanels>
   readonly #navigation: ReturnType<typeof makeNavigation>
@@ -95,6 +81,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #rules: ReturnType<typeof makeRules>
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #starts = new Set<Promise<void>>()
+  readonly #removals = new Map<string, Promise<void>>()
   readonly #functions: ApiFunctions
   readonly #refreshes: ReadonlyArray<() => void>
   #stop: (() => void) | undefined
@@ -144,6 +131,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...cookiesApi(context),
       ...runtimeApi(context),
       ...commandsApi,
+      ...consoleApi(this.logs),
       ...actionApi(context, this.popups, () => this.emit("action", undefined)),
       ...this.menus.api,
       ...this.sidePanels.api,
@@ -255,18 +243,55 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.emit("changed", undefined)
   }
 
-  /** With everything that it kept. */
-  async remove(id: string): Promise<void> {
-    await this.#loaded.get(id)?.kept.forget()
-    await this.unload(id)
-    await rm(join(this.options.folder, id), { recursive: true, force: true })
+  /** Whether somebody would notice that it is replaced: its pages are open, or it wants to be told first and is awake. */
+  async isBusy(extension: LoadedExtension): Promise<boolean> {
+    if (this.#pagesOf(extension).length > 0 || this.popups.isOpenOf(extension)) return true
+    return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
   }
 
+  /** Its own documents in tabs. */
+  #pagesOf({ origin }: LoadedExtension): ReadonlyArray<NativePage> {
+    return this.tabs.listed.flatMap(({ page }) => (page?.url.startsWith(`${origin}/`) ? page : []))
+  }
+
+  /** With everything that it kept, also when the browser ends meanwhile. */
+  remove(id: string): Promise<void> {
+    const removal = this.#removals.get(id) ?? this.#remove(id).finally(() => this.#removals.delete(id))
+    this.#removals.set(id, removal)
+    return removal
+  }
+
+  async #remove(id: string): Promise<void> {
+    const { folder } = this.options
+    const extension = this.#loaded.get(id)
+    await extension?.kept.forget()
+    await markRemoved(folder, id)
+    if (extension) for (const page of this.#pagesOf(extension)) this.options.handlers.removeTab(page)
+    await this.unload(id)
+    await rm(join(folder, id), { recursive: true, force: true })
+  }
+
+  async whenRemoved(id?: string): Promise<void> {
+    const removals = [...this.#removals].filter(([removed]) => id === undefined || removed === id)
+    await Promise.allSettled(removals.map(([, removal]) => removal))
+  }
+
+  /** What an earlier run left half installed or half removed. */
+  async tidy(): Promise<void> {
+    const { folder } = this.options
+    const removed = await tidy(folder)
+    if (removed.length === 0) return
+    await this.#loading.whenShown
+    for (const id of removed) await finishRemoval(this.#loading, join(folder, id))
+  }
+
+  /** Starts it anew, in its newest version. */
   async reload(id: string): Promise<void> {
     const extension = this.#loaded.get(id)
     if (extension === undefined) return
     await extension.kept.flush()
-    await this.load(id, extension.folder)
+    const files = await newest(dirname(dirname(extension.folder)), id)
+    await this.load(id, files?.folder ?? extension.folder)
   }
 
   async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {

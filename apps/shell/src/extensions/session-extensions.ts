@@ -16,6 +16,7 @@ import { pages } from "../engine/chromium/natives.ts"
 import { pageOf } from "../engine/chromium/pages.ts"
 import type { RunAnswer } from "../engine/chromium/session-hooks.ts"
 import { actionPopupOf } from "./action-popup.ts"
+import { addedRights } from "./added-rights.ts"
 import { extensionProvider } from "./provider.ts"
 import { readSidePanels, saveSidePanels } from "./saved-side-panels.ts"
 import { iconOf } from "./toolbar.ts"
@@ -67,12 +68,18 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       selectTab: (page) => handlers.selectTab(pageOf(page)),
       removeTab: (page) => handlers.removeTab(pageOf(page)),
       createWindow: (urls) => handlers.createWindow(urls),
+      isShown: handlers.isShown,
+      checkForUpdate: (extension) => installer.check(extension),
       approvePermissions: ({ id, name }, manifest) => run(handlers.approvePermissions({ id, name, manifest })),
     },
     profile: handlers.profile,
     sidePanels: { saved: readSidePanels(panels), save: (settings) => saveSidePanels(panels, settings) },
   })
-  const installer = new Installer(partition, store)
+  const installer = new Installer(partition, store, async ({ id, name, manifest, kept }, next) => {
+    const permissions = [...(manifest.permissions ?? []), ...kept.values.granted]
+    const added = addedRights({ ...manifest, permissions }, next)
+    return added === undefined || run(handlers.approvePermissions({ id, name, manifest: added }))
+  })
   yield* Effect.addFinalizer(() => Effect.promise(() => all.close(partition)))
 
   const showMenu = (extension: LoadedExtension, { x, y }: { x: number; y: number }) => {
@@ -148,8 +155,12 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
         try: () => installer.install(id, ask ? (approval) => run(handlers.approveInstall(approval)) : undefined),
         catch: (cause) => new ExtensionInstallFailed({ id, cause }),
       }),
-    uninstall: (id) =>
-      void partition.remove(id).catch((cause: unknown) => console.error("An extension was not removed", cause)),
+    uninstall: (id) => {
+      const farewell = partition.get(id)?.kept.values.farewell
+      void partition.remove(id).catch((cause: unknown) => console.error("An extension was not removed", cause))
+      // Not when its whole profile goes.
+      if (farewell && handlers.isShown()) handlers.createTab(farewell, true)
+    },
     changes: streamOf<void>((tell) => partition.on("changed", () => tell())),
     tabAdded: (page) => partition.tabs.track(nativePage(page)),
     // The sidebar says so too, and also of tabs that sleep.
@@ -161,7 +172,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       partition.all.flatMap((extension) =>
         grouped(extension, partition.menus.shown(extension, { page: nativePage(page), request }).map(menuItemOf)),
       ),
-    logs: () => [],
+    logs: (id, after) => partition.logs.since(id, after),
   }
   return { extensions, ready }
 })

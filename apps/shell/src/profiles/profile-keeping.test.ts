@@ -145,7 +145,7 @@ it(
     expect([ids(browser), browser.profile.id, browser.tabs.has(tab.id)]).toEqual([["default"], "default", false])
     expect([browser.question()?.message, run.cleared]).toEqual([
       "Some browsing data could not be cleared",
-      ["profiles/office"],
+      ["office blocker", "profiles/office"],
     ])
     browser.answer(0)
     yield* browser.pass()

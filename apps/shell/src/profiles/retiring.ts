@@ -18,6 +18,11 @@ export const makeRetiring = (
     browser.publish()
   }
 
+  /** With what they stored outside the profile's folder. */
+  const endExtensions = ({ session: { extensions } }: ProfileRecord) => {
+    for (const { id } of extensions.list()) extensions.uninstall(id)
+  }
+
   const clearSession = Effect.fnUntraced(function* ({ session }: ProfileRecord) {
     const data = yield* attemptClearing(session.clearData(), "Could not clear a profile's data")
     const cache = yield* attemptClearing(session.clearCache, "Could not clear a profile's cache")
@@ -26,8 +31,7 @@ export const makeRetiring = (
 
   const retirePrivate = Effect.fnUntraced(function* (target: ProfileRecord) {
     yield* clearSession(target)
-    const { extensions } = target.session
-    for (const { id } of extensions.list()) extensions.uninstall(id)
+    endExtensions(target)
     yield* Scope.close(target.scope, Exit.void)
   })
 
@@ -42,6 +46,7 @@ export const makeRetiring = (
     }
     yield* pending.add(clearing)
     const cleared = yield* clearSession(target)
+    endExtensions(target)
     yield* Scope.close(target.scope, Exit.void)
     // The default profile's folder holds the others.
     if (target.dir !== browser.userData) yield* browser.storage.removeDirectory(target.dir)

@@ -29,6 +29,7 @@ const extensionHandlers = (browser: BrowserContext, owner: () => ProfileRecord):
   createWindow: (urls) => {
     for (const url of urls) browser.openTab(owner(), url, true, "Today")
   },
+  isShown: () => owner() === browser.profile,
   approveInstall: browser.approveExtensionInstall,
   approvePermissions: browser.approveExtensionPermissions,
   showMenu: (items, x, y) => browser.desktop.popup(items, browser.window, x, y),

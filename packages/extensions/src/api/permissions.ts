@@ -9,7 +9,7 @@ interface Permissions {
 }
 
 /** Whether everything that the narrow pattern matches lies within the wide one. */
-const covers = (wide: string, narrow: string): boolean =>
+export const covers = (wide: string, narrow: string): boolean =>
   wide === narrow ||
   wide === "<all_urls>" ||
   matchesPattern(wide, narrow.replace(/^\*:/, "https:").replace("://*.", "://any.").replace("://*/", "://any.invalid/"))

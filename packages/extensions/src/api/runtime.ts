@@ -21,7 +21,10 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
     if (path === undefined) throw new Error("Could not create an options page.")
     handlers.createTab(new URL(path, `${extension.origin}/`).href, true)
   },
-  // Nobody would see that page.
-  "runtime.setUninstallURL": () => {},
+  "runtime.setUninstallURL": ({ extension }, url: string) => {
+    if (url !== "" && !/^https?:/.test(URL.parse(url)?.protocol ?? "")) throw new Error(`Invalid URL: "${url}".`)
+    extension.kept.change({ farewell: url })
+  },
+  "runtime.requestUpdateCheck": ({ extension }) => handlers.checkForUpdate(extension),
   "runtime.reload": ({ extension }) => void reload(extension),
 })

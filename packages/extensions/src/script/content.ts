@@ -1,4 +1,5 @@
 import { answering, type Call, defineLastError } from "./calls.ts"
+import { reportConsole } from "./console.ts"
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "./content-setup.ts"
 import { makeEvent } from "./event.ts"
 import { translate } from "./i18n.ts"
@@ -33,6 +34,7 @@ const call: Call = (name, args) => {
   return answer.promise
 }
 
+reportConsole(call, isOwnPage ? "page" : "content-script")
 const events = makeEvents(call)
 const ports = makePorts(call)
 const heard = makeEvent()

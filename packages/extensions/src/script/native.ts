@@ -1,5 +1,6 @@
 import { regexProblem } from "../rules/regex.ts"
 import { answering, type Call, defineLastError } from "./calls.ts"
+import { reportConsole } from "./console.ts"
 import { makeEvent } from "./event.ts"
 import { pictureOf } from "./icon-picture.ts"
 import { addressed, deliver, shared } from "./messages.ts"
@@ -107,8 +108,9 @@ const addRuntime = () => {
     return connect(...args)
   })
   define(runtime, "onConnectExternal", makeEvent().event)
-  for (const name of ["onInstalled", "onStartup"]) define(runtime, name, events.add(`runtime.${name}`).event)
-  for (const name of ["openOptionsPage", "setUninstallURL"])
+  for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
+    define(runtime, name, events.add(`runtime.${name}`).event)
+  for (const name of ["openOptionsPage", "requestUpdateCheck", "setUninstallURL"])
     define(
       runtime,
       name,
@@ -170,6 +172,7 @@ const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
   onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
 }
 
+reportConsole(call, isWorker ? "worker" : "page")
 if (SETUP.isPrivate) {
   keepStorageInMemory(chrome)
   if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)

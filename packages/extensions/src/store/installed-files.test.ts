@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test } from "vitest"
 import { idOfKey } from "../manifest/identity.ts"
-import { installedIn, unpackInto } from "./installed-files.ts"
+import { installedIn, markRemoved, settle, tidy, unpackInto } from "./installed-files.ts"
 import { Publisher } from "./package-fixture.ts"
 import { offerIn } from "./store-client.ts"
 
@@ -16,12 +16,24 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }))
 const manifest = (version: string) => JSON.stringify({ manifest_version: 3, name: "Packed", version })
 
 test("a signed package is unpacked under its version, with the key that its id comes from", async () => {
-  for (const version of ["1.9", "1.10"])
-    await unpackInto(folder, id, publisher.pack({ "manifest.json": manifest(version), "a/b.js": version }))
+  const put = (version: string) =>
+    unpackInto(folder, id, publisher.pack({ "manifest.json": manifest(version), "a/b.js": version }))
+  for (const version of ["1.9", "1.10"]) await settle(folder, await put(version))
+  await put("1.11")
   const [newest] = await installedIn(folder)
   expect(newest).toMatchObject({ id, manifest: { name: "Packed", version: "1.10" } })
   expect(idOfKey(Buffer.from(newest?.manifest.key ?? "", "base64"))).toBe(id)
   expect(readFileSync(join(newest?.folder ?? "", "a", "b.js"), "utf8")).toBe("1.10")
+})
+
+test("what never was installed to its end is cleared away, and what wasn't removed to its end isn't there", async () => {
+  const other = new Publisher()
+  await unpackInto(folder, other.id, other.pack({ "manifest.json": manifest("1.0") }))
+  await settle(folder, await unpackInto(folder, id, publisher.pack({ "manifest.json": manifest("1.0") })))
+  await markRemoved(folder, id)
+  expect(await installedIn(folder)).toEqual([])
+  expect(await tidy(folder)).toEqual([id])
+  expect(readdirSync(folder)).toEqual([id])
 })
 
 const whole = { "manifest.json": manifest("1.0") }

@@ -1,9 +1,18 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { manifestName } from "../manifest/display-name.ts"
 import type { Manifest } from "../manifest/manifest.ts"
 import { readMessagesIn } from "../manifest/messages.ts"
 import type { PartitionExtensions } from "../partition-extensions.ts"
-import { discard, type InstalledFiles, installedIn, removeOthers, unpackInto } from "./installed-files.ts"
+import {
+  compareVersions,
+  discard,
+  type InstalledFiles,
+  installedIn,
+  removeOthers,
+  settle,
+  unpackInto,
+} from "./installed-files.ts"
 import type { StoreClient } from "./store-client.ts"
 
 export interface Approval {
@@ -12,14 +21,29 @@ export interface Approval {
   readonly manifest: Manifest
 }
 
+export type ApproveUpdate = (extension: LoadedExtension, manifest: Manifest) => Promise<boolean>
+
+export interface UpdateCheck {
+  readonly status: "no_update" | "throttled" | "update_available"
+  readonly version?: string
+}
+
+const ASKED_AGAIN_AFTER_MS = 10 * 60_000
+const REST_CHECK_MS = 30_000
+
 /** Brings extensions from the store into a partition, keeps them up to date, and takes them out again. */
 export class Installer {
   readonly #partition: PartitionExtensions
   readonly #store: StoreClient
+  readonly #approveUpdate: ApproveUpdate
+  readonly #checked = new WeakMap<LoadedExtension, number>()
+  /** Updates that wait until their extension rests. */
+  readonly #waiting = new Map<string, InstalledFiles>()
 
-  constructor(partition: PartitionExtensions, store: StoreClient) {
+  constructor(partition: PartitionExtensions, store: StoreClient, approveUpdate: ApproveUpdate) {
     this.#partition = partition
     this.#store = store
+    this.#approveUpdate = approveUpdate
   }
 
   get #folder(): string {
@@ -29,33 +53,50 @@ export class Installer {
   /** Knows what lies in a folder, the partition's own or one that it borrows from, and has it start. */
   async loadAll(folder = this.#folder): Promise<void> {
     const found = await installedIn(folder)
-    await Promise.all(
-      found.map(async ({ id, folder: place }) => {
-        const extension = await this.#partition.announce(id, place)
-        void this.#partition
-          .start(extension)
-          .catch((cause: unknown) => console.error(`${extension.name} did not start`, cause))
-      }),
-    )
+    if (folder === this.#folder)
+      void this.#partition.tidy().catch((cause: unknown) => console.error("Extensions were left behind", cause))
+    await Promise.all(found.map((files) => this.#load(files)))
+  }
+
+  async #load({ id, folder }: InstalledFiles): Promise<void> {
+    try {
+      const extension = await this.#partition.announce(id, folder)
+      void this.#partition
+        .start(extension)
+        .catch((cause: unknown) => console.error(`${extension.name} did not start`, cause))
+    } catch (cause) {
+      console.error(`The extension in ${folder} can't be read`, cause)
+    }
   }
 
   /** False when the user declined. */
   async install(id: string, approve: (approval: Approval) => Promise<boolean> = async () => true): Promise<boolean> {
+    await this.#partition.whenRemoved(id)
     if (this.#partition.get(id)) return true
-    const files = await this.#fetch(id)
-    if (files === undefined) throw new Error("The store doesn't have it")
-    try {
-      const { manifest, folder } = files
+    const offer = await this.#store.find(id)
+    if (offer === undefined) throw new Error("The store doesn't have it")
+    const files = await unpackInto(this.#folder, id, await this.#store.download(offer))
+    return this.#take(files, async ({ folder, manifest }) => {
       const name = manifestName(manifest, this.#partition.options.locale, readMessagesIn(folder)) ?? id
-      if (await approve({ id, name, manifest })) {
-        await this.#partition.load(id, folder)
+      return approve({ id, name, manifest })
+    })
+  }
+
+  /** Nothing is left of what the user declines, or what doesn't start. */
+  async #take(files: InstalledFiles, approve: (files: InstalledFiles) => Promise<boolean>): Promise<boolean> {
+    const { id } = files
+    let place = files.folder
+    try {
+      if (await approve(files)) {
+        place = (await settle(this.#folder, files)).folder
+        await this.#partition.load(id, place)
         return true
       }
     } catch (cause) {
-      await discard(this.#folder, id, files.folder)
+      await discard(this.#folder, id, place)
       throw cause
     }
-    await discard(this.#folder, id, files.folder)
+    await discard(this.#folder, id, place)
     return false
   }
 
@@ -66,16 +107,56 @@ export class Installer {
     for (const problem of problems) console.warn(`Extensions could not be updated: ${problem}`)
   }
 
-  async #update({ id, version }: LoadedExtension): Promise<void> {
-    const files = await this.#fetch(id, version)
-    if (files === undefined || this.#partition.get(id) === undefined) return
-    await this.#partition.load(id, files.folder)
-    await removeOthers(files, this.#folder)
+  /** An extension asks whether there is a newer version of it. */
+  async check(extension: LoadedExtension): Promise<UpdateCheck> {
+    const waiting = this.#waiting.get(extension.id)
+    if (waiting) return { status: "update_available", version: waiting.manifest.version }
+    if (Date.now() - (this.#checked.get(extension) ?? 0) < ASKED_AGAIN_AFTER_MS) return { status: "throttled" }
+    this.#checked.set(extension, Date.now())
+    const version = await this.#update(extension)
+    return version === undefined ? { status: "no_update" } : { status: "update_available", version }
   }
 
-  async #fetch(id: string, installed?: string): Promise<InstalledFiles | undefined> {
-    const offer = await this.#store.find(id, installed)
-    if (offer === undefined || offer.version === installed) return undefined
-    return unpackInto(this.#folder, id, await this.#store.download(offer))
+  /** Gives the version that comes. */
+  async #update(extension: LoadedExtension): Promise<string | undefined> {
+    const { id, version, kept } = extension
+    const offer = await this.#store.find(id, version)
+    if (offer === undefined || offer.version === kept.values.declinedVersion) return undefined
+    if (this.#waiting.has(id) || compareVersions(offer.version, version) <= 0) return undefined
+    const half = await unpackInto(this.#folder, id, await this.#store.download(offer))
+    const isWanted = compareVersions(half.manifest.version, version) > 0
+    const isAllowed = isWanted && (await this.#approveUpdate(extension, half.manifest))
+    if (isWanted && !isAllowed) kept.change({ declinedVersion: offer.version })
+    if (!isAllowed || this.#partition.get(id) !== extension) {
+      await discard(this.#folder, id, half.folder)
+      return undefined
+    }
+    const files = await settle(this.#folder, half)
+    this.#waiting.set(id, files)
+    void this.#replace(extension, files)
+      .catch((cause: unknown) => console.error(`${extension.name} was not updated`, cause))
+      .finally(() => this.#waiting.delete(id))
+    return files.manifest.version
+  }
+
+  /** Whoever is at work is told first, and may end it. Otherwise the new version comes when it rests, or with the next start. */
+  async #replace(extension: LoadedExtension, files: InstalledFiles): Promise<void> {
+    extension.tell("runtime.onUpdateAvailable", { version: files.manifest.version })
+    const isThere = () => this.#partition.get(extension.id) === extension
+    while (isThere() && (await this.#partition.isBusy(extension))) await wait(REST_CHECK_MS, undefined, { ref: false })
+    if (isThere()) await this.#change(extension, files)
+    if (this.#partition.get(extension.id)?.version === files.manifest.version) await removeOthers(files, this.#folder)
+  }
+
+  /** The user keeps the version that works. */
+  async #change(extension: LoadedExtension, { id, folder, manifest }: InstalledFiles): Promise<void> {
+    try {
+      await this.#partition.load(id, folder)
+    } catch (cause) {
+      console.error(`${extension.name} ${manifest.version} did not start`, cause)
+      await discard(this.#folder, id, folder)
+      const { kept } = await this.#partition.load(id, extension.folder)
+      kept.change({ declinedVersion: manifest.version })
+    }
   }
 }

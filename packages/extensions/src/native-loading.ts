@@ -1,0 +1,17 @@
+import type { RequestRules } from "@ferrune/platform"
+import type { Hub } from "./hub.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
+
+/** What Chromium does for one copy, whoever asks for it. */
+export interface NativeLoading {
+  readonly hub: Hub
+  /** There is a window to look at. Until then everybody has better things to do. */
+  readonly whenShown: Promise<void>
+  readonly scriptFor: (extension: Pick<LoadedExtension, "manifest">, isPrivate: boolean) => string
+  readonly load: (folder: string) => Promise<string>
+  readonly unload: (nativeId: string) => Promise<unknown>
+  /** Its worker runs. */
+  readonly isAwake: (nativeId: string) => Promise<boolean>
+  readonly filesOf: (extension: LoadedExtension) => string
+  readonly rules: RequestRules
+}
