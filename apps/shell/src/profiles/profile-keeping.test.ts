@@ -155,7 +155,10 @@ it(
     run.cleared.length = 0
     Object.assign(browser, makeProfileKeeping(browser))
     yield* browser.finishClearing
-    expect([ids(browser), run.cleared]).toEqual([["default"], ["office data", "office cache", "profiles/office"]])
+    expect([ids(browser), run.cleared]).toEqual([
+      ["default"],
+      ["office data", "office cache", "office blocker", "profiles/office"],
+    ])
     expect(run.files.get("pending-clearings.json")).toBe("[]")
   }),
 )
