@@ -28,8 +28,8 @@ export class Extensions {
     this.#loading = {
       hub,
       whenShown: shown.promise,
-      scriptFor: ({ manifest }, isPrivate) => {
-        const setup: Setup = { manifest, helper: HELPER_ID, isPrivate }
+      scriptFor: ({ id, manifest }, isPrivate) => {
+        const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       load: async (path) => {
@@ -56,6 +56,10 @@ export class Extensions {
     const files = new WebFiles({
       find: (page, nativeId) => this.#partitions.get(page.partition)?.all.find((one) => one.nativeId === nativeId),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
+    })
+    pages.interception.add(({ url, frameId }) => {
+      const page = pages.ofFrame(frameId)
+      return page && this.#partitions.get(page.partition)?.identity.decide(page, url)
     })
     pages.interception.add(async (request) => {
       const page = pages.ofFrame(request.frameId)

@@ -10,6 +10,7 @@ import type { ApiFunctions, Caller } from "./api/api.ts"
 import { commandsApi } from "./api/commands.ts"
 import { consoleApi } from "./api/console.ts"
 import { cookiesApi } from "./api/cookies.ts"
+import { makeIdentity } from "./api/identity.ts"
 import { makeMenus } from "./api/menus.ts"
 import { messagingApi } from "./api/messaging.ts"
 import { makeNavigation } from "./api/navigation.ts"
@@ -76,6 +77,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly logs = new ExtensionLogs()
   readonly menus: ReturnType<typeof makeMenus>
   readonly sidePanels: ReturnType<typeof makeSidePanels>
+  readonly identity: ReturnType<typeof makeIdentity>
   readonly #navigation: ReturnType<typeof makeNavigation>
   readonly #loading: NativeLoading
   readonly #rules: ReturnType<typeof makeRules>
@@ -121,9 +123,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       all: () => this.all,
       changed: () => this.emit("action", undefined),
     })
+    this.identity = makeIdentity(context)
     const ofProfile = makeProfileApis(context)
     this.#functions = {
       ...ofProfile.api,
+      ...this.identity.api,
       ...scriptingApi(context),
       ...messagingApi(context),
       ...storageApi(context),

@@ -4,6 +4,7 @@ import { bookmarksApi } from "./bookmarks.ts"
 import { browsingDataApi } from "./browsing-data.ts"
 import { makeDownloads } from "./downloads.ts"
 import { makeHistory } from "./history.ts"
+import { managementApi } from "./management.ts"
 import { searchApi } from "./search.ts"
 import { makeSessions } from "./sessions.ts"
 import { makeTabGroups } from "./tab-groups.ts"
@@ -16,7 +17,7 @@ export const makeProfileApis = (context: PartitionContext) => {
   const api: ApiFunctions = Object.assign(
     {},
     ...parts.map((part) => part.api),
-    ...[tabsApi, searchApi, bookmarksApi, browsingDataApi].map((make) => make(context)),
+    ...[tabsApi, searchApi, bookmarksApi, browsingDataApi, managementApi].map((make) => make(context)),
   )
   return { api, refreshes: parts.map(({ refresh }) => refresh) }
 }

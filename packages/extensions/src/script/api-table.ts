@@ -154,6 +154,11 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions: "create get getChildren getRecent getSubTree getTree move remove removeTree search update",
     missingEvents: "onChanged onChildrenReordered onCreated onImportBegan onImportEnded onMoved onRemoved",
   },
+  identity: { needs: ["identity"], functions: "getAuthToken getProfileUserInfo launchWebAuthFlow" },
+  management: {
+    functions: "get getAll getSelf launchApp setEnabled uninstall uninstallSelf",
+    missingEvents: "onDisabled onEnabled onInstalled onUninstalled",
+  },
   browsingData: {
     needs: ["browsingData"],
     functions:
@@ -163,6 +168,6 @@ export const API: Readonly<Record<string, Namespace>> = {
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger declarativeContent desktopCapture fontSettings gcm identity management pageCapture privacy proxy readingList tabCapture userScripts webAuthenticationProxy webRequest".split(
+  "contentSettings debugger declarativeContent desktopCapture gcm pageCapture readingList tabCapture userScripts webAuthenticationProxy webRequest".split(
     " ",
   )

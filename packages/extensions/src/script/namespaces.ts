@@ -43,6 +43,18 @@ const refusedEvent = (name: string) => {
   return event
 }
 
+/** A function, or something that has functions of its own, such as a setting. */
+const refusedMember = (name: string, call: Call): object =>
+  new Proxy(
+    answering((...args) => call(name, args)),
+    {
+      get: (run, member) =>
+        typeof member !== "string" || member in run
+          ? Reflect.get(run, member)
+          : refusedMember(`${name}.${member}`, call),
+    },
+  )
+
 const refused = (space: string, call: Call): object =>
   new Proxy(
     {},
@@ -51,7 +63,7 @@ const refused = (space: string, call: Call): object =>
         if (typeof member !== "string" || member === "then") return undefined
         if (/^[A-Z]/.test(member)) return {}
         const name = `${space}.${member}`
-        return /^on[A-Z]/.test(member) ? refusedEvent(name) : answering((...args) => call(name, args))
+        return /^on[A-Z]/.test(member) ? refusedEvent(name) : refusedMember(name, call)
       },
     },
   )

@@ -1,4 +1,5 @@
 import { regexProblem } from "../rules/regex.ts"
+import { keepSettings } from "./browser-settings.ts"
 import { answering, type Call, defineLastError } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { makeEvent } from "./event.ts"
@@ -136,10 +137,8 @@ const checkRegex = (regex: string): object => {
 
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads } = chrome as unknown as Record<
-    string,
-    Space | undefined
-  >
+  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads, identity } =
+    chrome as unknown as Record<string, Space | undefined>
   if (scripting)
     scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
       const { func, function: former, ...rest } = injection
@@ -151,6 +150,8 @@ const mendFunctions = () => {
     downloads.download = answering(async (wanted: { url: string }) =>
       call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
     )
+  if (identity)
+    identity.getRedirectURL = (path = "") => `https://${SETUP.storeId}.chromiumapp.org/${path.replace(/^\//, "")}`
   if (tabs)
     tabs.connect = (tab: number, { name = "", frameId }: { name?: string; frameId?: number } = {}) =>
       ports.connect("tabs.connect", name, [tab, frameId])
@@ -178,6 +179,7 @@ if (SETUP.isPrivate) {
   if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)
 }
 if (isWorker) passKeysOn(chrome as never)
+keepSettings(chrome)
 addRuntime()
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
