@@ -1,4 +1,5 @@
 import type { NativePage } from "@ferrune/platform"
+import { isConnectable } from "../content/connectable-pages.ts"
 import type { World } from "../content/world.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
@@ -10,14 +11,21 @@ const NO_RECEIVER = "Could not establish connection. Receiving end does not exis
 type End = { readonly world: World } | { readonly extension: LoadedExtension }
 
 interface PortRecord {
-  readonly extension: LoadedExtension
   readonly ends: readonly [from: End, to: ReadonlyArray<End>]
   /** What was posted before the other side had the port. */
   readonly opened: Promise<unknown>
 }
 
-const isSame = (end: End, caller: Caller): boolean =>
-  "world" in end ? end.world.frame === caller.content?.frame : caller.content === undefined
+const isSame = (end: End, { extension, content }: Caller): boolean =>
+  "world" in end
+    ? end.world.extension === extension && end.world.frame === content?.frame
+    : end.extension === extension && content === undefined
+
+/** Without a word about it every extension may, and no page. */
+const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boolean => {
+  const { ids = [] } = manifest.externally_connectable ?? { ids: ["*"] }
+  return ids.some((id) => id === "*" || id === from.id || id === from.nativeId)
+}
 
 export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFunctions => {
   const ports = new Map<string, PortRecord>()
@@ -34,6 +42,26 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       documentLifecycle: "active",
       tab: tabs.describe(tabs.ofPage(page), extension),
     }
+  }
+
+  /** A page that speaks for itself isn't the extension. */
+  const pageSender = (caller: Caller): object => {
+    const { content, extension } = caller
+    if (content === undefined || !isConnectable(extension, content.frame.url)) throw new Error(NO_RECEIVER)
+    return { ...senderOf(caller), id: undefined }
+  }
+
+  const worldOf = ({ extension, content }: Caller): End => {
+    const world = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
+    if (world === undefined) throw new Error(NO_RECEIVER)
+    return { world }
+  }
+
+  const otherFor = async ({ extension }: Caller, id: string, event: string): Promise<LoadedExtension> => {
+    const other = all().find((one) => one.id === id || one.nativeId === id)
+    if (other === undefined || !mayConnect(other, extension) || !(await other.hears(event)))
+      throw new Error(NO_RECEIVER)
+    return other
   }
 
   const worldsIn = (extension: LoadedExtension, page: NativePage, frameId: number | undefined) =>
@@ -63,13 +91,12 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
 
   /** What is posted at once already finds the port, and waits until the other side has it. */
   const open = async (
-    extension: LoadedExtension,
     id: string,
     connect: () => Promise<ReadonlyArray<unknown>>,
     ends: PortRecord["ends"],
   ): Promise<void> => {
     const opened = connect()
-    ports.set(id, { extension, ends, opened })
+    ports.set(id, { ends, opened })
     const taken: ReadonlyArray<unknown> = await opened.catch(() => [])
     if (taken.includes(true)) return
     ports.delete(id)
@@ -82,11 +109,13 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
     message: readonly ["post", string, unknown] | readonly ["close", string],
   ) => {
     const port = ports.get(id)
-    if (port === undefined || port.extension !== caller.extension) return
+    if (port === undefined) return
     const [from, to] = port.ends
+    const isFrom = isSame(from, caller)
+    if (!isFrom && !to.some((end) => isSame(end, caller))) return
     if (message[0] === "close") ports.delete(id)
     await port.opened.catch(() => {})
-    const others = isSame(from, caller) ? to : [from]
+    const others = isFrom ? to : [from]
     const taken = await Promise.all(others.map((end) => sendTo(end, message)))
     if (message[0] === "close" || taken.includes(true)) return
     // A worker that was ended meanwhile, or a document that was left, has lost its end.
@@ -101,29 +130,45 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       return (await extension.send(["message", message, senderOf(caller)]))?.value
     },
     "runtime.sendToOther": async (caller, id: string, message: unknown) => {
-      const other = all().find((one) => one.id === id || one.nativeId === id)
-      if (other === undefined || !(await other.hears("runtime.onMessageExternal"))) throw new Error(NO_RECEIVER)
+      const other = await otherFor(caller, id, "runtime.onMessageExternal")
       return (await other.send(["external", message, senderOf(caller)]))?.value
+    },
+    "runtime.connectToOther": async (caller, id: string, name: string, to: string) => {
+      const other = await otherFor(caller, to, "runtime.onConnectExternal")
+      const connect = async () => [await sendTo({ extension: other }, ["connectExternal", id, name, senderOf(caller)])]
+      return open(id, connect, [{ extension: caller.extension }, [{ extension: other }]])
+    },
+    "runtime.sendFromPage": async (caller, message: unknown) => {
+      const sender = pageSender(caller)
+      if (!(await caller.extension.hears("runtime.onMessageExternal"))) throw new Error(NO_RECEIVER)
+      return (await caller.extension.send(["external", message, sender]))?.value
+    },
+    "runtime.connectFromPage": (caller, id: string, name: string) => {
+      const { extension } = caller
+      const sender = pageSender(caller)
+      const connect = async () =>
+        (await extension.hears("runtime.onConnectExternal"))
+          ? [await sendTo({ extension }, ["connectExternal", id, name, sender])]
+          : []
+      return open(id, connect, [worldOf(caller), [{ extension }]])
     },
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: { frameId?: number } | null) => {
       const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
       return askFrames(found, message, senderOf(caller))
     },
     "runtime.connect": (caller, id: string, name: string) => {
-      const { content, extension } = caller
-      const from = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
-      if (from === undefined) throw new Error(NO_RECEIVER)
+      const { extension } = caller
       const connect = async () =>
         (await extension.hears("runtime.onConnect"))
           ? [await sendTo({ extension }, ["connect", id, name, senderOf(caller)])]
           : []
-      return open(extension, id, connect, [{ world: from }, [{ extension }]])
+      return open(id, connect, [worldOf(caller), [{ extension }]])
     },
     "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {
       const { extension } = caller
       const to = worldsIn(extension, tabs.get(tab).page, frameId).map((world) => ({ world }))
       const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
-      return open(extension, id, connect, [{ extension }, to])
+      return open(id, connect, [{ extension }, to])
     },
     "ports.post": (caller, id: string, message: unknown) => pass(caller, id, ["post", id, message]),
     "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),

@@ -13,6 +13,7 @@ import { literal } from "../hub.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
 import type { Sent } from "../script/setup.ts"
+import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
 import { earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts } from "./early-scripts.ts"
@@ -96,7 +97,7 @@ export class PageWorlds {
         return []
       }),
     )
-    return (await Promise.all(made)).flat()
+    return [...(await Promise.all(made)).flat(), ...connectableScripts(extension, this.#bootstrap(extension))]
   }
 
   async #runEarlyNow(page: NativePage, frame: PageFrame): Promise<void> {
@@ -212,7 +213,8 @@ export class PageWorlds {
     await Promise.all(
       found.map(async ({ extension, scripts, matched }) => {
         const own = matched.filter(({ allFrames }) => isTop || allFrames)
-        if (own.some(({ world }) => world !== "MAIN")) await this.enter(extension, page, frame)
+        if (own.some(({ world }) => world !== "MAIN") || isConnectable(extension, url))
+          await this.enter(extension, page, frame)
         const late = own.filter(({ runAt, js }) => runAt !== "document_start" && js?.length)
         if (late.length === 0) return
         await ready.promise

@@ -48,6 +48,10 @@ export interface Manifest {
   readonly declarative_net_request?: { readonly rule_resources?: ReadonlyArray<RuleResource> }
   readonly options_page?: string
   readonly options_ui?: { readonly page?: string }
+  readonly externally_connectable?: {
+    readonly ids?: ReadonlyArray<string>
+    readonly matches?: ReadonlyArray<string>
+  }
   readonly side_panel?: { readonly default_path?: string }
   readonly sandbox?: { readonly pages?: ReadonlyArray<string> }
   readonly web_accessible_resources?: ReadonlyArray<{
@@ -60,7 +64,16 @@ const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null && !Array.isArray(value)
 
 const LISTS = ["permissions", "optional_permissions", "host_permissions", "optional_host_permissions"]
-const OBJECTS = ["icons", "background", "action", "commands", "declarative_net_request", "options_ui", "side_panel"]
+const OBJECTS = [
+  "icons",
+  "background",
+  "action",
+  "commands",
+  "declarative_net_request",
+  "options_ui",
+  "side_panel",
+  "externally_connectable",
+]
 
 /** Comments on lines of their own are common, and Chromium allows them. */
 const parse = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, "").replace(/^\s*\/\/.*$/gm, ""))

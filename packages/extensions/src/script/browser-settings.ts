@@ -7,12 +7,17 @@ const refusal = (name: string) => new Error(`${name} would change every profile,
 
 const isObject = (value: unknown): value is Space => typeof value === "object" && value !== null
 
+type Read = (...args: ReadonlyArray<unknown>) => Promise<unknown>
+
+const markHeld = (found: unknown): unknown =>
+  isObject(found) && "levelOfControl" in found ? { ...found, levelOfControl: "not_controllable" } : found
+
 /** A setting that an extension wants as it is stays so, and only that. */
 const settingOf = (native: Space, name: string): Space => {
   const get = (details: object) => (native.get as Get)(details)
   return {
     onChange: native.onChange,
-    get: answering(async (details: object = {}) => ({ ...(await get(details)), levelOfControl: "not_controllable" })),
+    get: answering(async (details: object = {}) => markHeld(await get(details))),
     set: answering(async ({ value }: { value: unknown }) => {
       if (JSON.stringify((await get({})).value) !== JSON.stringify(value)) throw refusal(`${name}.set`)
     }),
@@ -26,6 +31,8 @@ const readOnly = (space: Space, path: string): Space =>
       const full = `${path}.${name}`
       if (typeof value === "function" && /^(set|clear)[A-Z]/.test(name))
         return [name, answering(() => Promise.reject(refusal(full)))]
+      if (typeof value === "function")
+        return [name, answering(async (...args) => markHeld(await (value as Read)(...args)))]
       if (!isObject(value) || "addListener" in value) return [name, value]
       return [name, "get" in value && "set" in value ? settingOf(value, full) : readOnly(value, full)]
     }),

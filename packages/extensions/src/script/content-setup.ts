@@ -22,6 +22,8 @@ export interface ContentHandle {
   /** The main process listens from now on. */
   readonly open: () => void
   readonly receive: (message: unknown) => unknown
+  /** Takes what the page's own scripts send under this event. */
+  readonly hearPage: (event: string) => void
   /** False when the script ran already in this document. */
   readonly begin: (script: string) => boolean
   /** Adds a style sheet, or takes it away again. */

@@ -6,6 +6,7 @@ import { translate } from "./i18n.ts"
 import { makeLine } from "./line.ts"
 import { addressed, deliver } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
+import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
 import type { Sent } from "./setup.ts"
 
@@ -131,6 +132,7 @@ const handle: ContentHandle = {
     calls.forEach(send)
   },
   receive: (message) => receive(message as FromMain),
+  hearPage: (event) => hearPage(event, id, call, ports),
   begin: (script) => !begun.has(script) && begun.add(script) !== undefined,
   style: (css, isShown) => {
     const sheet = sheets.get(css) ?? new CSSStyleSheet()

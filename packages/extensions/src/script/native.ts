@@ -46,6 +46,7 @@ const define = (space: object, name: string, value: unknown) =>
 const messages = shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage"))
 const connections = shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"))
 const strangers = makeEvent(events.hear("runtime.onMessageExternal"))
+const strangersConnections = makeEvent(events.hear("runtime.onConnectExternal"))
 const { onMessageExternal } = runtime
 
 const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
@@ -64,9 +65,12 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "external":
       return deliver(strangers, sent[1], sent[2])
     case "connect":
-      if (!connections.event.hasListeners()) return undefined
-      connections.fire([ports.add(sent[1], sent[2], sent[3])])
+    case "connectExternal": {
+      const heard = sent[0] === "connect" ? connections : strangersConnections
+      if (!heard.event.hasListeners()) return undefined
+      heard.fire([ports.add(sent[1], sent[2], sent[3])])
       return Promise.resolve(true)
+    }
     case "post":
       return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
     case "close":
@@ -105,10 +109,11 @@ const addRuntime = () => {
     )
   })
   define(runtime, "connect", (...args: ReadonlyArray<unknown>) => {
-    if (typeof args[0] === "string" && args[0] !== runtime.id) throw new Error("Other extensions can't be connected to")
-    return connect(...args)
+    const [other, options] = args as [unknown, { name?: string } | undefined]
+    if (typeof other !== "string" || other === runtime.id) return connect(...args)
+    return ports.connect("runtime.connectToOther", options?.name ?? "", [other])
   })
-  define(runtime, "onConnectExternal", makeEvent().event)
+  define(runtime, "onConnectExternal", strangersConnections.event)
   for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
     define(runtime, name, events.add(`runtime.${name}`).event)
   for (const name of ["openOptionsPage", "requestUpdateCheck", "setUninstallURL"])

@@ -48,7 +48,7 @@ export const makePorts = (call: Call) => {
   return {
     add,
     /** The port can be used at once; what is posted waits for the other side. */
-    connect: (how: "runtime.connect" | "tabs.connect", name: string, target: ReadonlyArray<unknown>): Port => {
+    connect: (how: string, name: string, target: ReadonlyArray<unknown>): Port => {
       const id = `${PREFIX}-${++count}`
       const port = add(id, name)
       call(how, [id, name, ...target]).catch(() => {

@@ -17,6 +17,8 @@ export type Sent =
   | readonly ["message", message: unknown, sender: unknown]
   | readonly ["external", message: unknown, sender: unknown]
   | readonly ["connect", port: string, name: string, sender: unknown]
+  /** From another extension, or from a page itself. */
+  | readonly ["connectExternal", port: string, name: string, sender: unknown]
   | readonly ["post", port: string, message: unknown]
   | readonly ["close", port: string]
   /** Runs a function of Chromium's own that only the extension itself has. */
