@@ -23,7 +23,20 @@ const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
   <div contenteditable>Rich text</div>
   <my-el><template shadowrootmode=open><button onclick="this.textContent='Pressed'">In shadow</button><slot></slot></template>Slotted</my-el>`
 
+/** Fields as pages draw them: hidden, transparent or empty, and something else in their place. */
+const DRAWN = `<style>.clear { opacity: 0 }</style><div style="height:1500px"></div>
+  <form><label><input type=checkbox name=terms hidden>I agree to <a href=/terms>all of our long terms</a></label>
+  <input type=checkbox name=mail class=clear aria-label=Mail>
+  <label title=Blue><input type=radio name=colour value=blue class=clear checked>&emsp;</label>
+  <label><input type=radio name=colour value=red hidden><img alt=Red width=20 height=20></label>
+  <label>Size <select name=size><option>S<option>M</select></label>
+  <input type=checkbox name=trap hidden><input type=file name=bill hidden></form>
+  <details><summary>More</summary>Nothing</details>
+  <my-button><template shadowrootmode=open><button><slot></slot></button></template>Slotted <b>name</b></my-button>
+  <iframe src=/inner width=1 height=1></iframe>`
+
 stagePages({
+  "/drawn": () => DRAWN,
   "/form": () => FORM,
   "/frames": () =>
     `<div style="height:1500px"></div><iframe src="${at("/inner", "localhost")}" title=Foreign height=2000></iframe><iframe src=/inner title=Own></iframe>`,
@@ -111,6 +124,32 @@ test("a form is filled as a person fills it", async () => {
   expect(await outline("/checked|Germany|New/")).toBe(
     `- checkbox "Agree" [ref=e6] [checked]\n- combobox [ref=e7] [hint="name:land"]: "Germany"\n- option "Germany" [selected]\n- textbox [ref=e14]: "New"`,
   )
+})
+
+test("fields are told and set whatever the page draws in their place", async () => {
+  await page.load(at("/drawn"))
+  expect(await outline()).toBe(`- form
+  - checkbox "I agree to all of our long terms" [ref=e1]
+  - text: "I agree to"
+  - link "all of our long terms" [ref=e2]
+  - checkbox "Mail" [ref=e3]
+  - radio "Blue" [ref=e4] [checked]
+  - radio "Red" [ref=e5]
+  - img "Red"
+  - text: "Size"
+  - combobox "Size" [ref=e6]: "S"
+    - option "S" [selected]
+    - option "M"
+  - button [ref=e7] [hint="name:bill"]
+- button "More" [ref=e8] [collapsed]
+- button "Slotted name" [ref=e9]`)
+  const fields = ["e1", "e3", "e5"].map((ref) => ({ ref, value: "true" }))
+  expect(await ask(driver.fillForm(tab, fields, allowed))).toBeUndefined()
+  expect(await run("[...new FormData(document.forms[0]).keys()].join()")).toBe("terms,mail,colour,size,bill")
+  expect(await run("new FormData(document.forms[0]).get('colour')")).toBe("red")
+  expect(
+    await ask(driver.wait(tab, { text: "slotted name", textGone: null, ref: "e1", load: true }, 2000)),
+  ).toBeUndefined()
 })
 
 test("elements in shadow trees and frames of any site are found, scrolled to and clicked", async () => {

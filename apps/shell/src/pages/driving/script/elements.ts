@@ -57,11 +57,29 @@ export const makeElements = () => {
   const isPlain = ({ firstChild }: Element): boolean =>
     firstChild !== null && firstChild.nextSibling === null && firstChild.nodeType === Node.TEXT_NODE
 
+  const holdsTrees = (element: Element): boolean =>
+    [element, ...element.querySelectorAll("*")].some(({ shadowRoot, localName }) => shadowRoot || localName === "slot")
+
   /** What a person sees of it. Asking for that takes long, and most elements hold nothing but a text. */
   const wholeText = (element: Element): string => {
     if (isPlain(element) && styleOf(element).textTransform === "none") return element.textContent ?? ""
+    if (holdsTrees(element))
+      return [...childrenOf(element)]
+        .map(textWithin)
+        .join("")
+        .replace(/\s*\n\s*/g, "\n")
+        .trim()
     // biome-ignore lint/performance/useDomNodeTextContent: it includes what is hidden
     return (element as HTMLElement).innerText ?? element.textContent ?? ""
+  }
+
+  /** Chromium's own text of an element passes over shadow trees, and over what is put into them. */
+  const textWithin = (node: Node): string => {
+    if (node.nodeType === Node.TEXT_NODE) return (node as Text).data.replace(/\s+/g, " ")
+    if (node.nodeType !== Node.ELEMENT_NODE || (node as Element).localName === "iframe") return ""
+    const element = node as Element
+    if (!isVisible(element)) return ""
+    return /^(inline|contents)/.test(styleOf(element).display) ? wholeText(element) : `\n${wholeText(element)}\n`
   }
 
   const documentOf = (frame: HTMLIFrameElement): Document | null => {
@@ -81,9 +99,15 @@ export const makeElements = () => {
     element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
     styleOf(element).display === "contents"
 
+  /** A frame of a pixel shows nothing, and only counts its visitors. */
+  const isShownFrame = (frame: HTMLIFrameElement): boolean =>
+    frame.clientWidth > 1 && frame.clientHeight > 1 && isVisible(frame)
+
   /** What is drawn inside a node. */
   const childrenOf = (element: Element): Iterable<Node> => {
     if (element.shadowRoot) return element.shadowRoot.childNodes
+    if (element.localName === "details" && !(element as HTMLDetailsElement).open)
+      return element.querySelectorAll(":scope > summary:first-of-type")
     if (element.localName === "slot") return (element as HTMLSlotElement).assignedNodes({ flatten: true })
     if (element.localName === "iframe") return documentOf(element as HTMLIFrameElement)?.body?.childNodes ?? []
     return element.childNodes
@@ -105,6 +129,7 @@ export const makeElements = () => {
     styleOf,
     isShown,
     isVisible,
+    isShownFrame,
     childrenOf,
   }
 }

@@ -4,14 +4,26 @@ import type { Roles } from "./roles.ts"
 export type Fields = ReturnType<typeof makeFields>
 
 /** What fields hold, and what state elements are in. */
-export const makeFields = ({ squash, wholeText }: Elements, { isEditable }: Roles) => {
+export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEditable }: Roles) => {
   const WITHOUT_TEXT = /^(checkbox|radio|button|submit|reset|image|file)$/
   const PLAIN = /^(text|search|checkbox|radio|button|submit|reset|image|file|number|range)$/
   const IS_SET = /^(time|date|datetime-local|month|week|number|range|color)$/
   const SECRET = /\bcc-|card|cvc|cvv|security-code|password/i
 
+  const IS_BOX = /^(checkbox|radio)$/
+
   const inputOf = (element: Element): HTMLInputElement | undefined =>
     element.localName === "input" ? (element as HTMLInputElement) : undefined
+
+  const shownLabelOf = (element: Element): Element | undefined => [...(inputOf(element)?.labels ?? [])].find(isVisible)
+
+  /** Many pages hide these fields and draw something else in their place. */
+  const isStoodFor = (element: Element): boolean => {
+    const input = inputOf(element)
+    if (input === undefined) return false
+    if (!IS_BOX.test(input.type)) return input.type === "file"
+    return input.checkVisibility({ visibilityProperty: true }) || shownLabelOf(input) !== undefined
+  }
 
   const isMarked = (element: Element): boolean =>
     SECRET.test(["autocomplete", "name", "id"].map((name) => element.getAttribute(name) ?? "").join(" "))
@@ -35,11 +47,11 @@ export const makeFields = ({ squash, wholeText }: Elements, { isEditable }: Role
   const statesOf = (element: Element, role: string): ReadonlyArray<string> => {
     const input = inputOf(element)
     const aria = (name: string) => element.getAttribute(`aria-${name}`)
-    const isChecked =
-      input !== undefined && /^(checkbox|radio)$/.test(role) ? input.checked : aria("checked") === "true"
+    const isChecked = input !== undefined && IS_BOX.test(input.type) ? input.checked : aria("checked") === "true"
     const isSelected =
       (element.localName === "option" && (element as HTMLOptionElement).selected) || aria("selected") === "true"
-    const expanded = aria("expanded")
+    const details = element.localName === "summary" ? element.closest("details") : null
+    const expanded = aria("expanded") ?? (details && String(details.open))
     return [
       isChecked && "checked",
       isDisabled(element) && "disabled",
@@ -70,6 +82,9 @@ export const makeFields = ({ squash, wholeText }: Elements, { isEditable }: Role
 
   return {
     inputOf,
+    shownLabelOf,
+    isStoodFor,
+    isSeen: (element: Element) => isVisible(element) || isStoodFor(element),
     isSensitive,
     isDisabled,
     statesOf,

@@ -6,6 +6,7 @@ export type Names = ReturnType<typeof makeNames>
 /** What each element is called. */
 export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTENT, roleOf }: Roles) => {
   const FIELDS = /^(input|textarea|select)$/
+  const WITHOUT_LABEL = /^(select|textarea|script|style)$/
   const BUTTONS: Record<string, string> = { button: "", submit: "Submit", reset: "Reset" }
   const ICONS = /icon|ico-|fa-|material/i
 
@@ -16,12 +17,21 @@ export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTEN
     return squash(ids.map((id) => element.ownerDocument.getElementById(id)?.textContent ?? "").join(" "), 100)
   }
 
+  /** A label often holds its field, whose options and text are no part of the name. */
+  const labelText = (part: Node): string => {
+    if (part.nodeType === Node.TEXT_NODE) return (part as Text).data
+    if (WITHOUT_LABEL.test((part as Element).localName ?? "")) return ""
+    return [...part.childNodes].map(labelText).join("")
+  }
+
   const fieldName = (field: HTMLInputElement): string => {
-    const labels = squash([...(field.labels ?? [])].map((label) => label.textContent ?? "").join(" "), 100)
-    if (labels !== "") return labels
+    const labels = [...(field.labels ?? [])]
+    const told = squash(labels.map(labelText).join(" "), 100)
+    if (told !== "") return told
     if (field.localName === "input" && Object.hasOwn(BUTTONS, field.type))
       return squash(field.value || (BUTTONS[field.type] ?? ""), 100)
-    return attribute(field, "placeholder") || attribute(field, "title")
+    const own = attribute(field, "placeholder") || attribute(field, "title")
+    return own || squash(labels.map((label) => attribute(label, "title") || partName(label)).join(" "), 100)
   }
 
   const partName = (element: Element): string => {
@@ -30,13 +40,17 @@ export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTEN
     return squash(part.getAttribute("alt") ?? part.getAttribute("aria-label") ?? part.textContent ?? "", 100)
   }
 
+  const contentName = (element: Element): string => {
+    const title = element.localName === "svg" ? element.querySelector(":scope > title") : null
+    return title ? squash(title.textContent ?? "", 100) : textOf(element) || partName(element)
+  }
+
   const nameOf = (element: Element, role: string | null): string => {
     const told = labelledBy(element) || attribute(element, "aria-label")
     if (told !== "") return told
     if (FIELDS.test(element.localName)) return fieldName(element as HTMLInputElement)
     if (element.localName === "img") return attribute(element, "alt")
-    const content = role !== null && NAMED_BY_CONTENT.has(role) ? textOf(element) || partName(element) : ""
-    return content || attribute(element, "title")
+    return (role !== null && NAMED_BY_CONTENT.has(role) && contentName(element)) || attribute(element, "title")
   }
 
   const iconOf = (element: Element): string | undefined => {

@@ -59,6 +59,7 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
   }
 
   const addFrame = (frame: HTMLIFrameElement, depth: number, level: number): void => {
+    if (!elements.isShownFrame(frame)) return
     const label = squash(frame.getAttribute("title") || frame.getAttribute("src") || "", 80)
     const isReached = elements.documentOf(frame) !== null
     if (!isReached) outline.frames[outline.lines.length] = elements.tokenOf(frame)
@@ -90,7 +91,7 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     const element = node as Element
     if (UNSEEN.test(element.localName) || element.getAttribute("aria-hidden") === "true") return
     const style = elements.styleOf(element)
-    if (!elements.isShown(element, style)) return
+    if (!(elements.isShown(element, style) || fields.isStoodFor(element))) return
     const role = roles.roleOf(element, style)
     if (role === null || role === "generic" || role === "paragraph") walkInside(element, depth, level)
     else if (role === "iframe" && element.localName === "iframe") addFrame(element as HTMLIFrameElement, depth, level)

@@ -89,9 +89,12 @@ export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
 
   const centreOf = ({ x, y, width, height }: DOMRect): Point => ({ x: x + width / 2, y: y + height / 2 })
 
-  /** Of a link over two lines, the middle may be no part. */
-  const centresOf = (element: Element): ReadonlyArray<Point> =>
-    [element.getBoundingClientRect(), ...element.getClientRects()].map(centreOf)
+  /** Of a link over two lines, the middle may be no part. A label begins with what is drawn for its field, and may hold links. */
+  const centresOf = (element: Element): ReadonlyArray<Point> => {
+    const box = element.getBoundingClientRect()
+    const start = new DOMRect(box.x, box.y, Math.min(box.width, box.height), box.height)
+    return [element.localName === "label" ? start : box, ...element.getClientRects()].map(centreOf)
+  }
 
   /** A point where a click reaches the element, or what covers it. */
   const clickable = (element: Element): Point | string => {

@@ -7,7 +7,7 @@ import type { Places } from "./places.ts"
 
 /** Gives what answers the requests of the page driver. */
 export const makeAnswers = (elements: Elements, names: Names, fields: Fields, read: Reader, places: Places) => {
-  const { told, quote, wholeText, isVisible, windowOf } = elements
+  const { told, quote, wholeText, windowOf } = elements
   const { describe } = names
 
   const refuse = (reason: "StaleRef" | "NotActionable" | "Invalid", message: string): never => {
@@ -52,14 +52,14 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     const isDone =
       (shown === null || page.includes(shown.toLowerCase())) &&
       (gone === null || !page.includes(gone.toLowerCase())) &&
-      (ref === null || (element !== undefined && isVisible(element)))
+      (ref === null || (element !== undefined && fields.isSeen(element)))
     return { ok: true, done: isDone }
   }
 
   const shownFrames = (ref: string | null): object => {
     const within = ref === null ? document : elementOf(ref)
     const frames = [...within.querySelectorAll("iframe")]
-    const foreign = frames.filter((frame) => elements.documentOf(frame) === null && isVisible(frame))
+    const foreign = frames.filter((frame) => elements.documentOf(frame) === null && elements.isShownFrame(frame))
     return { ok: true, tokens: foreign.map(elements.tokenOf) }
   }
 
@@ -142,13 +142,20 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, sensitive: fields.isSensitive(element), mode }
   }
 
+  const clickableIn = (target: Element): ReturnType<Places["clickable"]> => {
+    if (!places.isInView(target)) places.scrollTo(target, "center")
+    return places.clickable(target)
+  }
+
   const locate = (element: HTMLElement): object => {
     places.moved()
-    if (!places.isInView(element)) places.scrollTo(element, "center")
-    if (!isVisible(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
+    if (!fields.isSeen(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
+    const label = fields.shownLabelOf(element)
     const { width, height } = element.getBoundingClientRect()
-    if (width === 0 || height === 0) return refuse("NotActionable", `${describe(element)} has no size`)
-    const point = places.clickable(element)
+    const hasSize = width > 0 && height > 0
+    if (!hasSize && label === undefined) return refuse("NotActionable", `${describe(element)} has no size`)
+    let point = hasSize ? clickableIn(element) : ""
+    if (typeof point === "string" && label !== undefined) point = clickableIn(label)
     if (typeof point === "string") return refuse("NotActionable", `${describe(element)} is covered by ${point}`)
     return { ok: true, ...point, moved: places.moved() }
   }
