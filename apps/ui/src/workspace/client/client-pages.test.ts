@@ -33,6 +33,13 @@ test("remembered pages that are no longer the client's are left out, and so is w
   expect([pages.remembered("session"), pages.remembered("layout")]).toEqual([[page("menu")], []])
 })
 
+test("the fullest copy is a file that is read back", () => {
+  const paths = Array.from({ length: 20 }, (_, at) => page("menu/".repeat(104) + at))
+  const text = backupText("abc", { production: "https://quai.example", staging: "https://test.quai.example", paths })
+  expect(readBackup(text, "abc")?.paths).toEqual(paths)
+  expect(Buffer.byteLength(text)).toBeLessThan(32_000)
+})
+
 test("only a sound copy of the same workspace is read back", () => {
   const backup = { production: "https://quai.example", staging: "", paths: [page("menu")] }
   expect(readBackup(backupText("abc", backup), "abc")).toEqual(backup)

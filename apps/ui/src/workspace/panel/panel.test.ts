@@ -70,6 +70,20 @@ test("a background answer that nobody is signed in closes what only they may see
   expect(after([{ ...signedOut, number: calculating.polls }], calculating).panel?.name).toBe("Vat")
 })
 
+test("once somebody is signed in again, the panel asks anew who it is", () => {
+  const out = replied(after(asking()), answer({ status: "login" }))
+  expect(out.signedOut).toBe(true)
+  const reply = {
+    _tag: "GotReply",
+    number: out.requests,
+    request: { op: "Check", text: "" },
+    reply: answer({}),
+  } as const
+  const [model, commands = []] = update(out, reply, args)
+  expect([model.signedOut, commands.length]).toEqual([false, 1])
+  expect(update(model, reply, args)[1]).toEqual([])
+})
+
 test("a single letter is no search", () => {
   const { results } = after([
     { _tag: "ChosePanel", name: "Search" },

@@ -1,6 +1,8 @@
 import { type Next, revealElement } from "@ferrune/interface/runtime"
 import type { WorkspaceReply, WorkspaceStatus } from "@ferrune/protocol"
+import { assistantLine } from "../assistant-client.ts"
 import { tellSignedOut } from "../events.ts"
+import type { Place } from "../place.ts"
 import type { ServiceRequest } from "../service-client.ts"
 import type { Message, Report } from "./message.ts"
 import type { Model, PanelArgs, PanelName, Results, ThreadEntry } from "./model.ts"
@@ -52,10 +54,21 @@ export const showReply = (model: Model, request: ServiceRequest, reply: Workspac
 
 const OF_THE_SIGNED_IN: ReadonlySet<PanelName> = new Set(["Sites", "Search", "Ask", "Client"])
 
+const ask = assistantLine("workspace/Directory")
+export const askForDirectory = (place: Place) =>
+  ask(place, { op: "Directory" }, ({ value }) => ({ _tag: "GotDirectory", value }) as const)
+
 const isSignedOut = ({ status }: WorkspaceReply) => status === "login" || status === "denied" || status === "changed"
 
-/** Forgets who was signed in, as soon as any answer says that nobody is. */
-export const followSignIn = ([model, commands = []]: Step, reply: WorkspaceReply, unasked: boolean): Step => {
+/** Forgets who was signed in, as soon as any answer says that nobody is, and asks once somebody is again. */
+export const followSignIn = (
+  [model, commands = []]: Step,
+  reply: WorkspaceReply,
+  { place }: PanelArgs,
+  unasked: boolean,
+): Step => {
+  if (model.signedOut && reply.status === "ok")
+    return [{ ...model, signedOut: false }, [...commands, askForDirectory(place)]]
   if (!isSignedOut(reply)) return [model, commands]
   const closes = unasked && model.panel !== null && OF_THE_SIGNED_IN.has(model.panel.name)
   const forgotten = { ...model, thread: [], person: null, spaces: [], signedOut: true }

@@ -9,7 +9,7 @@ import { sendOpenLink } from "../open-link.ts"
 import { askService, pollNotices, type ServiceRequest, tellService } from "../service-client.ts"
 import type { Message } from "./message.ts"
 import { firstModel, type Model, type PanelArgs } from "./model.ts"
-import { followSignIn, type Step, showReply } from "./replies.ts"
+import { askForDirectory, followSignIn, type Step, showReply } from "./replies.ts"
 
 export const QUERY_FIELD = "Workspace.query"
 export const COMMAND_BUTTON = "Workspace.commands"
@@ -18,7 +18,6 @@ const SHORTEST_QUERY = 2
 
 const askForUpdate = assistantLine("workspace/Update")
 const askForPreferences = assistantLine("workspace/Preferences")
-const askForDirectory = assistantLine("workspace/Directory")
 
 export const begin = (args: PanelArgs): Step => {
   const { place, hasManage, known, memory } = args
@@ -27,13 +26,8 @@ export const begin = (args: PanelArgs): Step => {
     { op: "Preferences" },
     ({ value }) => ({ _tag: "GotPreferences", value }) as const,
   )
-  const directory = askForDirectory(
-    place,
-    { op: "Directory" },
-    ({ value }) => ({ _tag: "GotDirectory", value }) as const,
-  )
   const pages = remember(rememberedPages(memory, place, known, true))
-  return [firstModel(args), [pages, preferences, ...(hasManage ? [directory] : [])]]
+  return [firstModel(args), [pages, preferences, ...(hasManage ? [askForDirectory(place)] : [])]]
 }
 
 const ask = (model: Model, request: ServiceRequest, { place }: PanelArgs): Step => {
@@ -101,7 +95,7 @@ const gotPoll = (model: Model, reply: WorkspaceReply, args: PanelArgs): Step => 
   const counted = { ...model, polling: false, unread: reply.unread }
   const isShown = model.panel?.name === "Feed" && model.results._tag !== "Waiting"
   const shown: Step = isShown ? showReply(counted, { op: "Feed", text: "" }, reply, args) : [counted]
-  return followSignIn(shown, reply, true)
+  return followSignIn(shown, reply, args, true)
 }
 
 const gotDirectory = (model: Model, value: string | undefined, { place, known, memory }: PanelArgs): Step => {
@@ -143,7 +137,7 @@ export const update = (model: Model, message: Message, args: PanelArgs): Step =>
       if (reply === null) return [{ ...model, results: { _tag: "Text", text: "Connexion impossible." } }]
       const isCount = request.op === "Feed" || request.op === "Check"
       const counted = isCount ? { ...model, unread: reply.unread } : model
-      return followSignIn(showReply(counted, request, reply, args), reply, false)
+      return followSignIn(showReply(counted, request, reply, args), reply, args, false)
     }
     case "DuePoll": {
       if (model.polling || model.results._tag === "Waiting") return [model]

@@ -1,5 +1,5 @@
 import { Button } from "@ferrune/interface/kit"
-import { component, type Next, type Send } from "@ferrune/interface/runtime"
+import { component, type Next, named, revealElement, type Send } from "@ferrune/interface/runtime"
 import { type AgencyReply, type QuarnPilot, type QuarnPilotId, quarnPilots } from "@ferrune/protocol"
 import { Option, Schema } from "effect"
 import { assistantLine } from "../assistant-client.ts"
@@ -28,6 +28,7 @@ const Catalogue = Schema.fromJsonString(Schema.Array(Schema.Struct({ id: Schema.
 const decode = Schema.decodeUnknownOption(Catalogue)
 
 const ask = assistantLine("workspace/ModuleStore")
+const NOTE = "ModuleStore.note"
 
 const gotCatalogue = ({ value, message }: AgencyReply): Model => {
   const modules = Option.getOrUndefined(decode(value))
@@ -56,7 +57,7 @@ const update = (model: Model, message: Message, { place, memory }: Args): Next<M
       return [model, changePreferences(place, memory, { library: library as ReadonlyArray<QuarnPilotId> })]
     }
     case "GotAnswer":
-      return [{ ...model, note: message.text }]
+      return [{ ...model, note: message.text }, [revealElement(NOTE)]]
     default:
       return message satisfies never
   }
@@ -102,7 +103,9 @@ export const ModuleStore = component<Args, Model, Message>({
     const { library } = storedPreferences(memory, place.profile)
     return (
       <>
-        <div role="status">{note(text)}</div>
+        <div {...named(NOTE)} role="status">
+          {note(text)}
+        </div>
         {versions === null
           ? null
           : quarnPilots.map((pilot) => (
