@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
@@ -11,17 +12,19 @@ import { userOf } from "./user.ts"
 const MIDDLE = { x: 700, y: 450 }
 
 /** What the other site was told by each request for its pages. */
-let heard: ReadonlyArray<readonly [referrer: string | undefined, site: unknown, cookies: string | undefined]> = []
+let heard: ReadonlyArray<readonly [referrer: string | undefined, site: unknown, received: string]> = []
 
 /** Two sites from one server: one is reached by its number, the other by its name. */
-const answer = ({ url = "/", headers }: IncomingMessage, response: ServerResponse) => {
+const answer = async (request: IncomingMessage, response: ServerResponse) => {
+  const { url = "/", headers } = request
   const { pathname, searchParams } = new URL(url, "http://site")
   response.setHeader("content-type", "text/html")
   if (pathname === "/members") response.setHeader("set-cookie", ["strict=1; SameSite=Strict", "lax=1; SameSite=Lax"])
-  if (pathname === "/other") heard = [...heard, [headers.referer, headers["sec-fetch-site"], headers.cookie]]
+  const received = [headers.cookie, await text(request)].filter(Boolean).join(" ")
+  if (pathname === "/other") heard = [...heard, [headers.referer, headers["sec-fetch-site"], received]]
   response.end(`<!doctype html><title>${pathname}</title>${searchParams.get("body") ?? ""}`)
 }
-const server = createServer(answer).listen(0, "127.0.0.1")
+const server = createServer((request, response) => void answer(request, response)).listen(0, "127.0.0.1")
 await once(server, "listening")
 const { port } = server.address() as AddressInfo
 const [HERE, OTHER] = [`http://127.0.0.1:${port}`, `http://localhost:${port}`]
@@ -82,6 +85,12 @@ test.each([
     `<button onclick="window.open('${OTHER}/other', '', 'noopener')" ${FILLS}>`,
     () => click("left"),
   ],
+  ...["get", "post"].map((method): [string, string, () => Promise<void>] => [
+    `a form that sends by ${method} and gives the page away`,
+    `<form action="${OTHER}/other" method="${method}" target="_blank" rel="noopener">
+      <button name="sent" value="1" ${FILLS}>Send</button></form>`,
+    () => click("left"),
+  ]),
   [
     "the menu of a link",
     LINK,
@@ -102,9 +111,10 @@ test.each([
       "the new tab",
       (state) => state.tabs.length === tabs.length + 1 && state.tabs.some(({ title }) => title === "/other"),
     )
-    expect(heard).toEqual([[`${HERE}/`, "cross-site", "lax=1"]])
     const opened = (await browser.state()).tabs.find(({ title }) => title === "/other")
     await browser.send({ _tag: "CloseTab", id: opened!.id })
+    // No cookie goes along with what another site has posted.
+    expect(heard).toEqual([[`${HERE}/`, "cross-site", body.includes("post") ? "sent=1" : "lax=1"]])
   },
 )
 

@@ -1,11 +1,8 @@
-import { spawn } from "node:child_process"
-import { once } from "node:events"
 import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import type { Readable, Writable } from "node:stream"
 import { setTimeout as wait } from "node:timers/promises"
-import { findChromium } from "../packages/platform/src/chromium/find.ts"
-import { DevTools } from "../packages/platform/src/devtools.ts"
+import type { DevTools } from "../packages/platform/src/devtools.ts"
+import { startPlainChromium } from "./plain-chromium.ts"
 
 /** A bookmark has an address, a folder has contents. */
 export type Planted =
@@ -65,23 +62,7 @@ const visit = async (devtools: DevTools, url: string) => {
 
 /** The installed Chromium with a user of its own, whose bookmarks and visits it writes by itself. */
 export const startOtherBrowser = async (profiles: string, work: string) => {
-  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
-  const child = spawn(
-    findChromium(),
-    [
-      "--remote-debugging-pipe",
-      "--enable-unsafe-extension-debugging",
-      "--headless=new",
-      "--no-first-run",
-      "--disable-background-networking",
-      "--password-store=basic",
-      `--user-data-dir=${profiles}`,
-      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
-    ],
-    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], env: environment },
-  )
-  const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
-  const devtools = new DevTools(input, output)
+  const { devtools, quit } = startPlainChromium(profiles, "--enable-unsafe-extension-debugging")
   const worker = await devtools.attach(await addExtension(devtools, work))
   return {
     visit: (url: string) => visit(devtools, url),
@@ -93,11 +74,6 @@ export const startOtherBrowser = async (profiles: string, work: string) => {
       )
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
     },
-    quit: async () => {
-      if (child.exitCode !== null) return
-      const ended = once(child, "exit")
-      devtools.browser.send("Browser.close").catch(() => {})
-      await ended
-    },
+    quit,
   }
 }

@@ -7,8 +7,6 @@ type Settings = { readonly [name: string]: Settings | string | number | boolean 
 
 const settingsFor = (origin: string): Settings => ({
   profile: {
-    // Sites may keep their logins in frames, as everywhere; controlled frames start without.
-    cookie_controls_mode: 0,
     password_manager_enabled: false,
     content_settings: { exceptions: { pointer_lock: { [`${origin},*`]: { setting: 1 } } } },
   },
@@ -46,6 +44,8 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   const before = JSON.stringify(settings)
   // The first window would be maximised whenever the last one was, and have no size to go back to.
   delete (settings.browser as Record<string, unknown> | undefined)?.app_window_placement
+  // Frames of other sites get the cookies that they get in the Chromium that is installed. This was once set otherwise.
+  delete (settings.profile as Record<string, unknown> | undefined)?.cookie_controls_mode
   const after = JSON.stringify(merge(settings, settingsFor(origin)))
   if (after !== before) keepFile(path, after)
 }

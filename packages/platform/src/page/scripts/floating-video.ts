@@ -76,7 +76,10 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
     const video = self as Video
     // Chromium itself would never answer.
     if (video.disablePictureInPicture)
-      throw new DOMException('"disablePictureInPicture" attribute is present.', "InvalidStateError")
+      throw new DOMException(
+        `Failed to execute 'requestPictureInPicture' on 'HTMLVideoElement': "disablePictureInPicture" attribute is present.`,
+        "InvalidStateError",
+      )
     if (video.videoWidth === 0) return apply(native, self, [])
     if (floating?.video !== video) await float(video)
     return Object.assign(new EventTarget(), { width: video.videoWidth, height: video.videoHeight })

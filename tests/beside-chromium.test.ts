@@ -1,0 +1,140 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import { Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import type { DevToolsSession } from "../packages/platform/src/devtools.ts"
+import { freshFolder } from "./driver.ts"
+import { startPlainChromium } from "./plain-chromium.ts"
+
+const FILL = { x: 0, y: 0, width: 800, height: 600 }
+const PATIENCE = { timeout: 20_000, interval: 50 }
+
+/** The cookies that came with each request for a frame or a post. */
+let heard: Array<string> = []
+
+const COOKIES = ["shared=1; SameSite=None; Secure", "own=1; SameSite=None; Secure; Partitioned"]
+
+/** Two sites from one server: one is reached by its number, the other by its name. */
+const answer = ({ url = "/", headers, method }: IncomingMessage, response: ServerResponse) => {
+  const { pathname, searchParams } = new URL(url, "http://site")
+  response.setHeader("content-type", "text/html")
+  if (pathname === "/frame") response.setHeader("set-cookie", COOKIES)
+  if (pathname === "/frame" || method === "POST") heard.push(`${method} ${headers.cookie ?? ""}`)
+  response.end(`<!doctype html><title>${pathname}</title>${searchParams.get("body") ?? ""}`)
+}
+const server = createServer(answer).listen(0, "127.0.0.1")
+await once(server, "listening")
+const { port } = server.address() as AddressInfo
+const OTHER = `http://localhost:${port}`
+const withBody = (body: string) => `http://127.0.0.1:${port}/start?body=${encodeURIComponent(body)}`
+
+const folder = freshFolder()
+/** Each opens an address in a new tab and gives the protocol's way to it. */
+let browsers: ReadonlyArray<(url: string) => Promise<DevToolsSession>>
+let quit: ReadonlyArray<() => Promise<void>>
+
+beforeAll(async () => {
+  // Chromium keeps no page alive in a frame: what is compared is a page that loads again.
+  const plain = startPlainChromium(join(folder.path, "plain"), "--disable-features=BackForwardCache")
+  const chromium = await startChromium({
+    profileFolder: join(folder.path, "ours"),
+    interfaceFiles: folder.path,
+    headless: true,
+  })
+  const windows = new Windows(chromium)
+  const pages = new Pages(windows)
+  new Sessions(windows, pages, join(folder.path, "arriving"))
+  const window = windows.createWindow(FILL)
+  window.show()
+  quit = [plain.quit, () => chromium.stop()]
+  browsers = [
+    async (url) => {
+      const { targetId } = await plain.devtools.browser.send("Target.createTarget", { url }, { timeout: 0 })
+      return plain.devtools.attach(targetId)
+    },
+    async (url) => {
+      const page = pages.create("persist:test")
+      page.view.setBounds(FILL)
+      window.addView(page.view)
+      await page.load(url)
+      return page.frame!.session
+    },
+  ]
+})
+afterAll(async () => {
+  await Promise.all(quit.map((end) => end()))
+  server.closeAllConnections()
+  server.close()
+  folder.remove()
+})
+
+const run = async (page: DevToolsSession, expression: string): Promise<unknown> => {
+  const { result } = await page.send("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
+  return result.value
+}
+
+const whenAt = (page: DevToolsSession, path: string) =>
+  vi.waitFor(
+    async () => expect(await run(page, "document.readyState + location.pathname")).toBe(`complete${path}`),
+    PATIENCE,
+  )
+
+/** What the same steps lead to in plain Chromium and here. */
+const inBoth = async <Result>(
+  steps: (open: (url: string) => Promise<DevToolsSession>) => Promise<Result>,
+): Promise<ReadonlyArray<Result>> => {
+  const results: Array<Result> = []
+  for (const open of browsers) {
+    heard = []
+    results.push(await steps(open))
+  }
+  return results
+}
+
+test("frames of other sites get the cookies that the installed Chromium gives them", async () => {
+  const [plain, ours] = await inBoth(async (open) => {
+    await whenAt(await open(`${OTHER}/frame`), "/frame")
+    const page = await open(withBody(`<iframe src="${OTHER}/frame"></iframe>`))
+    await whenAt(page, "/start")
+    await run(page, `fetch("${OTHER}/frame", { credentials: "include", mode: "no-cors" }).then(() => 1)`)
+    return heard
+  })
+  expect(plain).toHaveLength(3)
+  expect(plain?.at(-1)).toContain("own=1")
+  expect(ours).toEqual(plain)
+})
+
+const FORM = `<form method="post" action="/posted"><input id="name"><input id="secret" type="password"><textarea id="text"></textarea>
+  <select id="choice"><option>a<option>b</select></form><div style="height: 5000px">`
+
+test("going back shows a page as it was left, and posts no form again", async () => {
+  const [plain, ours] = await inBoth(async (open) => {
+    const page = await open(withBody(FORM))
+    await whenAt(page, "/start")
+    await run(
+      page,
+      `for (const id of ["name", "secret", "text", "choice"]) document.getElementById(id).value = "b"; scrollTo(0, 1234)`,
+    )
+    await run(page, `new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 500)))`)
+    await run(page, `document.forms[0].submit()`)
+    await whenAt(page, "/posted")
+    await run(page, `location.href = "/next"; 1`)
+    await whenAt(page, "/next")
+    await run(page, "history.back()")
+    await whenAt(page, "/posted")
+    await run(page, "history.back()")
+    await whenAt(page, "/start")
+    const fields = `["name", "secret", "text", "choice"].map((id) => document.getElementById(id).value)`
+    await vi.waitFor(async () => expect(await run(page, "scrollY")).toBe(1234), PATIENCE)
+    return [await run(page, fields), heard]
+  })
+  expect(plain).toEqual([["b", "", "b", "b"], ["POST "]])
+  expect(ours).toEqual(plain)
+})
