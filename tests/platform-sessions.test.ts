@@ -1,4 +1,5 @@
 import { spawnSync } from "node:child_process"
+import { randomUUID } from "node:crypto"
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -30,6 +31,9 @@ let chromium: Chromium
 let pages: Pages
 let sessions: Sessions
 let show: (page: NativePage) => void
+/** Fresh for each try of a test. */
+let partition: string
+let inMemory: string
 
 const start = async (...flags: ReadonlyArray<string>) => {
   const profileFolder = join(folder, "profile")
@@ -54,12 +58,16 @@ const openPage = async (partition: string, path = "/"): Promise<NativePage> => {
 
 const run = async (page: NativePage, expression: string): Promise<unknown> => {
   const { session } = page.frame!
-  const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
-    expression,
-    awaitPromise: true,
-    returnByValue: true,
-    userGesture: true,
-  })
+  const { result, exceptionDetails } = await session.send(
+    "Runtime.evaluate",
+    {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    },
+    { timeout: 0 },
+  )
   return exceptionDetails?.exception?.description ?? result.value
 }
 
@@ -111,11 +119,15 @@ afterAll(async () => {
 })
 
 beforeEach(() => {
+  inMemory = randomUUID()
+  partition = `persist:${inMemory}`
+  for (const page of pages.all) page.close()
+  sessions.certificates.question = undefined
   rmSync(join(folder, "saved"), { recursive: true, force: true })
 })
 
 test("cookies keep every field, stay in their partition and go with their site", async () => {
-  const session = sessions.from("persist:cookies")
+  const session = sessions.from(partition)
   const cookies = [
     cookie({}),
     cookie({ url: "https://example.com/in", name: "shared", domain: ".example.com", path: "/in", secure: true }),
@@ -128,17 +140,17 @@ test("cookies keep every field, stay in their partition and go with their site",
     cookies[2],
     cookies[1],
   ])
-  expect(await namesOf("persist:neighbour")).toEqual([])
+  expect(await namesOf(inMemory)).toEqual([])
   await expect(session.setCookie(cookie({ url: "nowhere" }))).rejects.toThrow()
 
   await session.clearData("https://www.example.com")
-  expect(await namesOf("persist:cookies")).toEqual(["kept", "other"])
+  expect(await namesOf(partition)).toEqual(["kept", "other"])
   await session.clearData()
-  expect(await namesOf("persist:cookies")).toEqual([])
+  expect(await namesOf(partition)).toEqual([])
 })
 
 test("requests carry the partition's cookies, and fail when they should", async () => {
-  const session = sessions.from("persist:requests")
+  const session = sessions.from(partition)
   const fetch = (path: string, options = {}) => session.fetch(`${server.origin}${path}`, options)
   await fetch("/login")
   const headers = { "Content-Type": "application/json", Origin: "https://ferrune.example" }
@@ -160,8 +172,9 @@ test("requests carry the partition's cookies, and fail when they should", async 
   await expect(fetch("/stops-halfway")).rejects.toThrow("broke off")
   await expect(fetch("/slow-file", { signal: AbortSignal.timeout(100) })).rejects.toThrow("timeout")
   await expect(fetch("/endless", { maxBytes: 1_000_000 })).rejects.toThrow("too long")
+  const before = server.requests.length
   for (const cached of [true, true, false]) await fetch("/cached?asked", { cached })
-  expect(server.requests.filter((request) => request === "GET /cached")).toHaveLength(2)
+  expect(server.requests.slice(before)).toEqual(["GET /cached", "GET /cached"])
   await expect(session.fetch("file:///etc/passwd")).rejects.toThrow("Only web addresses")
 })
 
@@ -173,10 +186,10 @@ test("clearing empties a partition's storage and its cache, and no other's", asy
   })()`
   const look =
     "(async () => [localStorage.kept, (await caches.keys()).length, await fetch('/cached').then((r) => r.text())])()"
-  const [page, other] = [await openPage("persist:cleared"), await openPage("persist:uncleared")]
+  const [page, other] = [await openPage(partition), await openPage(inMemory)]
   await Promise.all([run(page, fill), run(other, fill)])
-  await sessions.from("persist:cleared").clearData()
-  await sessions.from("persist:cleared").clearCache()
+  await sessions.from(partition).clearData()
+  await sessions.from(partition).clearCache()
   const before = server.requests.length
   expect(await run(page, look)).toEqual([null, 0, "kept"])
   expect(server.requests.slice(before)).toEqual(["GET /cached"])
@@ -185,23 +198,23 @@ test("clearing empties a partition's storage and its cache, and no other's", asy
 })
 
 test("a page's file arrives where it was asked to, with the page that started it", async () => {
-  const page = await openPage("persist:files")
-  const arrived = nextDownload("persist:files")
+  const page = await openPage(partition)
+  const arrived = nextDownload(partition)
   await click(page, "/file")
   const { download, end, path } = await arrived
   expect([end, download.page, download.url]).toEqual(["Completed", page, `${server.origin}/file`])
   expect(readFileSync(path, "utf8")).toBe("hello")
 
-  sessions.from("persist:files").handlers = {}
+  sessions.from(partition).handlers = {}
   await click(page, "/file")
   await vi.waitFor(() => expect(readdirSync(join(folder, "arriving"))).toEqual([]), PATIENCE)
 })
 
 test("a file pauses, goes on, and leaves nothing when it is cancelled or breaks off", async () => {
-  const page = await openPage("persist:slow")
+  const page = await openPage(partition)
   let current: NativeDownload | undefined
   const take = (path: string) => {
-    const arrived = nextDownload("persist:slow", (download) => {
+    const arrived = nextDownload(partition, (download) => {
       current = download
     })
     return click(page, path).then(() => arrived)
@@ -228,10 +241,10 @@ test("a file pauses, goes on, and leaves nothing when it is cancelled or breaks 
 })
 
 test("a file that the browser fetches itself comes with the cookies, or as an interrupted one", async () => {
-  const session = sessions.from("persist:own")
+  const session = sessions.from(partition)
   await session.setCookie(cookie({ name: "login" }))
   const download = async (path: string) => {
-    const arrived = nextDownload("persist:own")
+    const arrived = nextDownload(partition)
     await session.download(`${server.origin}${path}`)
     return arrived
   }
@@ -268,14 +281,14 @@ const allow = (partition: string, ...allowed: ReadonlyArray<string>) => {
 }
 
 test("a page gets only what its session allows, and a hidden one nothing", async () => {
-  const page = await openPage("persist:asking")
+  const page = await openPage(partition)
   const notify = "Notification.requestPermission().then((answer) => [answer, Notification.permission])"
   const locate = (timeout: number) =>
     `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: ${timeout} }))`
   const states = `Promise.all(["camera", "microphone", "geolocation"].map((name) => navigator.permissions.query({ name }).then(({ state }) => state)))`
   const [DENIED, TIMED_OUT] = [1, 3]
 
-  const refused = allow("persist:asking")
+  const refused = allow(partition)
   expect(await run(page, use("{ audio: true, video: { width: 100 } }"))).toBe("NotAllowedError")
   expect(await run(page, locate(60_000))).toBe(DENIED)
   expect(await run(page, notify)).toEqual(["denied", "denied"])
@@ -285,7 +298,7 @@ test("a page gets only what its session allows, and a hidden one nothing", async
     { permission: "notifications", mediaTypes: [], isMainFrame: true },
   ])
 
-  const asked = allow("persist:asking", "audio", "geolocation")
+  const asked = allow(partition, "audio", "geolocation")
   expect(await run(page, use("{ audio: true }"))).toEqual(["audio"])
   expect(await run(page, locate(50))).toBe(TIMED_OUT)
   expect(await run(page, states)).toEqual(["prompt", "granted", "granted"])
@@ -296,8 +309,8 @@ test("a page gets only what its session allows, and a hidden one nothing", async
 })
 
 test("a page gets unasked what every site gets, and is refused in the usual ways", async () => {
-  const page = await openPage("persist:unasked")
-  const asked = allow("persist:unasked")
+  const page = await openPage(partition)
+  const asked = allow(partition)
   const tries = {
     "navigator.wakeLock.request('screen').then(({ type }) => type)": "screen",
     "navigator.storage.persist()": true,
@@ -314,8 +327,8 @@ test("a page gets unasked what every site gets, and is refused in the usual ways
 })
 
 test("a page that may use the microphone finds no way to the camera", async () => {
-  const page = await openPage("persist:listening")
-  allow("persist:listening", "audio")
+  const page = await openPage(partition)
+  allow(partition, "audio")
   // It shows us a wish for the microphone alone, and Chromium the true one.
   const twoFaced =
     "{ get audio() { return !reads++ || wanted.audio }, get video() { return reads++ > 1 && wanted.video } }"
@@ -340,13 +353,13 @@ test("a page that may use the microphone finds no way to the camera", async () =
 const notifyEverywhere = (page: NativePage) => run(page, "everywhere(true)")
 
 test("a site notifies from documents and workers where it is allowed, and nowhere else", async () => {
-  const allowed = sessions.from("persist:notifying")
-  allow(allowed.partition, "notifications")
+  const allowed = sessions.from(partition)
+  allow(partition, "notifications")
   allowed.handlers = { ...allowed.handlers, notifyingOrigins: () => [server.origin] }
-  const page = await openPage(allowed.partition, "/notifying")
+  const page = await openPage(partition, "/notifying")
   expect(await notifyEverywhere(page)).toEqual(Array(4).fill("granted granted granted shown"))
 
-  const elsewhere = await openPage("private", "/notifying")
+  const elsewhere = await openPage(inMemory, "/notifying")
   const refused = ["default default prompt refused", ...Array(3).fill("denied denied denied refused")]
   expect(await notifyEverywhere(elsewhere)).toEqual(refused)
 
@@ -354,8 +367,8 @@ test("a site notifies from documents and workers where it is allowed, and nowher
     allow(partition, ...allowed)
     sessions.questions.notifications.review(partition)
   }
-  review(allowed.partition)
-  review("private", "notifications")
+  review(partition)
+  review(inMemory, "notifications")
   await expect.poll(() => run(page, "everywhere()"), PATIENCE).toEqual(["default", "denied", "denied", "denied"])
   await expect.poll(() => run(elsewhere, "everywhere()"), PATIENCE).toEqual(Array(4).fill("granted"))
   expect(await notifyEverywhere(page)).toEqual(Array(4).fill(expect.stringMatching(/refused$/)))
@@ -369,8 +382,8 @@ test.each([
   ["a blank frame", "document.body.appendChild(document.createElement('iframe')).src = 'meet://a'", "meet://a"],
   ["a frame's redirect", "document.body.innerHTML = '<iframe src=/to?meet://b></iframe>'", "meet://b"],
 ])("%s to another application is asked about, and the page stays", async (_, code, externalUrl) => {
-  const page = await openPage("persist:leaving")
-  const asked = allow("persist:leaving")
+  const page = await openPage(partition)
+  const asked = allow(partition)
   await run(page, code)
   await expect.poll(() => asked[0], PATIENCE).toMatchObject({ permission: "openExternal", externalUrl })
   expect(await run(page, "location.href")).toBe(`${server.origin}/`)
@@ -378,8 +391,8 @@ test.each([
 })
 
 test("a redirect to another application is asked in the name of the site that redirects", async () => {
-  const page = await openPage("persist:leaving")
-  const asked = allow("persist:leaving")
+  const page = await openPage(partition)
+  const asked = allow(partition)
   const url = `${server.origin.replace("127.0.0.1", "localhost")}/to?meet://room`
   await run(page, `location = "${url}"`)
   await expect.poll(() => asked, PATIENCE).toMatchObject([{ url, externalUrl: "meet://room" }])
@@ -387,18 +400,16 @@ test("a redirect to another application is asked in the name of the site that re
 
 test("a server that wants to know who asks gets an answer from the session", async () => {
   const signIn = vi.fn(async (): Promise<{ username: string; password: string } | undefined> => undefined)
-  sessions.from("persist:members").handlers = { signIn }
-  expect(await run(await openPage("persist:members", "/members"), "document.body.textContent")).toBe(
-    "Strangers see this",
-  )
+  sessions.from(partition).handlers = { signIn }
+  expect(await run(await openPage(partition, "/members"), "document.body.textContent")).toBe("Strangers see this")
   expect(signIn).toHaveBeenCalledWith(expect.objectContaining({ realm: "Members", host: "127.0.0.1", isProxy: false }))
   signIn.mockResolvedValue({ username: "ada", password: "secret" })
-  expect(await run(await openPage("persist:members", "/members"), "document.body.textContent")).toBe("Welcome")
+  expect(await run(await openPage(partition, "/members"), "document.body.textContent")).toBe("Welcome")
 })
 
 test("a certificate that doesn't verify is refused unless someone trusts it", async () => {
   const secure = await startServer(createCertificate())
-  const page = await openPage("persist:secure")
+  const page = await openPage(partition)
   const failures: Array<unknown> = []
   page.on("event", (event) => event._tag === "LoadFailed" && !event.aborted && failures.push(event))
   await page.load(`${secure.origin}/`)
@@ -419,27 +430,27 @@ test("a certificate that doesn't verify is refused unless someone trusts it", as
 
 test("logins last over a restart; what happened in memory is found nowhere on the disk", async () => {
   const secret = "pssst"
-  const page = await openPage("in-memory", `/${secret}`)
+  const page = await openPage(inMemory, `/${secret}`)
   await run(page, `localStorage.${secret} = "${secret}"; document.cookie = "${secret}=1; max-age=1000"`)
-  const arrived = nextDownload("in-memory")
+  const arrived = nextDownload(inMemory)
   await click(page, `/file?${secret}`)
   expect((await arrived).end).toBe("Completed")
-  await sessions.from("persist:lasting").setCookie(cookie({ name: "login" }))
+  await sessions.from(partition).setCookie(cookie({ name: "login" }))
   await chromium.stop()
   const filesWith = (text: string) => spawnSync("grep", ["-rla", text, join(folder, "profile")]).stdout.toString()
   expect(filesWith("login")).toContain("Cookies")
   expect(filesWith(secret)).toBe("")
 
   await start()
-  expect(await namesOf("persist:lasting")).toEqual(["login"])
-  expect(await namesOf("in-memory")).toEqual([])
+  expect(await namesOf(partition)).toEqual(["login"])
+  expect(await namesOf(inMemory)).toEqual([])
 })
 
 test("a page shows the screen that was chosen, until it stops", async () => {
   await chromium.stop()
   // Chromium chooses the screen itself, since nobody is there to do it.
   await start("--use-fake-ui-for-media-stream")
-  const page = await openPage("persist:sharing")
+  const page = await openPage(partition)
   const share = `navigator.mediaDevices.getDisplayMedia({ video: true }).then(async (stream) => {
     const video = Object.assign(document.createElement("video"), { srcObject: stream, muted: true })
     await video.play()
@@ -449,7 +460,7 @@ test("a page shows the screen that was chosen, until it stops", async () => {
     return [...seen, track.readyState]
   }, ({ name }) => name)`
   expect(await run(page, share)).toBe("NotAllowedError")
-  sessions.from("persist:sharing").handlers = {
+  sessions.from(partition).handlers = {
     requestPermission: async ({ permission }) => permission === "display-capture",
   }
   expect(await run(page, share)).toEqual(["monitor", true, "ended"])
@@ -493,7 +504,7 @@ const findTampering = async (): Promise<ReadonlyArray<string>> => {
 }
 
 test("a page finds no function changed, and nobody who reads its console", async () => {
-  const page = await openPage("persist:unseen")
+  const page = await openPage(partition)
   expect(await run(page, `(${findTampering})()`)).toEqual([])
   await run(page, `reads = 0; bait = Object.create(new Proxy({}, { ownKeys: () => (reads++, []) }))`)
   await run(page, `logging = (async () => { for (;;) await scheduler.postTask(() => console.debug(bait)) })(); 1`)
