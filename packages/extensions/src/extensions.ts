@@ -49,6 +49,7 @@ export class Extensions {
         return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
       },
       rules: pages.rules,
+      requests: pages.requests,
       filesOf: ({ nativeId }) => `https://${nativeId}.${EXTENSION_FILES}/`,
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))

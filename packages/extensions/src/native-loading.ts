@@ -1,4 +1,4 @@
-import type { RequestRules } from "@ferrune/platform"
+import type { RequestRules, RequestWatch } from "@ferrune/platform"
 import type { Hub } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 
@@ -14,4 +14,5 @@ export interface NativeLoading {
   readonly isAwake: (nativeId: string) => Promise<boolean>
   readonly filesOf: (extension: LoadedExtension) => string
   readonly rules: RequestRules
+  readonly requests: RequestWatch
 }

@@ -30,6 +30,7 @@ import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
+import { makeWebRequests } from "./requests/web-request.ts"
 import { makeRules } from "./rules/rules-api.ts"
 import { API } from "./script/api-table.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
@@ -81,6 +82,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #navigation: ReturnType<typeof makeNavigation>
   readonly #loading: NativeLoading
   readonly #rules: ReturnType<typeof makeRules>
+  readonly #requests: ReturnType<typeof makeWebRequests>
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #starts = new Set<Promise<void>>()
   readonly #removals = new Map<string, Promise<void>>()
@@ -125,6 +127,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     })
     this.identity = makeIdentity(context)
     const ofProfile = makeProfileApis(context)
+    this.#requests = makeWebRequests(context, loading.requests)
     this.#functions = {
       ...ofProfile.api,
       ...this.identity.api,
@@ -141,6 +144,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...this.sidePanels.api,
       ...this.#navigation.api,
       ...this.#rules.api,
+      ...this.#requests.api,
       ...this.popups.api,
     }
     const refreshTabs = makeTabEvents(context, {
@@ -244,6 +248,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       this.#rules.drop(extension),
       this.worlds.refresh(extension),
     ])
+    this.#requests.refresh()
     this.emit("changed", undefined)
   }
 

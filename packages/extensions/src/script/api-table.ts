@@ -13,6 +13,26 @@ const names = (...texts: ReadonlyArray<string>) =>
 
 const RULES = ["declarativeNetRequest", "declarativeNetRequestWithHostAccess"]
 
+const REQUEST_TYPES = names(
+  "main_frame",
+  "sub_frame",
+  "stylesheet",
+  "script",
+  "image",
+  "font",
+  "object",
+  "xmlhttprequest",
+  "ping",
+  "csp_report",
+  "media",
+  "websocket",
+  "webtransport",
+  "webbundle",
+  "other",
+)
+
+const ANSWER_OPTIONS = { BLOCKING: "blocking", RESPONSE_HEADERS: "responseHeaders", EXTRA_HEADERS: "extraHeaders" }
+
 /** What our own script offers in place of Chromium, which has neither tabs nor profiles to offer. */
 export const API: Readonly<Record<string, Namespace>> = {
   tabs: {
@@ -95,23 +115,7 @@ export const API: Readonly<Record<string, Namespace>> = {
       MAX_NUMBER_OF_STATIC_RULESETS: 100,
       MAX_NUMBER_OF_UNSAFE_DYNAMIC_RULES: 5_000,
       MAX_NUMBER_OF_UNSAFE_SESSION_RULES: 5_000,
-      ResourceType: names(
-        "main_frame",
-        "sub_frame",
-        "stylesheet",
-        "script",
-        "image",
-        "font",
-        "object",
-        "xmlhttprequest",
-        "ping",
-        "csp_report",
-        "media",
-        "websocket",
-        "webtransport",
-        "webbundle",
-        "other",
-      ),
+      ResourceType: REQUEST_TYPES,
       RuleActionType: {
         BLOCK: "block",
         REDIRECT: "redirect",
@@ -164,10 +168,31 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions:
       "remove removeCache removeCacheStorage removeCookies removeDownloads removeFileSystems removeFormData removeHistory removeIndexedDB removeLocalStorage removePasswords removeServiceWorkers removeWebSQL settings",
   },
+  webRequest: {
+    needs: ["webRequest"],
+    functions: "handlerBehaviorChanged",
+    constants: {
+      MAX_HANDLER_BEHAVIOR_CHANGED_CALLS_PER_10_MINUTES: 20,
+      ResourceType: REQUEST_TYPES,
+      OnBeforeRequestOptions: { BLOCKING: "blocking", REQUEST_BODY: "requestBody", EXTRA_HEADERS: "extraHeaders" },
+      OnBeforeSendHeadersOptions: {
+        REQUEST_HEADERS: "requestHeaders",
+        BLOCKING: "blocking",
+        EXTRA_HEADERS: "extraHeaders",
+      },
+      OnSendHeadersOptions: { REQUEST_HEADERS: "requestHeaders", EXTRA_HEADERS: "extraHeaders" },
+      OnHeadersReceivedOptions: ANSWER_OPTIONS,
+      OnAuthRequiredOptions: { ...ANSWER_OPTIONS, ASYNC_BLOCKING: "asyncBlocking" },
+      OnBeforeRedirectOptions: ANSWER_OPTIONS,
+      OnResponseStartedOptions: ANSWER_OPTIONS,
+      OnCompletedOptions: ANSWER_OPTIONS,
+      OnErrorOccurredOptions: { EXTRA_HEADERS: "extraHeaders" },
+    },
+  },
 }
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger declarativeContent desktopCapture gcm pageCapture readingList tabCapture userScripts webAuthenticationProxy webRequest".split(
+  "contentSettings debugger declarativeContent desktopCapture gcm pageCapture readingList tabCapture userScripts webAuthenticationProxy".split(
     " ",
   )

@@ -10,6 +10,7 @@ import { preparePage } from "./page.ts"
 import { makePorts } from "./ports.ts"
 import type { Sent, Setup } from "./setup.ts"
 import { keepStorageInMemory, watchStorage } from "./storage.ts"
+import { addWebRequest } from "./web-request.ts"
 
 /** Runs in the extension's worker and in each of its own pages, before anything of its own. */
 
@@ -54,12 +55,19 @@ const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): P
   return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
 }
 
+let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
+
 /** Nothing when this context has no answer. */
 const receive = (sent: Sent): Promise<unknown> | undefined => {
   switch (sent[0]) {
     case "event":
       events.fire(sent[1], sent[2])
       return undefined
+    case "events":
+      for (const [name, args] of sent[1]) events.fire(name, args)
+      return undefined
+    case "signIn":
+      return signIn(sent[1] as never)
     case "message":
       return deliver(messages, sent[1], sent[2])
     case "external":
@@ -192,6 +200,7 @@ if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()
+  signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }
 define(globalThis, "browser", chrome)
 if (!isWorker) preparePage(call)

@@ -14,6 +14,9 @@ export interface Setup {
 /** What the main process sends. An answer that is awaited comes from the first context that has one. */
 export type Sent =
   | readonly ["event", name: string, args: ReadonlyArray<unknown>]
+  | readonly ["events", all: ReadonlyArray<readonly [name: string, args: ReadonlyArray<unknown>]>]
+  /** A server asks for a name and a password. */
+  | readonly ["signIn", details: object]
   | readonly ["message", message: unknown, sender: unknown]
   | readonly ["external", message: unknown, sender: unknown]
   | readonly ["connect", port: string, name: string, sender: unknown]

@@ -19,6 +19,7 @@ import { driverScript, type PageScript } from "./page-scripts.ts"
 import { PageTargets } from "./page-targets.ts"
 import { type OpenedWindow, Popups } from "./popups.ts"
 import { RequestRules } from "./request-rules.ts"
+import { RequestWatch } from "./request-watch.ts"
 import { ServedPages } from "./served-pages.ts"
 import { SpareFrames } from "./spare-frames.ts"
 import { Spelling } from "./spelling.ts"
@@ -40,6 +41,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly extensionPages = new ExtensionPages()
   readonly served = new ServedPages()
   readonly rules: RequestRules
+  readonly requests: RequestWatch
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
@@ -70,6 +72,7 @@ export class Pages extends Emitter<PagesEvents> {
     super()
     this.#windows = windows
     this.rules = new RequestRules(windows, () => this.all)
+    this.requests = new RequestWatch(windows, () => this.all)
     this.spelling = new Spelling(windows.chromium.profileFolder)
     this.#around = this.#watch(windows.chromium.devtools)
     windows.chromium.on("started", (devtools) => {
@@ -185,6 +188,7 @@ export class Pages extends Emitter<PagesEvents> {
       if (inner === frame.tree.main) queueMicrotask(() => this.#cover(page, frame))
     })
     this.rules.watch(page, frame)
+    this.requests.watch(page, frame)
     this.emit("framed", { page, frame })
     return frame
   }

@@ -12,7 +12,7 @@ import { DownloadAllowance } from "./download-allowance.ts"
 import { NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
-import type { NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
+import type { Credentials, NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
 
 interface AskedPermission {
   readonly frame: string
@@ -131,10 +131,12 @@ export class PageQuestions {
     return !this.#unattended.has(check.page) && this.#sessionOf(check.page).check(check)
   }
 
-  async #signIn(request: NativeSignInRequest): Promise<{ username: string; password: string } | undefined> {
+  async #signIn(request: NativeSignInRequest): Promise<Credentials | undefined> {
     if (this.#unattended.has(request.page)) return undefined
     try {
-      return await this.#sessionOf(request.page).handlers.signIn?.(request)
+      const session = this.#sessionOf(request.page)
+      const answer = await session.signInBefore?.(request)
+      return await (answer ? answer.credentials : session.handlers.signIn?.(request))
     } catch (cause) {
       console.error("A sign-in request failed", cause)
       return undefined

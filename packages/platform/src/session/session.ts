@@ -35,6 +35,20 @@ export interface NativeSignInRequest {
   readonly realm: string
   readonly host: string
   readonly port: number
+  readonly requestId: string
+  readonly method: string
+  /** In the words of extensions, such as "main_frame". */
+  readonly type: string
+}
+
+export interface Credentials {
+  readonly username: string
+  readonly password: string
+}
+
+/** Without credentials the page gets what the server sends to strangers. */
+export interface SignInAnswer {
+  readonly credentials: Credentials | undefined
 }
 
 /** The questions of a partition's pages. Without a handler, or when it fails, the answer is no. */
@@ -44,7 +58,7 @@ export interface NativeSessionHandlers {
   readonly checkPermission?: (check: NativePermissionCheck) => boolean
   /** The origins that may notify in every page. */
   readonly notifyingOrigins?: () => ReadonlyArray<string>
-  readonly signIn?: (request: NativeSignInRequest) => Promise<{ username: string; password: string } | undefined>
+  readonly signIn?: (request: NativeSignInRequest) => Promise<Credentials | undefined>
   /** Says where the file goes with `saveTo` before it returns; otherwise nothing is saved. */
   readonly download?: (download: NativeDownload) => void
 }
@@ -56,6 +70,8 @@ const NO_ACTIONS = { pause: nothing, resume: nothing, cancel: nothing }
 export class NativeSession {
   readonly partition: string
   handlers: NativeSessionHandlers = {}
+  /** Is asked before the user, who is asked only when it says nothing. */
+  signInBefore: ((request: NativeSignInRequest) => Promise<SignInAnswer | undefined>) | undefined
   readonly #frames: HiddenFrames
   readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
 

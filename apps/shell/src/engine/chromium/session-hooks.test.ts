@@ -41,7 +41,17 @@ test.each([
 
 test("a question that fails is answered safely", async () => {
   const hooks = hooksOf({ requestPermission: () => Effect.die("broken"), signIn: () => Effect.die("broken") })
-  const signIn = { page: native, url: "", isProxy: true, realm: "", host: "proxy", port: 1 }
+  const signIn = {
+    page: native,
+    url: "",
+    isProxy: true,
+    realm: "",
+    host: "proxy",
+    port: 1,
+    requestId: "1",
+    method: "GET",
+    type: "main_frame",
+  }
   expect(await hooks.requestPermission?.(request("geolocation"))).toBe(false)
   expect(await hooks.signIn?.(signIn)).toBeUndefined()
 })

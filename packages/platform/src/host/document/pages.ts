@@ -33,6 +33,7 @@ export interface ControlledFrame extends HTMLElement {
       urlPatterns: ReadonlyArray<string>
       blocking: boolean
       includeHeaders?: "all"
+      includeRequestBody?: boolean
     }) => EventTarget
   }
 }
@@ -116,12 +117,25 @@ const askSignIn = (frame: string, event: FrameEvent): void => {
   const setCredentials = event.setCredentials as (given: Promise<object>, options: { signal: AbortSignal }) => void
   setCredentials.call(event, credentials.promise, { signal: refusal.signal })
   const { request, response } = event as unknown as {
-    request: { url: string }
+    request: { id: string; url: string; method: string; type: string }
     response: { auth: { isProxy: boolean; realm?: string; challenger: { host: string; port: number } } }
   }
   // Some ways of signing in, such as NTLM, name no realm.
   const { isProxy, realm = "", challenger } = response.auth
-  emit("pages.signIn", { frame, id, url: request.url, isProxy, realm, host: challenger.host, port: challenger.port })
+  const { id: requestId, url, method, type } = request
+  const { host, port } = challenger
+  emit("pages.signIn", {
+    frame,
+    id,
+    url,
+    isProxy,
+    realm,
+    host,
+    port,
+    requestId,
+    method,
+    type: type.replaceAll("-", "_"),
+  })
 }
 
 const watchAborts = (frame: string, element: ControlledFrame): void => {

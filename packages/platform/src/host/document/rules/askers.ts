@@ -20,8 +20,8 @@ const NOBODY: Asker = { url: "", host: "", allowed: new Map() }
 export const isDocument = (type: string): boolean => type === "main_frame" || type === "sub_frame"
 
 /** Who asks in the frames of one page. Chromium doesn't say it. */
-export const makeAskers = () => {
-  const frames = new Map<number, AskingFrame>()
+export const makeAskers = (present: Asker = NOBODY) => {
+  const frames = new Map<number, AskingFrame>([[0, { present, document: undefined, next: undefined }]])
   const presentOf = (id: number, document?: string): Asker => {
     const frame = frames.get(id)
     if (frame?.next && document !== undefined && document !== frame.document) {

@@ -1,0 +1,119 @@
+import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
+import type { ApiFunctions } from "../api/api.ts"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { patternSource } from "../manifest/match-pattern.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import { FrameNumbers } from "./frame-numbers.ts"
+import type { RequestFilter } from "./request-filter.ts"
+
+interface Listening {
+  /** Such as "onBeforeRequest". */
+  readonly event: string
+  readonly filter: RequestFilter
+  readonly extra: ReadonlyArray<string>
+}
+
+/** As the windows' documents hear of them. */
+const EVENTS: Readonly<Record<string, string>> = {
+  onBeforeRequest: "beforerequest",
+  onBeforeSendHeaders: "beforesendheaders",
+  onSendHeaders: "sendheaders",
+  onHeadersReceived: "headersreceived",
+  onAuthRequired: "authrequired",
+  onBeforeRedirect: "beforeredirect",
+  onResponseStarted: "responsestarted",
+  onCompleted: "completed",
+  onErrorOccurred: "erroroccurred",
+}
+const NAMES = new Map(Object.entries(EVENTS).map(([name, event]) => [event, name]))
+
+const listenerOf = (extension: LoadedExtension, { event, filter, extra }: Listening): RequestListener => ({
+  extension: extension.nativeId,
+  event: EVENTS[event] ?? "",
+  urls: filter.urls.length === 0 ? [""] : filter.urls.map(patternSource),
+  ...(filter.types ? { types: filter.types } : {}),
+  ...(filter.tabId === undefined ? {} : { page: filter.tabId }),
+  withHeaders: extra.some((one) => one === "requestHeaders" || one === "responseHeaders"),
+  withBody: extra.includes("requestBody"),
+})
+
+/** Chromium tells them in small letters alone. */
+const headerName = (name: string): string =>
+  name.startsWith("sec-ch-") ? name : name.replace(/(^|-)[a-z]/g, (start) => start.toUpperCase())
+
+const headerList = (headers: ReadonlyArray<readonly [string, string]>) =>
+  headers.map(([name, value]) => ({ name: headerName(name), value }))
+
+const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
+  const { page, extensions: _, event: __, asker, requestHeaders, responseHeaders, auth, ...plain } = news
+  const shown = news.type === "sub_frame" ? news.url : asker
+  const { frameId, parentFrameId } = news
+  return {
+    ...plain,
+    ...frames.of({ page, frameId, parentFrameId, shown }),
+    ...auth,
+    tabId: page.id,
+    frameType: news.frameId === 0 ? "outermost_frame" : "sub_frame",
+    ...(asker ? { initiator: URL.parse(asker)?.origin } : {}),
+    ...(requestHeaders ? { requestHeaders: headerList(requestHeaders) } : {}),
+    ...(responseHeaders ? { responseHeaders: headerList(responseHeaders) } : {}),
+  }
+}
+
+/** `webRequest`, as far as it only looks on. */
+export const makeWebRequests = (
+  { session, worlds, all }: Pick<PartitionContext, "session" | "worlds" | "all">,
+  requests: RequestWatch,
+) => {
+  const frames = new FrameNumbers(worlds)
+  /** By the address of the context that listens: a worker that starts anew says it again. */
+  const heard = new WeakMap<LoadedExtension, Map<string, ReadonlyArray<Listening>>>()
+
+  const refresh = () => {
+    const listeners = all().flatMap((extension) =>
+      [...(heard.get(extension)?.values() ?? [])].flat().map((one) => listenerOf(extension, one)),
+    )
+    requests.set(session.partition, listeners)
+  }
+
+  const maySee = (extension: LoadedExtension, { url, type, asker }: RequestNews): boolean =>
+    extension.has("webRequest") &&
+    extension.reaches(url) &&
+    (asker === "" || type === "main_frame" || extension.reaches(asker))
+
+  requests.on("seen", (seen) => {
+    const own = seen.filter(({ page }) => page.partition === session.partition)
+    if (own.length === 0) return
+    const described = own.map((news) => ({ news, details: detailsOf(news, frames) }))
+    for (const extension of all()) {
+      const told = described
+        .filter(({ news }) => news.extensions.includes(extension.nativeId) && maySee(extension, news))
+        .map(({ news, details }) => [`webRequest.${NAMES.get(news.event)}`, [details]] as const)
+      if (told.length > 0) void extension.send(["events", told]).catch(() => {})
+    }
+  })
+
+  session.signInBefore = async ({ page, url, ...challenge }): Promise<SignInAnswer | undefined> => {
+    const { host, port, ...asked } = challenge
+    const details = { ...asked, url, tabId: page.id, challenger: { host, port }, timeStamp: Date.now() }
+    for (const extension of all()) {
+      const isAsked = extension.has("webRequestAuthProvider") && extension.listened.has("webRequest.onAuthRequired")
+      const answer = isAsked && extension.reaches(url) ? await extension.send(["signIn", details]) : undefined
+      const { cancel, authCredentials } = (answer?.value ?? {}) as {
+        cancel?: boolean
+        authCredentials?: { username: string; password: string }
+      }
+      if (authCredentials || cancel) return { credentials: authCredentials }
+    }
+    return undefined
+  }
+
+  const api: ApiFunctions = {
+    "webRequest.listen": ({ extension, url = "" }, listenings: ReadonlyArray<Listening>) => {
+      heard.set(extension, (heard.get(extension) ?? new Map()).set(url, listenings))
+      refresh()
+    },
+    "webRequest.handlerBehaviorChanged": () => {},
+  }
+  return { api, refresh }
+}
