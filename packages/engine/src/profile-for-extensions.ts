@@ -137,6 +137,8 @@ export interface ProfileForExtensions {
   readonly closedTabs: ClosedTabsForExtensions
   readonly downloads: DownloadsForExtensions
   readonly pinned: () => { readonly favorites: ReadonlyArray<PinnedRow>; readonly pinned: ReadonlyArray<PinnedRow> }
+  /** The icon of a page, in whatever format its site has it. */
+  readonly favicon: (url: string) => Promise<Uint8Array | undefined>
   /** Where the user's search engine answers the text. */
   readonly searchUrl: (text: string) => string
   /** History and downloads go back to that time; cookies and cache go as a whole. */

@@ -56,6 +56,7 @@ export class Extensions {
     pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
     const files = new WebFiles({
       find: (page, nativeId) => this.#partitions.get(page.partition)?.all.find((one) => one.nativeId === nativeId),
+      favicon: (extension, address) => this.#find(extension.nativeId)[0].favicon(address),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })
     pages.interception.add(({ url, frameId }) => {

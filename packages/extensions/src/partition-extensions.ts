@@ -10,6 +10,7 @@ import type { ApiFunctions, Caller } from "./api/api.ts"
 import { commandsApi } from "./api/commands.ts"
 import { consoleApi } from "./api/console.ts"
 import { cookiesApi } from "./api/cookies.ts"
+import { type FaviconOf, faviconOf, faviconsApi } from "./api/favicons.ts"
 import { makeIdentity } from "./api/identity.ts"
 import { makeMenus } from "./api/menus.ts"
 import { messagingApi } from "./api/messaging.ts"
@@ -78,6 +79,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly logs = new ExtensionLogs()
   readonly menus: ReturnType<typeof makeMenus>
   readonly sidePanels: ReturnType<typeof makeSidePanels>
+  readonly favicon: FaviconOf
   readonly identity: ReturnType<typeof makeIdentity>
   readonly #navigation: ReturnType<typeof makeNavigation>
   readonly #loading: NativeLoading
@@ -126,11 +128,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       changed: () => this.emit("action", undefined),
     })
     this.identity = makeIdentity(context)
+    this.favicon = faviconOf(context)
     const ofProfile = makeProfileApis(context)
     this.#requests = makeWebRequests(context, loading.requests)
     this.#functions = {
       ...ofProfile.api,
       ...this.identity.api,
+      ...faviconsApi(this.favicon),
       ...scriptingApi(context),
       ...messagingApi(context),
       ...storageApi(context),

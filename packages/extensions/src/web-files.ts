@@ -47,6 +47,7 @@ const matchesPath = (pattern: string, path: string): boolean => {
 
 export interface WebFilesOptions {
   readonly find: (page: NativePage, nativeId: string) => LoadedExtension | undefined
+  readonly favicon: (extension: LoadedExtension, address: string) => Promise<Uint8Array>
   /** What stands in for the API in a page of the extension that a web page holds in a frame. */
   readonly embeddedScript: (extension: LoadedExtension) => string
 }
@@ -79,6 +80,10 @@ export class WebFiles {
     if (extension === undefined || (isDocument && asker === undefined)) return DENY
     if (!isInside(asker?.id) && !this.#isOpen(extension, path, page?.url ?? "")) return DENY
     if (isDocument) this.#inside.set(frameId, nativeId)
+    if (path === "/_favicon/" && extension.has("favicon")) {
+      const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
+      return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
+    }
     return this.#read(extension, decodeURIComponent(path))
   }
 

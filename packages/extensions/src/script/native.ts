@@ -3,6 +3,7 @@ import { keepSettings } from "./browser-settings.ts"
 import { answering, type Call, defineLastError } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { makeEvent } from "./event.ts"
+import { serveFavicons } from "./favicons.ts"
 import { pictureOf } from "./icon-picture.ts"
 import { addressed, deliver, shared } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
@@ -193,6 +194,7 @@ if (SETUP.isPrivate) {
 }
 if (isWorker) passKeysOn(chrome as never)
 keepSettings(chrome)
+if (permissions.has("favicon")) serveFavicons(call)
 addRuntime()
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {

@@ -4,6 +4,7 @@ import type { BrowserContext } from "../../browser/context.ts"
 import type { ProfileRecord } from "../../browser/records.ts"
 import { clearingFor } from "./clearing.ts"
 import { downloadsFor } from "./downloads.ts"
+import { faviconsFor } from "./favicons.ts"
 import { groupsFor } from "./groups.ts"
 import { closedTabsFor, historyFor } from "./history.ts"
 import { pinnedOf } from "./pinned.ts"
@@ -17,6 +18,7 @@ export const profileForExtensions = (browser: BrowserContext, owner: () => Profi
   closedTabs: closedTabsFor(browser, owner),
   downloads: downloadsFor(browser, owner),
   pinned: pinnedOf(browser, owner),
+  favicon: faviconsFor(browser, owner),
   searchUrl: (text) => searchUrl(browser.prefs.searchEngine, text),
   clear: clearingFor(browser, owner),
   onChange: (listener) => {
