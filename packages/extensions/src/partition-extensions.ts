@@ -6,6 +6,7 @@ import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPla
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
+import { checkCall } from "./api/allowed-calls.ts"
 import type { ApiFunctions, Caller } from "./api/api.ts"
 import { commandsApi } from "./api/commands.ts"
 import { consoleApi } from "./api/console.ts"
@@ -33,7 +34,6 @@ import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
 import { makeWebRequests } from "./requests/web-request.ts"
 import { makeRules } from "./rules/rules-api.ts"
-import { API } from "./script/api-table.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
 import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
@@ -59,15 +59,6 @@ interface PartitionEvents {
   /** A toolbar button looks different, or another page is shown. */
   readonly action: undefined
   readonly sidePanel: SidePanelRequest
-}
-
-/** An extension could call by the same road what its own `chrome` lacks. */
-const checkPermission = (extension: LoadedExtension, name: string): void => {
-  const [space = ""] = name.split(".")
-  const { needs } = (Object.hasOwn(API, space) && API[space]) || {}
-  // Side panels refuse by themselves, with a text of their own.
-  if (space !== "sidePanel" && needs?.some((permission) => extension.has(permission)) === false)
-    throw new Error(`${name} needs the "${needs[0]}" permission.`)
 }
 
 /** The extensions of one partition, and all that they may reach there. */
@@ -310,9 +301,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
     const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
-    checkPermission(caller.extension, name)
+    const { extension, content } = caller
+    checkCall(extension, name, content?.frame.url.startsWith(this.#loading.filesOf(extension)) === false)
     const answer = await run(caller, ...(args as Array<never>))
-    if (name === "permissions.request" || name === "permissions.remove") this.#rules.reach(caller.extension)
+    if (name === "permissions.request" || name === "permissions.remove") this.#rules.reach(extension)
     return answer
   }
 

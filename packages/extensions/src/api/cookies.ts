@@ -31,7 +31,8 @@ const isFor = (cookie: NativeCookie, address: string): boolean => {
   return isHost && isPath && (!cookie.secure || protocol === "https:" || hostname === "localhost")
 }
 
-const describe = (cookie: NativeCookie) => ({
+/** As extensions see it. */
+export const describeCookie = (cookie: NativeCookie) => ({
   name: cookie.name,
   value: cookie.value,
   domain: hostOf(cookie),
@@ -84,16 +85,16 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
       ...(expirationDate === undefined ? {} : { expirationDate }),
     })
     const [made] = await find(caller, { url, name })
-    return made && describe(made)
+    return made && describeCookie(made)
   }
 
   return {
     "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
       check(caller, wanted.url)
       const [found] = await find(caller, wanted)
-      return found ? describe(found) : null
+      return found ? describeCookie(found) : null
     },
-    "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describe),
+    "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
     "cookies.set": set,
     "cookies.remove": async (caller, wanted: Wanted & { url: string }) => {
       check(caller, wanted.url)

@@ -2,6 +2,7 @@ import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 import { bookmarksApi } from "./bookmarks.ts"
 import { browsingDataApi } from "./browsing-data.ts"
+import { makeCookieChanges } from "./cookie-changes.ts"
 import { makeDownloads } from "./downloads.ts"
 import { makeHistory } from "./history.ts"
 import { managementApi } from "./management.ts"
@@ -13,7 +14,9 @@ import { makeWindows } from "./windows.ts"
 
 /** What extensions may see and do of the profile itself. Each part looks for news of its own when the profile changes. */
 export const makeProfileApis = (context: PartitionContext) => {
-  const parts = [makeTabGroups, makeWindows, makeHistory, makeSessions, makeDownloads].map((make) => make(context))
+  const parts = [makeTabGroups, makeWindows, makeHistory, makeSessions, makeDownloads, makeCookieChanges].map((make) =>
+    make(context),
+  )
   const api: ApiFunctions = Object.assign(
     {},
     ...parts.map((part) => part.api),

@@ -193,6 +193,6 @@ export const API: Readonly<Record<string, Namespace>> = {
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger declarativeContent desktopCapture gcm pageCapture readingList tabCapture userScripts webAuthenticationProxy".split(
+  "contentSettings debugger declarativeContent desktopCapture gcm omnibox pageCapture readingList tabCapture userScripts webAuthenticationProxy".split(
     " ",
   )

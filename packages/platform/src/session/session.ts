@@ -90,11 +90,13 @@ export class NativeSession {
     return this.partition.startsWith("persist:")
   }
 
-  cookies(): Promise<ReadonlyArray<NativeCookie>> {
-    return this.#frames.share(async ({ session }) => {
+  /** A page of the partition that is there anyway spares opening a hidden one. */
+  async cookies(page?: NativePage): Promise<ReadonlyArray<NativeCookie>> {
+    const read = async ({ session }: Pick<HiddenFrame, "session">) => {
       const { cookies } = await session.send("Network.getAllCookies")
       return cookies.map(toNativeCookie)
-    })
+    }
+    return page?.frame ? read(page.frame) : this.#frames.share(read)
   }
 
   setCookie(cookie: NativeCookie): Promise<void> {
