@@ -2,6 +2,7 @@ import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { MenuItemRecord } from "./api/menus.ts"
 import type { RegisteredScript } from "./content/registered-script.ts"
+import type { UserScript, UserWorld } from "./content/user-script.ts"
 import type { Rule } from "./rules/rule.ts"
 
 /** What the browser keeps for an extension, beside what the extension stores itself. */
@@ -12,6 +13,8 @@ export interface Kept {
   readonly granted: ReadonlyArray<string>
   readonly menus: ReadonlyArray<MenuItemRecord>
   readonly scripts: ReadonlyArray<RegisteredScript>
+  readonly userScripts: ReadonlyArray<UserScript>
+  readonly userWorlds: ReadonlyArray<UserWorld>
   readonly rules: ReadonlyArray<Rule>
   /** The enabled rule sets, once the extension has chosen. */
   readonly rulesets?: ReadonlyArray<string>
@@ -23,7 +26,15 @@ export interface Kept {
   readonly farewell?: string
 }
 
-const NOTHING: Kept = { granted: [], menus: [], scripts: [], rules: [], disabledRules: {} }
+const NOTHING: Kept = {
+  granted: [],
+  menus: [],
+  scripts: [],
+  userScripts: [],
+  userWorlds: [],
+  rules: [],
+  disabledRules: {},
+}
 const SAVE_AFTER_MS = 200
 
 /** A damaged file gives what is whole in it. */

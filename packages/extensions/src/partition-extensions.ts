@@ -22,6 +22,7 @@ import { runtimeApi } from "./api/runtime.ts"
 import { scriptingApi } from "./api/scripting.ts"
 import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
+import { userScriptsApi } from "./api/user-scripts.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import { ExtensionLogs } from "./extension-logs.ts"
 import { KeptState } from "./kept-state.ts"
@@ -92,8 +93,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.tabs = new Tabs(isPrivate, profile.tabs)
     this.worlds = new PageWorlds({
       extensions: () => this.all,
-      answer: ({ extension, page, frame }, name, args) =>
-        this.answer({ extension, url: frame.url, content: { page, frame } }, name, args),
+      answer: (world, name, args) =>
+        this.answer({ extension: world.extension, url: world.frame.url, content: world }, name, args),
       isPrivate,
       filesOf: loading.filesOf,
     })
@@ -127,6 +128,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...this.identity.api,
       ...faviconsApi(this.favicon),
       ...scriptingApi(context),
+      ...userScriptsApi(context),
       ...messagingApi(context),
       ...storageApi(context),
       ...permissionsApi(context),
@@ -217,7 +219,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       await makeCopy({ source: folder, target: copy, manifest, key, script })
       const { version: before, scripts } = kept.values
       const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
-      kept.change({ version: manifest.version, scripts: lasting })
+      const isUpdated = before !== undefined && before !== manifest.version
+      // What was registered for the pages belongs to the version that did it.
+      kept.change({
+        version: manifest.version,
+        scripts: isUpdated ? [] : lasting,
+        ...(isUpdated ? { userScripts: [], userWorlds: [] } : {}),
+      })
       if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
       else if (before === manifest.version) extension.greet("runtime.onStartup")
       else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
@@ -301,10 +309,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
     const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
-    const { extension, content } = caller
-    checkCall(extension, name, content?.frame.url.startsWith(this.#loading.filesOf(extension)) === false)
+    const { extension } = caller
+    checkCall(extension, name)
     const answer = await run(caller, ...(args as Array<never>))
-    if (name === "permissions.request" || name === "permissions.remove") this.#rules.reach(extension)
+    if (name === "permissions.request" || name === "permissions.remove") {
+      this.#rules.reach(extension)
+      await this.worlds.refresh(extension)
+    }
     return answer
   }
 

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
 import { checkCall } from "./allowed-calls.ts"
 
-const verdict = (permissions: ReadonlyArray<string>, name: string, isInPage: boolean): string => {
+const verdict = (permissions: ReadonlyArray<string>, name: string): string => {
   try {
-    checkCall({ has: (permission) => permissions.includes(permission) }, name, isInPage)
+    checkCall({ has: (permission) => permissions.includes(permission) }, name)
     return "allowed"
   } catch (cause) {
     return (cause as Error).message
@@ -11,13 +11,10 @@ const verdict = (permissions: ReadonlyArray<string>, name: string, isInPage: boo
 }
 
 test.each([
-  [["history"], "history.search", false, "allowed"],
-  [["tabs"], "history.search", false, 'history.search needs the "history" permission.'],
-  [[], "tabs.query", false, "allowed"],
-  [["history"], "history.search", true, "history.search is not for content scripts."],
-  [[], "tabs.create", true, "tabs.create is not for content scripts."],
-  [["storage"], "storage.run", true, "allowed"],
-  [["declarativeNetRequestWithHostAccess"], "declarativeNetRequest.getDynamicRules", false, "allowed"],
-])("with the permissions %j a call of %s (from a web page: %s) is %s", (permissions, name, isInPage, expected) => {
-  expect(verdict(permissions, name, isInPage)).toBe(expected)
+  [["history"], "history.search", "allowed"],
+  [["tabs"], "history.search", 'history.search needs the "history" permission.'],
+  [[], "tabs.query", "allowed"],
+  [["declarativeNetRequestWithHostAccess"], "declarativeNetRequest.getDynamicRules", "allowed"],
+])("with the permissions %j a call of %s is %s", (permissions, name, expected) => {
+  expect(verdict(permissions, name)).toBe(expected)
 })

@@ -1,16 +1,12 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { API } from "../script/api-table.ts"
 
-/** What the extension's part in a web page has. */
-const IN_PAGES = new Set(["events", "ports", "runtime", "storage"])
-
 /**
  * The extension's own `chrome` lacks what it may not do, but a page that took its process over could ask nevertheless. Fails
  * as the call does then.
  */
-export const checkCall = (extension: Pick<LoadedExtension, "has">, name: string, isInPage: boolean): void => {
+export const checkCall = (extension: Pick<LoadedExtension, "has">, name: string): void => {
   const [space = ""] = name.split(".")
-  if (isInPage && !IN_PAGES.has(space)) throw new Error(`${name} is not for content scripts.`)
   const { needs } = (Object.hasOwn(API, space) && API[space]) || {}
   // Side panels refuse by themselves, with a text of their own.
   if (space !== "sidePanel" && needs?.some((permission) => extension.has(permission)) === false)

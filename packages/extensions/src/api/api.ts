@@ -1,4 +1,4 @@
-import type { NativePage, PageFrame } from "@ferrune/platform"
+import type { World } from "../content/world.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
 /** Who calls: a part of the extension in a web page, or the extension itself. */
@@ -6,7 +6,7 @@ export interface Caller {
   readonly extension: LoadedExtension
   /** The address of the calling document or worker. */
   readonly url?: string | undefined
-  readonly content?: { readonly page: NativePage; readonly frame: PageFrame }
+  readonly content?: World
 }
 
 /** What is thrown reaches the extension with its text, as its own mistakes do. */

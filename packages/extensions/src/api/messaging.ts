@@ -17,9 +17,7 @@ interface PortRecord {
 }
 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
-  "world" in end
-    ? end.world.extension === extension && end.world.frame === content?.frame
-    : end.extension === extension && content === undefined
+  "world" in end ? end.world === content : end.extension === extension && content === undefined
 
 /** Without a word about it every extension may, and no page. */
 const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boolean => {
@@ -38,7 +36,7 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       url: frame.url,
       origin: URL.parse(frame.url)?.origin,
       frameId: worlds.frameIdOf(page, frame),
-      documentId: frame.id,
+      documentId: worlds.documentIdOf(frame),
       documentLifecycle: "active",
       tab: tabs.describe(tabs.ofPage(page), extension),
     }
@@ -51,10 +49,9 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
     return { ...senderOf(caller), id: undefined }
   }
 
-  const worldOf = ({ extension, content }: Caller): End => {
-    const world = worlds.of(extension, content?.page).find(({ frame }) => frame === content?.frame)
-    if (world === undefined) throw new Error(NO_RECEIVER)
-    return { world }
+  const endOf = ({ content }: Caller): End => {
+    if (content === undefined) throw new Error(NO_RECEIVER)
+    return { world: content }
   }
 
   const otherFor = async ({ extension }: Caller, id: string, event: string): Promise<LoadedExtension> => {
@@ -126,8 +123,10 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   return {
     "runtime.sendMessage": async (caller, message: unknown) => {
       const { extension } = caller
-      if (!(await extension.hears("runtime.onMessage"))) throw new Error(NO_RECEIVER)
-      return (await extension.send(["message", message, senderOf(caller)]))?.value
+      const isUser = caller.content?.user !== undefined
+      if (!(await extension.hears(isUser ? "runtime.onUserScriptMessage" : "runtime.onMessage")))
+        throw new Error(NO_RECEIVER)
+      return (await extension.send([isUser ? "userMessage" : "message", message, senderOf(caller)]))?.value
     },
     "runtime.sendToOther": async (caller, id: string, message: unknown) => {
       const other = await otherFor(caller, id, "runtime.onMessageExternal")
@@ -150,19 +149,20 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
         (await extension.hears("runtime.onConnectExternal"))
           ? [await sendTo({ extension }, ["connectExternal", id, name, sender])]
           : []
-      return open(id, connect, [worldOf(caller), [{ extension }]])
+      return open(id, connect, [endOf(caller), [{ extension }]])
     },
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: { frameId?: number } | null) => {
       const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
       return askFrames(found, message, senderOf(caller))
     },
     "runtime.connect": (caller, id: string, name: string) => {
-      const { extension } = caller
+      const { content, extension } = caller
+      const isUser = content?.user !== undefined
       const connect = async () =>
-        (await extension.hears("runtime.onConnect"))
-          ? [await sendTo({ extension }, ["connect", id, name, senderOf(caller)])]
+        (await extension.hears(isUser ? "runtime.onUserScriptConnect" : "runtime.onConnect"))
+          ? [await sendTo({ extension }, [isUser ? "userConnect" : "connect", id, name, senderOf(caller)])]
           : []
-      return open(id, connect, [worldOf(caller), [{ extension }]])
+      return open(id, connect, [endOf(caller), [{ extension }]])
     },
     "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {
       const { extension } = caller

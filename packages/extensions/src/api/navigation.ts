@@ -19,7 +19,7 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
       frameId,
       parentFrameId: parentOf(page, frame),
       frameType: frameId === 0 ? "outermost_frame" : "sub_frame",
-      documentId: frame.id,
+      documentId: worlds.documentIdOf(frame),
       documentLifecycle: "active",
       processId: -1,
       url: frameId === 0 ? page.url : frame.url,

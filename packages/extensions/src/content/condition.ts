@@ -1,11 +1,17 @@
+import { globSource } from "../manifest/glob.ts"
 import { patternSource } from "../manifest/match-pattern.ts"
-import type { RegisteredScript } from "./registered-script.ts"
+import type { Scope } from "./page-script.ts"
 
 /** Every page of a host, and perhaps of those below it. */
 const WHOLE_HOST = /^\*:\/\/(\*\.)?([^/*:]+)\/\*$/
 
+interface Sorted {
+  readonly hosts: string
+  readonly sources: ReadonlyArray<string>
+}
+
 /** Thousands of hosts fit into one text, in which they are quickly found. */
-const sortPatterns = (patterns: ReadonlyArray<string> = []) => {
+const sortPatterns = (patterns: ReadonlyArray<string>): Sorted => {
   const hosts = patterns.map((pattern) => WHOLE_HOST.exec(pattern))
   return {
     hosts: `|${hosts.flatMap((host) => (host ? `${host[1] ? "*." : ""}${host[2]}` : [])).join("|")}|`,
@@ -13,35 +19,59 @@ const sortPatterns = (patterns: ReadonlyArray<string> = []) => {
   }
 }
 
+interface Condition {
+  readonly matches: Sorted
+  readonly excludes: Sorted
+  readonly includeGlobs: ReadonlyArray<string>
+  readonly excludeGlobs: ReadonlyArray<string>
+  readonly isWidened: boolean
+  readonly allFrames: boolean
+  readonly blank: Scope["blank"]
+  /** The sites that are open to the extension, where that counts. */
+  readonly open: Sorted | null
+}
+
 /** Runs in the page, as its text. */
-const isMeantHere = (
-  matches: ReturnType<typeof sortPatterns>,
-  excludes: ReturnType<typeof sortPatterns>,
-  inFrames: boolean,
-  inBlank: boolean,
-): boolean => {
-  if (!inFrames && parent !== self) return false
-  const isPlain = /^https?:/.test(location.href)
-  if (!isPlain && (!inBlank || origin === "null")) return false
-  const url = isPlain ? location.href.replace(/#.*$/s, "") : `${origin}/`
+const isMeantHere = (condition: Condition): boolean => {
+  const { matches, excludes, includeGlobs, excludeGlobs, isWidened, allFrames, blank, open } = condition
+  if (!allFrames && parent !== self) return false
+  const { href } = location
+  const addressOfMaker = (): string => {
+    try {
+      return ((parent === self ? opener : parent) as Window).location.href
+    } catch {
+      return `${origin}/`
+    }
+  }
+  const isPlain = /^https?:/.test(href)
+  if (!isPlain && (blank === "None" || origin === "null" || (blank === "About" && !href.startsWith("about:"))))
+    return false
+  const url = (isPlain ? href : blank === "About" ? addressOfMaker() : `${origin}/`).replace(/#.*$/s, "")
+  if (!/^https?:/.test(url)) return false
   const { hostname } = new URL(url)
   if (hostname.endsWith(".invalid")) return false
   const labels = hostname.split(".")
   const domains = labels.map((_, index) => `|*.${labels.slice(index).join(".")}|`)
-  const hits = ({ hosts, sources }: ReturnType<typeof sortPatterns>) =>
-    hosts.includes(`|${hostname}|`) ||
-    domains.some((domain) => hosts.includes(domain)) ||
-    sources.some((source) => new RegExp(source, "is").test(url))
-  return hits(matches) && !hits(excludes)
+  const isOne = (sources: ReadonlyArray<string>) => sources.some((source) => new RegExp(source, "is").test(url))
+  const hits = ({ hosts, sources }: Sorted) =>
+    hosts.includes(`|${hostname}|`) || domains.some((domain) => hosts.includes(domain)) || isOne(sources)
+  const isMatched = isWidened
+    ? hits(matches) || isOne(includeGlobs)
+    : hits(matches) && (includeGlobs.length === 0 || isOne(includeGlobs))
+  return isMatched && !hits(excludes) && !isOne(excludeGlobs) && (open === null || hits(open))
 }
 
 /** The script's own condition, as an expression: it is there in pages that it isn't meant for. */
-export const conditionOf = ({
-  matches,
-  excludeMatches,
-  allFrames,
-  matchOriginAsFallback,
-}: RegisteredScript): string => {
-  const patterns = [matches, excludeMatches].map((list) => JSON.stringify(sortPatterns(list)))
-  return `(${isMeantHere})(${patterns.join(", ")}, ${allFrames === true}, ${matchOriginAsFallback === true})`
+export const conditionOf = (scope: Scope, hosts: ReadonlyArray<string>): string => {
+  const condition: Condition = {
+    matches: sortPatterns(scope.matches),
+    excludes: sortPatterns(scope.excludeMatches),
+    includeGlobs: scope.includeGlobs.map(globSource),
+    excludeGlobs: scope.excludeGlobs.map(globSource),
+    isWidened: scope.isWidenedByGlobs,
+    allFrames: scope.allFrames,
+    blank: scope.blank,
+    open: scope.needsHost && !hosts.includes("<all_urls>") ? sortPatterns(hosts) : null,
+  }
+  return `(${isMeantHere})(${JSON.stringify(condition)})`
 }

@@ -3,6 +3,7 @@ import type { LoadedExtension } from "../loaded-extension.ts"
 import { matchesPattern } from "../manifest/match-pattern.ts"
 import { conditionOf } from "./condition.ts"
 import type { EarlyScript } from "./early-scripts.ts"
+import { fromManifest } from "./page-script.ts"
 import { worldOf } from "./world.ts"
 
 /** Only pages that may send to an extension learn it. */
@@ -114,7 +115,7 @@ const offerMessaging = (event: string, ids: ReadonlyArray<string>): void => {
 export const connectableScripts = (extension: LoadedExtension, bootstrap: string): ReadonlyArray<EarlyScript> => {
   const matches = patternsOf(extension)
   if (matches.length === 0) return []
-  const condition = conditionOf({ id: "connectable", matches, allFrames: true })
+  const condition = conditionOf(fromManifest({ matches, all_frames: true }, 0).scope, [])
   const ids = [...new Set([extension.nativeId, extension.id])]
   const event = JSON.stringify(EVENT)
   return [

@@ -1,27 +1,59 @@
 import { readFile } from "node:fs/promises"
 import type { LoadedExtension } from "../loaded-extension.ts"
+import { globSource } from "../manifest/glob.ts"
 import { innerFile } from "../manifest/inner-file.ts"
 import { PatternSet } from "../manifest/match-pattern.ts"
-import { fromManifest, type RegisteredScript } from "./registered-script.ts"
+import { fromManifest, fromRegistered, fromUser, type PageScript, type ScriptSource } from "./page-script.ts"
+import type { RegisteredScript } from "./registered-script.ts"
+import type { UserScript } from "./user-script.ts"
 
 interface Known {
-  readonly script: RegisteredScript
-  readonly matches: PatternSet
-  readonly excludes: PatternSet
+  readonly script: PageScript
+  readonly isMatched: (url: string) => boolean
 }
 
-const known = (script: RegisteredScript): Known => ({
-  script,
-  matches: new PatternSet(script.matches ?? []),
-  excludes: new PatternSet(script.excludeMatches ?? []),
-})
+const globTest = (globs: ReadonlyArray<string>) => {
+  const expressions = globs.map((glob) => new RegExp(globSource(glob), "is"))
+  return (url: string) => expressions.some((expression) => expression.test(url.replace(/#.*$/s, "")))
+}
+
+const known = (script: PageScript): Known => {
+  const { matches, excludeMatches, includeGlobs, excludeGlobs, isWidenedByGlobs } = script.scope
+  const [wanted, unwanted] = [new PatternSet(matches), new PatternSet(excludeMatches)]
+  const [isIncluded, isExcluded] = [globTest(includeGlobs), globTest(excludeGlobs)]
+  const isWanted = (url: string) =>
+    isWidenedByGlobs
+      ? wanted.has(url) || isIncluded(url)
+      : wanted.has(url) && (includeGlobs.length === 0 || isIncluded(url))
+  return { script, isMatched: (url) => isWanted(url) && !unwanted.has(url) && !isExcluded(url) }
+}
+
+/** What an extension has registered, prepared only once for each script. */
+class Registered<Script extends object> {
+  readonly #prepare: (script: Script) => PageScript
+  #from: ReadonlyArray<Script> = []
+  #known: ReadonlyArray<Known> = []
+
+  constructor(prepare: (script: Script) => PageScript) {
+    this.#prepare = prepare
+  }
+
+  of(scripts: ReadonlyArray<Script>): ReadonlyArray<Known> {
+    if (scripts !== this.#from) {
+      const before = new Map(this.#from.map((script, index) => [script, this.#known[index]]))
+      this.#known = scripts.map((script) => before.get(script) ?? known(this.#prepare(script)))
+      this.#from = scripts
+    }
+    return this.#known
+  }
+}
 
 /** The content scripts of one extension: those of its manifest, and those that it registered. */
 export class ContentScripts {
   readonly #extension: LoadedExtension
   readonly #declared: ReadonlyArray<Known>
-  #registered: ReadonlyArray<Known> = []
-  #from: ReadonlyArray<RegisteredScript> = []
+  readonly #registered = new Registered<RegisteredScript>(fromRegistered)
+  readonly #user = new Registered<UserScript>(fromUser)
   readonly #texts = new Map<string, Promise<string>>()
 
   constructor(extension: LoadedExtension) {
@@ -32,32 +64,30 @@ export class ContentScripts {
   }
 
   /** Those that the pages of its sites get. */
-  get all(): ReadonlyArray<RegisteredScript> {
+  get all(): ReadonlyArray<PageScript> {
     return this.#known.map(({ script }) => script)
   }
 
-  matching(url: string): ReadonlyArray<RegisteredScript> {
+  matching(url: string): ReadonlyArray<PageScript> {
     return this.#known
-      .filter(({ script, matches, excludes }) => {
-        const isOpen = script.id.startsWith("manifest ") || this.#extension.reaches(url)
-        return matches.has(url) && !excludes.has(url) && isOpen
-      })
+      .filter(({ script, isMatched }) => isMatched(url) && (!script.scope.needsHost || this.#extension.reaches(url)))
       .map(({ script }) => script)
   }
 
   get #known(): ReadonlyArray<Known> {
-    const { scripts } = this.#extension.kept.values
-    if (scripts !== this.#from) {
-      const before = new Map(this.#registered.map((one) => [one.script, one]))
-      this.#registered = scripts.map((script) => before.get(script) ?? known(script))
-      this.#from = scripts
-    }
-    return [...this.#declared, ...this.#registered]
+    const { scripts, userScripts } = this.#extension.kept.values
+    const ofUser = this.#extension.has("userScripts") ? this.#user.of(userScripts) : []
+    return [...this.#declared, ...this.#registered.of(scripts), ...ofUser]
   }
 
   /** The text of these files one after the other, as if they were one. */
-  async read(files: ReadonlyArray<string> = []): Promise<string> {
-    return (await Promise.all(files.map((file) => this.#read(file)))).join("\n;\n")
+  read(files: ReadonlyArray<string> = []): Promise<string> {
+    return this.readAll(files.map((file) => ({ file })))
+  }
+
+  async readAll(sources: ReadonlyArray<ScriptSource>): Promise<string> {
+    const texts = sources.map((source) => ("code" in source ? source.code : this.#read(source.file)))
+    return (await Promise.all(texts)).join("\n;\n")
   }
 
   #read(file: string): Promise<string> {

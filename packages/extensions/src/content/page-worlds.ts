@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto"
 import {
   type ControlledFrame,
   type DevToolsSession,
@@ -15,10 +16,10 @@ import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
 import type { Sent } from "../script/setup.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
-import { earlyScriptOf } from "./early-script.ts"
+import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts } from "./early-scripts.ts"
-import type { RegisteredScript } from "./registered-script.ts"
-import { type World, worldOf } from "./world.ts"
+import type { PageScript } from "./page-script.ts"
+import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
 export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 
@@ -34,6 +35,15 @@ type Received = { readonly value?: unknown } | undefined
 
 const WEB = /^https?:/
 
+const userOf = ({ world }: PageScript): string | undefined => (typeof world === "object" ? world.user : undefined)
+
+/** Of a document without an address of its own, such as `about:srcdoc`, that of the page which made it. */
+const makerOf = (page: NativePage, { url, parentId }: PageFrame): string | undefined => {
+  if (!/^(about|blob|data):/.test(url)) return undefined
+  const parent = page.frame?.tree.get(parentId ?? "")
+  return parent && (WEB.test(parent.url) ? parent.url : makerOf(page, parent))
+}
+
 /** What extensions do within the pages of one partition. */
 export class PageWorlds {
   readonly #options: PageWorldsOptions
@@ -41,11 +51,12 @@ export class PageWorlds {
   readonly #bootstraps = new WeakMap<LoadedExtension, string>()
   readonly #early = new EarlyScripts()
   /** By the promise that is fresh in each document of a frame. */
-  readonly #worlds = new WeakMap<object, Map<LoadedExtension, Promise<World | undefined>>>()
+  readonly #worlds = new WeakMap<object, Map<string, Promise<World | undefined>>>()
   readonly #here = new Set<World>()
   /** The same way, what should have run before the document did. */
   readonly #late = new WeakMap<object, Promise<void>>()
   readonly #frameIds = new WeakMap<PageFrame, number>()
+  readonly #documentIds = new WeakMap<object, string>()
   #lastFrameId = 0
 
   constructor(options: PageWorldsOptions) {
@@ -59,10 +70,21 @@ export class PageWorlds {
     return id
   }
 
+  /** Each document has its own. */
+  documentIdOf({ ready }: PageFrame): string {
+    const id = this.#documentIds.get(ready) ?? randomUUID().replaceAll("-", "").toUpperCase()
+    this.#documentIds.set(ready, id)
+    return id
+  }
+
   /** Those of an extension in a page, or everywhere. */
   of(extension: LoadedExtension, page?: NativePage): ReadonlyArray<World> {
     return [...this.#here].filter(
-      (world) => world.extension === extension && (page === undefined || world.page === page) && world.isHere(),
+      (world) =>
+        world.extension === extension &&
+        world.user === undefined &&
+        (page === undefined || world.page === page) &&
+        world.isHere(),
     )
   }
 
@@ -88,11 +110,11 @@ export class PageWorlds {
   async #earlyOf(
     extension: LoadedExtension,
     scripts: ContentScripts,
-    from: ReadonlyArray<RegisteredScript>,
+    from: ReadonlyArray<PageScript>,
   ): Promise<ReadonlyArray<EarlyScript>> {
-    const early = from.filter(({ runAt, css }) => runAt === "document_start" || css?.length)
+    const early = from.filter(({ runAt, css }) => runAt === "document_start" || css.length > 0)
     const made = early.map((script) =>
-      earlyScriptOf(extension, scripts, script, this.#bootstrap(extension)).catch((cause: unknown) => {
+      earlyScriptOf(extension, scripts, script, this.#bootstrap(extension, userOf(script))).catch((cause: unknown) => {
         console.warn(`A content script of ${extension.name} can't be read`, cause)
         return []
       }),
@@ -113,19 +135,25 @@ export class PageWorlds {
     await Promise.all(
       this.#options.extensions().map(async (extension) => {
         const scripts = this.scriptsOf(extension)
-        const meant = scripts.matching(url).filter(({ allFrames }) => isTop || allFrames)
+        const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
         for (const early of await this.#earlyOf(extension, scripts, meant)) await unlessGone(run(early))
       }),
     )
   }
 
   /** The extension's part in the frame's present document, made when there is none. */
-  async enter(extension: LoadedExtension, page: NativePage, frame: PageFrame): Promise<World | undefined> {
+  async enter(
+    extension: LoadedExtension,
+    page: NativePage,
+    frame: PageFrame,
+    user?: string,
+  ): Promise<World | undefined> {
     const { ready } = frame
-    const worlds = this.#worlds.get(ready) ?? new Map<LoadedExtension, Promise<World | undefined>>()
+    const worlds = this.#worlds.get(ready) ?? new Map<string, Promise<World | undefined>>()
     this.#worlds.set(ready, worlds)
-    const world = worlds.get(extension) ?? unlessGone(this.#open(extension, page, frame))
-    worlds.set(extension, world)
+    const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
+    const world = worlds.get(name) ?? unlessGone(this.#open(extension, page, frame, user))
+    worlds.set(name, world)
     return world
   }
 
@@ -155,7 +183,8 @@ export class PageWorlds {
     return this.#textFor(extension, true)
   }
 
-  #bootstrap(extension: LoadedExtension): string {
+  #bootstrap(extension: LoadedExtension, user?: string): string {
+    if (user !== undefined) return this.#textForUser(extension, user)
     const text = this.#bootstraps.get(extension) ?? this.#textFor(extension, false)
     this.#bootstraps.set(extension, text)
     return text
@@ -175,29 +204,53 @@ export class PageWorlds {
     return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
   }
 
-  async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame): Promise<World> {
+  #textForUser(extension: LoadedExtension, user: string): string {
+    const { userWorlds } = extension.kept.values
+    const { messaging = false } =
+      userWorlds.find(({ worldId = "" }) => worldId === user) ??
+      userWorlds.find(({ worldId = "" }) => worldId === "") ??
+      {}
+    const { nativeId: id, locale, manifest } = extension
+    const { manifest_version, name, version } = manifest
+    const plain = { manifest: { manifest_version, name, version }, messages: "{}", files: "" }
+    const setup: ContentSetup = {
+      ...plain,
+      id,
+      locale,
+      isPrivate: this.#options.isPrivate,
+      isOwnPage: false,
+      forUser: { messaging },
+    }
+    return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
+  }
+
+  async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame, user?: string): Promise<World> {
     const { session, ready } = frame
-    const isOwnPage = frame.url.startsWith(this.#options.filesOf(extension))
-    const contextId = await (isOwnPage ? mainWorld(frame) : isolatedWorld(frame, worldOf(extension)))
+    const isOwnPage = user === undefined && frame.url.startsWith(this.#options.filesOf(extension))
+    const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
+    const contextId = await (isOwnPage ? mainWorld(frame) : isolatedWorld(frame, name))
     await session.send("Runtime.addBinding", { name: CONTENT_BINDING, executionContextId: contextId })
     const world = {
       extension,
       page,
       frame,
       contextId,
+      user,
+      isOwnPage,
       listened: new Set<string>(),
       isHere: () => frame.ready === ready && !frame.isRemoved,
     }
     this.#here.add(world)
     const isOpen = await this.run(world, "globalThis.ferruneContent ? (ferruneContent.open(), true) : false")
-    if (!isOpen) await this.run(world, `${this.#bootstrap(extension)} ferruneContent.open()`)
+    if (!isOpen) await this.run(world, `${this.#bootstrap(extension, user)} ferruneContent.open()`)
     return world
   }
 
   async #arrive(page: NativePage, frame: PageFrame): Promise<void> {
     const { ready, url } = frame
     for (const world of this.#here) if (world.frame === frame && !world.isHere()) this.#here.delete(world)
-    if (!WEB.test(url)) return
+    const address = WEB.test(url) ? url : makerOf(page, frame)
+    if (address === undefined) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
     if (own) {
       // Its own script comes with the document.
@@ -207,15 +260,17 @@ export class PageWorlds {
     }
     const found = this.#options.extensions().map((extension) => {
       const scripts = this.scriptsOf(extension)
-      return { extension, scripts, matched: scripts.matching(url) }
+      return { extension, scripts, matched: scripts.matching(address) }
     })
+    const isPlain = address === url
     const isTop = frame === page.frame?.tree.main
     await Promise.all(
       found.map(async ({ extension, scripts, matched }) => {
-        const own = matched.filter(({ allFrames }) => isTop || allFrames)
-        if (own.some(({ world }) => world !== "MAIN") || isConnectable(extension, url))
-          await this.enter(extension, page, frame)
-        const late = own.filter(({ runAt, js }) => runAt !== "document_start" && js?.length)
+        const own = matched.filter(({ scope }) => (isTop || scope.allFrames) && (isPlain || scope.blank !== "None"))
+        const users = new Set(own.flatMap((script) => (script.world === "Main" ? [] : [userOf(script)])))
+        if (isConnectable(extension, url)) users.add(undefined)
+        await Promise.all([...users].map((user) => this.enter(extension, page, frame, user)))
+        const late = own.filter(({ runAt, sources }) => runAt !== "document_start" && sources.length > 0)
         if (late.length === 0) return
         await ready.promise
         await this.#late.get(ready)
@@ -229,12 +284,12 @@ export class PageWorlds {
     scripts: ContentScripts,
     page: NativePage,
     frame: PageFrame,
-    script: RegisteredScript,
+    script: PageScript,
   ): Promise<void> {
     try {
-      const text = `${await scripts.read(script.js)}\n//# sourceURL=${extension.origin}/${script.js?.at(-1)?.replace(/^\//, "")}`
-      if (script.world === "MAIN") return void (await runInFrame(frame, `${text}\n;undefined`))
-      const world = await this.enter(extension, page, frame)
+      const text = `${await scripts.readAll(script.sources)}\n${addressOf(extension, script)}`
+      if (script.world === "Main") return void (await runInFrame(frame, `${text}\n;undefined`))
+      const world = await this.enter(extension, page, frame, userOf(script))
       if (world === undefined || !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
       const { session } = frame
       await unlessGone(
@@ -258,7 +313,10 @@ export class PageWorlds {
   }
 
   async #answer(world: World, [id, name, args]: Call): Promise<void> {
-    const answer = await this.#options.answer(world, name, args).then(
+    const asked = mayCall(world, name)
+      ? this.#options.answer(world, name, args)
+      : Promise.reject(new Error(`${name} can't be used in a web page`))
+    const answer = await asked.then(
       (value) => [value],
       (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
     )

@@ -3,14 +3,37 @@ import type { LoadedExtension } from "../loaded-extension.ts"
 
 export const worldOf = ({ nativeId }: LoadedExtension): string => `extension ${nativeId}`
 
+/** Scripts of the user are kept apart from the extension's own. */
+export const userWorldOf = ({ nativeId }: LoadedExtension, name: string): string => `user script ${nativeId} ${name}`
+
 /** An extension's part in one document. */
 export interface World {
   readonly extension: LoadedExtension
   readonly page: NativePage
   readonly frame: PageFrame
   readonly contextId: number
+  /** The name of a world for scripts of the user. */
+  readonly user: string | undefined
+  /** The document is one of the extension's own, in a frame of a web page. */
+  readonly isOwnPage: boolean
   /** The events that it listens to. */
   readonly listened: Set<string>
   /** Whether its document is still there. */
   readonly isHere: () => boolean
 }
+
+const FOR_USER_SCRIPTS = ["runtime.sendMessage", "runtime.connect", "ports.post", "ports.close"]
+const FOR_CONTENT = [
+  ...FOR_USER_SCRIPTS,
+  "runtime.sendToOther",
+  "runtime.connectToOther",
+  "runtime.sendFromPage",
+  "runtime.connectFromPage",
+  "storage.run",
+  "events.listen",
+  "console.log",
+]
+
+/** What a page could make its scripts say is not to be trusted with everything that the extension may do. */
+export const mayCall = ({ user, isOwnPage }: World, name: string): boolean =>
+  isOwnPage || (user === undefined ? FOR_CONTENT : FOR_USER_SCRIPTS).includes(name)

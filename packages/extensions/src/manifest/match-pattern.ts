@@ -3,6 +3,8 @@ export type AddressTest = (url: string) => boolean
 
 const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^/*]*)(\/.*)$/
 
+export const isPattern = (pattern: string): boolean => pattern === "<all_urls>" || PATTERN.test(pattern)
+
 const quote = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")
 
 const tests = new Map<string, AddressTest>()

@@ -1,4 +1,4 @@
-import { matchesPattern } from "../manifest/match-pattern.ts"
+import { isPattern, matchesPattern } from "../manifest/match-pattern.ts"
 
 /** Which requests a listener of `webRequest` wants to hear of. */
 export interface RequestFilter {
@@ -14,13 +14,11 @@ interface Requested {
   readonly tabId: number
 }
 
-const PATTERN = /^(<all_urls>|(\*|https?|wss?|ftp|file|chrome-extension):\/\/(\*|(\*\.)?[^/*]*)\/.*)$/
-
 /** Fails as extensions expect it. */
 export const checkFilter = (filter: unknown): RequestFilter => {
   const { urls } = (filter ?? {}) as { urls?: unknown }
   if (!Array.isArray(urls)) throw new TypeError("Missing required property 'urls'.")
-  const bad = urls.find((url) => !PATTERN.test(String(url)))
+  const bad = urls.find((url) => !isPattern(String(url)))
   if (bad !== undefined) throw new Error(`'${bad}' is not a valid URL pattern.`)
   return filter as RequestFilter
 }

@@ -67,7 +67,16 @@ export const API: Readonly<Record<string, Namespace>> = {
     needs: ["scripting"],
     functions:
       "executeScript getRegisteredContentScripts insertCSS registerContentScripts removeCSS unregisterContentScripts updateContentScripts",
-    constants: { ExecutionWorld: names("isolated", "main"), StyleOrigin: names("author", "user") },
+    constants: {
+      ExecutionWorld: { ISOLATED: "ISOLATED", MAIN: "MAIN" },
+      StyleOrigin: { AUTHOR: "AUTHOR", USER: "USER" },
+    },
+  },
+  userScripts: {
+    needs: ["userScripts"],
+    functions:
+      "configureWorld execute getScripts getWorldConfigurations register resetWorldConfiguration unregister update",
+    constants: { ExecutionWorld: { MAIN: "MAIN", USER_SCRIPT: "USER_SCRIPT" } },
   },
   contextMenus: {
     needs: ["contextMenus"],
@@ -193,6 +202,6 @@ export const API: Readonly<Record<string, Namespace>> = {
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger declarativeContent desktopCapture gcm omnibox pageCapture readingList tabCapture userScripts webAuthenticationProxy".split(
+  "contentSettings debugger declarativeContent desktopCapture gcm omnibox pageCapture readingList tabCapture webAuthenticationProxy".split(
     " ",
   )

@@ -12,6 +12,8 @@ export interface ContentSetup {
   readonly isPrivate: boolean
   /** The page is one of the extension's own, in a frame of a web page. It has everything that the extension has. */
   readonly isOwnPage: boolean
+  /** The world is for scripts of the user, which have little of what extensions have. */
+  readonly forUser?: { readonly messaging: boolean }
 }
 
 /** The name under which the main process reaches the extension's part in a web page. */

@@ -16,7 +16,7 @@ declare const SETUP: ContentSetup
 
 type Send = (text: string) => void
 
-const { id, files, manifest, locale, messages, isPrivate, isOwnPage } = SETUP
+const { id, files, manifest, locale, messages, isPrivate, isOwnPage, forUser } = SETUP
 const waiting = new Map<number, PromiseWithResolvers<unknown>>()
 /** Until the main process listens. */
 let early: Array<unknown> | undefined = []
@@ -144,5 +144,9 @@ const handle: ContentHandle = {
   },
 }
 
-for (const [name, value] of Object.entries({ chrome, browser: chrome, [CONTENT_HANDLE]: handle }))
+const { sendMessage, connect } = runtime
+const forUserScripts = { runtime: { id, sendMessage, connect } }
+const offered = forUser ? (forUser.messaging ? { chrome: forUserScripts } : {}) : { chrome, browser: chrome }
+
+for (const [name, value] of Object.entries({ ...offered, [CONTENT_HANDLE]: handle }))
   Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })

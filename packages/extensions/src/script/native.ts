@@ -49,6 +49,15 @@ const messages = shared(runtime.onMessage as NativeEvent, events.hear("runtime.o
 const connections = shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"))
 const strangers = makeEvent(events.hear("runtime.onMessageExternal"))
 const strangersConnections = makeEvent(events.hear("runtime.onConnectExternal"))
+const ofUserScripts = {
+  messages: makeEvent(events.hear("runtime.onUserScriptMessage")),
+  connections: makeEvent(events.hear("runtime.onUserScriptConnect")),
+}
+const CONNECTIONS = {
+  connect: connections,
+  connectExternal: strangersConnections,
+  userConnect: ofUserScripts.connections,
+}
 const { onMessageExternal } = runtime
 
 const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
@@ -73,11 +82,14 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       return deliver(messages, sent[1], sent[2])
     case "external":
       return deliver(strangers, sent[1], sent[2])
+    case "userMessage":
+      return deliver(ofUserScripts.messages, sent[1], sent[2])
     case "connect":
-    case "connectExternal": {
-      const heard = sent[0] === "connect" ? connections : strangersConnections
-      if (!heard.event.hasListeners()) return undefined
-      heard.fire([ports.add(sent[1], sent[2], sent[3])])
+    case "connectExternal":
+    case "userConnect": {
+      const { event, fire } = CONNECTIONS[sent[0]]
+      if (!event.hasListeners()) return undefined
+      fire([ports.add(sent[1], sent[2], sent[3])])
       return Promise.resolve(true)
     }
     case "post":
@@ -123,6 +135,10 @@ const addRuntime = () => {
     return ports.connect("runtime.connectToOther", options?.name ?? "", [other])
   })
   define(runtime, "onConnectExternal", strangersConnections.event)
+  if (permissions.has("userScripts")) {
+    define(runtime, "onUserScriptMessage", ofUserScripts.messages.event)
+    define(runtime, "onUserScriptConnect", ofUserScripts.connections.event)
+  }
   for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
     define(runtime, name, events.add(`runtime.${name}`).event)
   for (const name of ["openOptionsPage", "requestUpdateCheck", "setUninstallURL"])

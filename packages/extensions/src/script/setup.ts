@@ -18,6 +18,9 @@ export type Sent =
   /** A server asks for a name and a password. */
   | readonly ["signIn", details: object]
   | readonly ["message", message: unknown, sender: unknown]
+  /** From a script of the user in a page. */
+  | readonly ["userMessage", message: unknown, sender: unknown]
+  | readonly ["userConnect", port: string, name: string, sender: unknown]
   | readonly ["external", message: unknown, sender: unknown]
   | readonly ["connect", port: string, name: string, sender: unknown]
   /** From another extension, or from a page itself. */

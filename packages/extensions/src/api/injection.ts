@@ -1,0 +1,100 @@
+import { type NativePage, type PageFrame, runInFrame } from "@ferrune/platform"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import type { PartitionContext } from "../partition-context.ts"
+
+export interface Target {
+  readonly tabId: number
+  readonly frameIds?: ReadonlyArray<number>
+  readonly documentIds?: ReadonlyArray<string>
+  readonly allFrames?: boolean
+}
+
+export interface TargetFrames {
+  readonly page: NativePage
+  readonly frames: ReadonlyArray<PageFrame>
+}
+
+export interface InjectionResult {
+  readonly frameId: number
+  readonly documentId: string
+  readonly result: unknown
+}
+
+export interface Code {
+  readonly text: string
+  /** The page's own world, the extension's, or one for scripts of the user. */
+  readonly world: "Main" | "Extension" | { readonly user: string }
+  readonly isImmediate: boolean
+}
+
+const refusal = (extension: LoadedExtension, url: string): Error =>
+  new Error(
+    /^https?:/.test(url)
+      ? extension.has("tabs")
+        ? `Cannot access contents of url "${url}". Extension manifest must request permission to access this host.`
+        : "Cannot access contents of the page. Extension manifest must request permission to access the respective host."
+      : `Cannot access a ${URL.parse(url)?.protocol ?? ""}// URL`,
+  )
+
+const checkTarget = ({ tabId, allFrames, frameIds, documentIds }: Target): void => {
+  if (typeof tabId !== "number") throw new Error("A target has to name a tab.")
+  if (allFrames && (frameIds || documentIds))
+    throw new Error("Cannot specify 'allFrames' if either 'frameIds' or 'documentIds' is specified.")
+  if (frameIds && documentIds) throw new Error("Cannot specify both 'frameIds' and 'documentIds'.")
+}
+
+/** What `scripting` and `userScripts` have in common: code and styles for chosen frames of a page. */
+export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | "worlds">) => {
+  /** All of them have to be open to the extension if they were named, and the others are left out. */
+  const framesOf = (extension: LoadedExtension, target: Target): TargetFrames => {
+    checkTarget(target)
+    const { page } = tabs.get(target.tabId)
+    const tree = page.frame?.tree
+    if (tree === undefined || !extension.reachesPage(page.id, page.url)) throw refusal(extension, page.url)
+    const isOpen = (frame: PageFrame) =>
+      frame === tree.main || /^(about:|$)/.test(frame.url) || extension.reachesPage(page.id, frame.url)
+    if (target.allFrames) return { page, frames: tree.all.filter(isOpen) }
+    const named = (ids: ReadonlyArray<number | string>, kind: string, idOf: (frame: PageFrame) => number | string) =>
+      ids.map((id) => {
+        const frame = tree.all.find((one) => idOf(one) === id)
+        if (frame === undefined) throw new Error(`No ${kind} with id ${id} in tab with id ${page.id}`)
+        if (!isOpen(frame)) throw refusal(extension, frame.url)
+        return frame
+      })
+    const frames = target.documentIds
+      ? named(target.documentIds, "document", (frame) => worlds.documentIdOf(frame))
+      : named(target.frameIds ?? [0], "frame", (frame) => worlds.frameIdOf(page, frame))
+    return { page, frames }
+  }
+
+  const valueIn = async (extension: LoadedExtension, page: NativePage, frame: PageFrame, { text, world }: Code) => {
+    if (world === "Main") return runInFrame(frame, text)
+    const entered = await worlds.enter(extension, page, frame, typeof world === "object" ? world.user : undefined)
+    return entered && worlds.run(entered, text)
+  }
+
+  /** A script that fails has no result, and the others have theirs. */
+  const run = async (
+    extension: LoadedExtension,
+    target: Target,
+    code: Code,
+  ): Promise<ReadonlyArray<InjectionResult>> => {
+    const { page, frames } = framesOf(extension, target)
+    const results = frames.map(async (frame) => {
+      if (!code.isImmediate) await frame.ready.promise
+      if (frame.isRemoved) return []
+      const documentId = worlds.documentIdOf(frame)
+      const result = await valueIn(extension, page, frame, code).catch((cause: unknown) => {
+        const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
+        void runInFrame(frame, `console.error(${text})`).catch(() => {})
+        return null
+      })
+      return [{ frameId: worlds.frameIdOf(page, frame), documentId, result: result ?? null }]
+    })
+    const found = (await Promise.all(results)).flat()
+    if (found.length === 0) throw new Error("The frame was removed.")
+    return found.toSorted((a, b) => Number(b.frameId === 0) - Number(a.frameId === 0))
+  }
+
+  return { framesOf, run }
+}

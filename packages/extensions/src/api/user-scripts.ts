@@ -1,0 +1,121 @@
+import type { ScriptSource } from "../content/page-script.ts"
+import type { UserScript, UserWorld } from "../content/user-script.ts"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { isPattern } from "../manifest/match-pattern.ts"
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+import { makeInjection, type Target } from "./injection.ts"
+
+interface UserInjection {
+  readonly target: Target
+  readonly js: ReadonlyArray<ScriptSource>
+  readonly world?: string
+  readonly worldId?: string
+  readonly injectImmediately?: boolean
+}
+
+interface Filter {
+  readonly ids?: ReadonlyArray<string>
+}
+
+const withDefaults = (script: UserScript): UserScript => ({
+  allFrames: false,
+  runAt: "document_idle",
+  world: "USER_SCRIPT",
+  ...script,
+})
+
+const checkSources = (sources: ReadonlyArray<ScriptSource> | undefined, problem: string): void => {
+  const isSource = (one: object) => "code" in one !== "file" in one
+  if (!sources?.length || !sources.every(isSource)) throw new Error(problem)
+}
+
+const checkWorld = (world: string | undefined, id: string | undefined): void => {
+  if (id === undefined) return
+  if (world === "MAIN") throw new Error("World ID can only be specified for USER_SCRIPT worlds.")
+  if (id.startsWith("_") || id.length > 256) throw new Error("World IDs beginning with '_' are reserved.")
+}
+
+const checkOne = ({ id, matches = [], includeGlobs = [], excludeMatches = [], js, world, worldId }: UserScript) => {
+  if (!id || id.startsWith("_")) throw new Error("User script's ID must not be empty or begin with '_'.")
+  if (matches.length + includeGlobs.length === 0) throw new Error(`User script with ID '${id}' must specify 'matches'.`)
+  checkSources(js, `User script with ID '${id}' must specify at least one js source.`)
+  checkWorld(world, worldId)
+  const bad = [...matches, ...excludeMatches].find((pattern) => !isPattern(pattern))
+  if (bad !== undefined) throw new Error(`Script with ID '${id}' has invalid value for 'matches': '${bad}'.`)
+}
+
+/** `userScripts`. */
+export const userScriptsApi = (context: PartitionContext): ApiFunctions => {
+  const { worlds } = context
+  const { run, framesOf } = makeInjection(context)
+
+  const change = async (extension: LoadedExtension, userScripts: ReadonlyArray<UserScript>) => {
+    userScripts.forEach(checkOne)
+    await worlds.scriptsOf(extension).readAll(userScripts.flatMap(({ js = [] }) => js))
+    extension.kept.change({ userScripts })
+    await worlds.refresh(extension)
+  }
+
+  const checkKnown = (extension: LoadedExtension, ids: ReadonlyArray<string> = []) => {
+    const lost = ids.find((id) => !extension.kept.values.userScripts.some((script) => script.id === id))
+    if (lost !== undefined) throw new Error(`Nonexistent script ID '${lost}'`)
+  }
+
+  const changeWorlds = async (extension: LoadedExtension, { worldId = "" }: UserWorld, added?: UserWorld) => {
+    const others = extension.kept.values.userWorlds.filter((other) => (other.worldId ?? "") !== worldId)
+    extension.kept.change({ userWorlds: added ? [...others, added] : others })
+    await worlds.refresh(extension)
+  }
+
+  const functions: ApiFunctions = {
+    "userScripts.register": async ({ extension }, scripts: ReadonlyArray<UserScript>) => {
+      const known = extension.kept.values.userScripts
+      const ids = [...known, ...scripts].map(({ id }) => id)
+      const twice = ids.find((id, index) => ids.indexOf(id) !== index)
+      if (twice !== undefined) throw new Error(`Duplicate script ID '${twice}'`)
+      await change(extension, [...known, ...scripts.map(withDefaults)])
+    },
+    "userScripts.update": async ({ extension }, parts: ReadonlyArray<UserScript>) => {
+      const ids = parts.map(({ id }) => id)
+      checkKnown(extension, ids)
+      const known = extension.kept.values.userScripts
+      await change(
+        extension,
+        known.map((script) => ({ ...script, ...parts.find(({ id }) => id === script.id) })),
+      )
+    },
+    "userScripts.unregister": async ({ extension }, filter?: Filter | null) => {
+      checkKnown(extension, filter?.ids)
+      const known = extension.kept.values.userScripts
+      await change(extension, filter?.ids ? known.filter(({ id }) => !filter.ids?.includes(id)) : [])
+    },
+    "userScripts.getScripts": ({ extension }, filter?: Filter | null) =>
+      extension.kept.values.userScripts.filter(({ id }) => filter?.ids?.includes(id) ?? true),
+    "userScripts.configureWorld": ({ extension }, world: UserWorld) => {
+      checkWorld(undefined, world.worldId)
+      return changeWorlds(extension, world, world)
+    },
+    "userScripts.resetWorldConfiguration": ({ extension }, worldId?: string) =>
+      changeWorlds(extension, worldId === undefined ? {} : { worldId }),
+    "userScripts.getWorldConfigurations": ({ extension }) => extension.kept.values.userWorlds,
+    "userScripts.execute": async ({ extension }, injection: UserInjection) => {
+      const { target, js, world, worldId, injectImmediately } = injection
+      framesOf(extension, target)
+      checkSources(js, "User script injection must specify at least one js source.")
+      checkWorld(world, worldId)
+      const text = await worlds.scriptsOf(extension).readAll(js)
+      const where = world === "MAIN" ? "Main" : { user: worldId ?? "" }
+      return run(extension, target, { text, world: where, isImmediate: injectImmediately === true })
+    },
+  }
+  return Object.fromEntries(
+    Object.entries(functions).map(([name, call]): [string, ApiFunctions[string]] => [
+      name,
+      (caller, ...args) => {
+        if (!caller.extension.has("userScripts")) throw new Error("The 'userScripts' permission is required.")
+        return call(caller, ...args)
+      },
+    ]),
+  )
+}
