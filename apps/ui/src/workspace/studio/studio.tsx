@@ -21,6 +21,8 @@ import { SHAPE_KINDS, type Shape, type ShapeKind } from "./shapes.ts"
 type Args = { readonly place: Place; readonly picture: string }
 
 type Model = {
+  /** Whether it lies above the page, which would take the pen's strokes before. */
+  readonly lifted: boolean
   readonly shapes: ReadonlyArray<Shape>
   readonly kind: ShapeKind
   readonly label: string
@@ -36,6 +38,7 @@ type Sending = "Save" | "Share"
 
 type Message =
   | PenFact
+  | { readonly _tag: "Lifted" }
   | { readonly _tag: "ChoseKind"; readonly kind: ShapeKind }
   | { readonly _tag: "TypedLabel"; readonly text: string }
   | { readonly _tag: "ClickedUndo" }
@@ -66,6 +69,8 @@ const gotPicture = (
 
 const update = (model: Model, message: Message, { place }: Args): Next<Model, Message, StudioReport> => {
   switch (message._tag) {
+    case "Lifted":
+      return [{ ...model, lifted: true }]
     case "Loaded":
     case "DroppedShape":
       return [{ ...model, ready: true }]
@@ -174,6 +179,7 @@ export const Studio = component<Args, Model, Message, StudioReport>({
   name: "Studio",
   init: () => [
     {
+      lifted: false,
       shapes: [],
       kind: "Cadre",
       label: "",
@@ -184,15 +190,19 @@ export const Studio = component<Args, Model, Message, StudioReport>({
     },
   ],
   update,
-  subscriptions: (_, { place }) => [editing(place, { _tag: "AskedToClose" })],
+  subscriptions: (_, { place }) => [
+    editing(place, (answer) => ({ _tag: answer === "lifted" ? "Lifted" : "AskedToClose" })),
+  ],
   view: (model, send, { place, picture }) => (
     <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
       <dialog class="studio whole-window float" aria-label="Annoter la capture">
         <Header model={model} send={send} />
         <section inert={model.sending}>
-          <WithMounts mounts={[Pen({ picture, shapes: model.shapes, kind: model.kind, label: model.label }, send)]}>
-            <canvas {...named(CANVAS)} />
-          </WithMounts>
+          {model.lifted ? (
+            <WithMounts mounts={[Pen({ picture, shapes: model.shapes, kind: model.kind, label: model.label }, send)]}>
+              <canvas {...named(CANVAS)} />
+            </WithMounts>
+          ) : null}
         </section>
         <Footer model={model} place={place} send={send} />
       </dialog>

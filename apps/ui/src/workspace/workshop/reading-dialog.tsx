@@ -35,7 +35,9 @@ export const ReadingDialog = component<Args, Model, Message, "Closed">({
   name: "ReadingDialog",
   init: () => [{ size: 19 }],
   update,
-  subscriptions: (_, { place }) => [editing(place, { _tag: "AskedToClose" })],
+  subscriptions: (_, { place }) => [
+    editing(place, (answer) => (answer === "refused" ? { _tag: "AskedToClose" } : undefined)),
+  ],
   view: ({ size }, send, { place, text }) => (
     <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
       <dialog class="reading whole-window float" aria-label="Lecture">
