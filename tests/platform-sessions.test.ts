@@ -365,7 +365,7 @@ test("a site notifies from documents and workers where it is allowed, and nowher
 
   const review = (partition: string, ...allowed: ReadonlyArray<string>) => {
     allow(partition, ...allowed)
-    sessions.questions.notifications.review(partition)
+    sessions.questions.review(partition)
   }
   review(partition)
   review(inMemory, "notifications")

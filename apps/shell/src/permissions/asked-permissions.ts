@@ -81,6 +81,22 @@ const mediaAsked = (types: ReadonlyArray<string> = []) => {
   return asked.length === 0 ? granted(false) : site(...asked)
 }
 
+/** What pages ask for now and then, by the names of the page engine. */
+const RARELY_ASKED: Readonly<Record<string, SitePermission>> = {
+  "clipboard-read": "Clipboard",
+  "local-network-access": "Network",
+  midi: "MIDI",
+  "local-fonts": "Fonts",
+  "window-management": "Screens",
+  "idle-detection": "Presence",
+}
+
+/** What the request of a web page means. */
+export const askedByPage = (permission: string, details: AskedDetails = {}): Asked => {
+  const rare = RARELY_ASKED[permission]
+  return rare === undefined ? askedFor(permission, details) : site(rare)
+}
+
 export const askedFor = (permission: string, details: AskedDetails = {}): Asked => {
   switch (permission) {
     case "geolocation":

@@ -1,4 +1,10 @@
-import { type PermissionSetting, SITE_PERMISSIONS, type SitePermission, type SitePermissions } from "@ferrune/protocol"
+import {
+  type PermissionSetting,
+  RARE_PERMISSIONS,
+  SITE_PERMISSIONS,
+  type SitePermission,
+  type SitePermissions,
+} from "@ferrune/protocol"
 import type { SitePermissionDecision as Decision } from "../browser/records.ts"
 import { savedDecisions } from "../storage/saved-profile-files.ts"
 
@@ -24,10 +30,13 @@ export const originOf = (url: string): string | null => {
 export const settingFor = (decisions: Decisions, origin: string | null, permission: SitePermission) =>
   decisions.find((known) => known.origin === origin && known.permission === permission)?.setting ?? "Ask"
 
-export const permissionsFor = (decisions: Decisions, origin: string | null): SitePermissions =>
-  Object.fromEntries(
-    SITE_PERMISSIONS.map((permission) => [permission, settingFor(decisions, origin, permission)]),
+/** The rare ones are named only where they are decided. */
+export const permissionsFor = (decisions: Decisions, origin: string | null): SitePermissions => {
+  const decided = RARE_PERMISSIONS.filter((permission) => settingFor(decisions, origin, permission) !== "Ask")
+  return Object.fromEntries(
+    [...SITE_PERMISSIONS, ...decided].map((permission) => [permission, settingFor(decisions, origin, permission)]),
   ) as SitePermissions
+}
 
 export const withSetting = (
   decisions: Decisions,

@@ -9,6 +9,8 @@ import type { Pages } from "../page/pages.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
+import { LocalNetwork } from "./local-network.ts"
+import { MachineGrants } from "./machine-grants.ts"
 import { NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
@@ -38,7 +40,15 @@ const LOOKED_UP = {
   camera: { permission: "media", mediaType: "video" },
   microphone: { permission: "media", mediaType: "audio" },
   geolocation: { permission: "geolocation" },
+  midi: { permission: "midi" },
+  fonts: { permission: "local-fonts" },
+  screens: { permission: "window-management" },
+  presence: { permission: "idle-detection" },
+  clipboard: { permission: "clipboard-read" },
+  network: { permission: "local-network-access" },
 } satisfies Record<string, Omit<NativePermissionCheck, "page" | "url">>
+
+const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
 
 /** A question of somebody else's that pages may ask. */
 export interface OwnQuestion {
@@ -51,7 +61,9 @@ export interface OwnQuestion {
 
 /** Whatever pages ask for, on its way to the handlers of their session. */
 export class PageQuestions {
-  readonly notifications: NotificationGrants
+  readonly #notifications: NotificationGrants
+  readonly #machine: MachineGrants
+  readonly #network: LocalNetwork
   readonly #pages: Pages
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
@@ -75,7 +87,9 @@ export class PageQuestions {
     this.#sessionOf = sessionOf
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
-    this.notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
+    this.#notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
+    this.#machine = new MachineGrants(chromium, pages, permissions)
+    this.#network = new LocalNetwork(this.#machine)
     new OutsideLinks(pages, permissions, openExternal)
     pages.scripts.push(...questionScripts(own.map(({ script }) => script)))
     pages.on("framed", ({ page, frame }) => {
@@ -89,6 +103,12 @@ export class PageQuestions {
     this.#unattended.add(page)
   }
 
+  /** The answers of a partition have changed. */
+  review(partition: string): void {
+    this.#notifications.review(partition)
+    this.#machine.review()
+  }
+
   #listen(host: HostDocument): void {
     if (this.#hosts.has(host)) return
     this.#hosts.add(host)
@@ -96,6 +116,10 @@ export class PageQuestions {
     host.on<AskedPermission>("pages.permission", ({ frame, id, ...asked }) => {
       const page = pageOf(frame)
       if (page) this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
+    })
+    host.on<{ frame: string; url: string }>("pages.refusedNetwork", ({ frame, url }) => {
+      const page = pageOf(frame)
+      if (page) this.#network.refuse(page, url)
     })
     host.on<AskedSignIn>("pages.signIn", ({ frame, id, ...request }) => {
       const page = pageOf(frame)
@@ -155,7 +179,13 @@ export class PageQuestions {
       case "media":
         return this.#allowMedia(page, frame, details)
       case "notifications":
-        return this.notifications.request(page, frame)
+        return this.#notifications.request(page, frame)
+      case "machine":
+        return this.#machine.request(page, frame, details).then(toAnswer)
+      case "network":
+        return this.#network.mayRepeat(page, frame, details).then(toAnswer)
+      case "color":
+        return this.#pickColor(page, details)
       case "screen":
         return this.#shareScreen(page, frame, details)
       case "float":
@@ -182,10 +212,18 @@ export class PageQuestions {
   }
 
   async #lookUp(page: NativePage, frame: PageFrame, name: string): Promise<string> {
-    if (name === "notifications") return this.notifications.check(page, frame)
+    if (name === "notifications") return this.#notifications.check(page, frame)
     if (!Object.hasOwn(LOOKED_UP, name)) return "denied"
     const { url } = askerOf(page, frame)
     return this.#holds({ page, url, ...LOOKED_UP[name as keyof typeof LOOKED_UP] }) ? "granted" : "default"
+  }
+
+  /** The user takes a colour from anywhere on the screen. */
+  async #pickColor({ frame, isShown }: NativePage, details: string): Promise<string> {
+    if (!frame || !isShown) return "denied"
+    if (details === "end") frame.host.tell("screen.endPicking")
+    else return (await unlessGone(frame.host.call<string>("screen.pickColor", undefined, { timeout: 0 }))) ?? "denied"
+    return ""
   }
 
   async #allowMedia(page: NativePage, frame: PageFrame, details: string): Promise<string> {

@@ -3,10 +3,13 @@ import { SHOWN } from "../page/outside-address.ts"
 import type { PageScript } from "../page/page-scripts.ts"
 import { floatVideos } from "../page/scripts/floating-video.ts"
 import { watchCapture, watchMedia } from "../page/scripts/media.ts"
+import { LOCAL_HOST } from "./local-network.ts"
 import { DOCUMENT_SCRIPT, RELAY_SCRIPT } from "./notifications/scripts.ts"
 import { refuseWindows } from "./scripts/blocked-windows.ts"
 import { answerWithoutPasswords } from "./scripts/credentials.ts"
 import { announceSteps } from "./scripts/history-steps.ts"
+import { repeatLocalRequests } from "./scripts/local-requests.ts"
+import { askForMachine } from "./scripts/machine.ts"
 import { askForMedia } from "./scripts/media.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
@@ -28,6 +31,7 @@ export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<Page
     floatVideos,
     watchCapture,
     announceSteps,
+    askForMachine,
     hideUnavailable,
     ...more,
   ].map((use) => `(${use})(port)`)
@@ -38,7 +42,7 @@ export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<Page
       source: `{
         ${REPLACEMENTS_SCRIPT}
         const port = (${openPort})(${handshake}, replace)
-        if (port) { ${users.join("; ")}; ${DOCUMENT_SCRIPT}; install() }
+        if (port) { ${users.join("; ")}; (${repeatLocalRequests})(port, ${LOCAL_HOST}); ${DOCUMENT_SCRIPT}; install() }
       }${NAMING}`,
     },
   ]

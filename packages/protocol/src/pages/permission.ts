@@ -1,9 +1,11 @@
 import { Schema } from "effect"
 import { PromptId, SignInId } from "../identifiers.ts"
 
-export const SitePermission = Schema.Literals(["Camera", "Microphone", "Location", "Notifications", "Apps"])
+export const SITE_PERMISSIONS = ["Camera", "Microphone", "Location", "Notifications", "Apps"] as const
+/** What few sites ever ask for: nobody hears of these before. */
+export const RARE_PERMISSIONS = ["Clipboard", "Network", "MIDI", "Fonts", "Screens", "Presence"] as const
+export const SitePermission = Schema.Literals([...SITE_PERMISSIONS, ...RARE_PERMISSIONS])
 export type SitePermission = typeof SitePermission.Type
-export const SITE_PERMISSIONS = SitePermission.literals
 
 export const PermissionSetting = Schema.Literals(["Ask", "Allow", "Block"])
 export type PermissionSetting = typeof PermissionSetting.Type
@@ -14,6 +16,12 @@ export const SitePermissions = Schema.Struct({
   Location: PermissionSetting,
   Notifications: PermissionSetting,
   Apps: PermissionSetting,
+  Clipboard: Schema.optionalKey(PermissionSetting),
+  Network: Schema.optionalKey(PermissionSetting),
+  MIDI: Schema.optionalKey(PermissionSetting),
+  Fonts: Schema.optionalKey(PermissionSetting),
+  Screens: Schema.optionalKey(PermissionSetting),
+  Presence: Schema.optionalKey(PermissionSetting),
 })
 export type SitePermissions = typeof SitePermissions.Type
 

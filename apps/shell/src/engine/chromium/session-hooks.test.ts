@@ -21,7 +21,8 @@ const request = (permission: string, details = {}) => ({
 
 test.each([
   ["fullscreen", {}, true, null],
-  ["midi", {}, false, null],
+  ["nfc", {}, false, null],
+  ["midi", {}, true, { permissions: ["MIDI"], link: null }],
   ["media", {}, false, null],
   ["media", { mediaTypes: ["audio"] }, true, { permissions: ["Microphone"], link: null }],
   ["openExternal", { externalUrl: "file:///etc/passwd" }, false, null],

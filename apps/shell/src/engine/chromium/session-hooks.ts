@@ -6,7 +6,7 @@ import {
   type NativeSignInRequest,
 } from "@ferrune/platform"
 import { Effect } from "effect"
-import { appNameOf, appSchemeOf, askedFor } from "../../permissions/asked-permissions.ts"
+import { appNameOf, appSchemeOf, askedByPage } from "../../permissions/asked-permissions.ts"
 import { downloadOf } from "./download.ts"
 import { pageOf } from "./pages.ts"
 import { safeAnswer } from "./safe-answer.ts"
@@ -25,7 +25,7 @@ const requestPermission = Effect.fn("ChromiumEngine.requestPermission")(function
   handlers: SessionHandlers,
   { page, permission, mediaTypes, externalUrl, url, isMainFrame }: NativePermissionRequest,
 ) {
-  const asked = askedFor(permission, { mediaTypes, externalUrl })
+  const asked = askedByPage(permission, { mediaTypes, externalUrl })
   if (asked._tag !== "Site") return asked._tag === "Granted"
   // A camera or microphone request that doesn't say which.
   if (asked.permissions.length === 0) return false
@@ -47,7 +47,7 @@ const hostOf = ({ isProxy, host, port, url }: NativeSignInRequest): string =>
 export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeSessionHandlers => ({
   requestPermission: (request) => run(safeAnswer(requestPermission(handlers, request), false, "A permission request")),
   checkPermission: ({ page, permission, url, mediaType }) => {
-    const asked = askedFor(permission, { mediaTypes: mediaType === undefined ? [] : [mediaType] })
+    const asked = askedByPage(permission, { mediaTypes: mediaType === undefined ? [] : [mediaType] })
     if (asked._tag !== "Site") return asked._tag === "Granted"
     return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
   },

@@ -52,7 +52,7 @@ export const createSession = (platform: ChromiumPlatform["Service"]) =>
       ...sessionOf(native, options),
       extensions,
       ready,
-      permissionsChanged: () => sessions.questions.notifications.review(native.partition),
+      permissionsChanged: () => sessions.questions.review(native.partition),
     }
     natives.set(session, native)
     yield* Effect.addFinalizer(() =>

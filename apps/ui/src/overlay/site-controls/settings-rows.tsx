@@ -1,6 +1,13 @@
 import { type Glyph, glyphIcon, IconButton } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import { SITE_PERMISSIONS, type Site, type SitePermission, ZOOM_MAX, ZOOM_MIN } from "@ferrune/protocol"
+import {
+  RARE_PERMISSIONS,
+  SITE_PERMISSIONS,
+  type Site,
+  type SitePermission,
+  ZOOM_MAX,
+  ZOOM_MIN,
+} from "@ferrune/protocol"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { PERMISSION_SETTING_LABELS } from "./labels.ts"
 import type { SiteControlsMessage } from "./message.ts"
@@ -18,7 +25,7 @@ const about = (glyph: Glyph, title: string, state: string) => (
 const MARKS = { Ask: "row ink", Allow: "row ink on", Block: "row ink blocked" } as const
 
 const permissionRow = ({ site, send }: RowsProps, permission: SitePermission) => {
-  const setting = site.permissions[permission]
+  const setting = site.permissions[permission] ?? "Ask"
   return (
     <button
       key={permission}
@@ -55,10 +62,11 @@ const zoomRow = ({ site: { zoom }, send }: RowsProps) => (
 /** What is decided about the site: its permissions, its sound and its zoom. */
 export const SettingsRows = (props: RowsProps) => {
   const { site, send } = props
+  const decided = RARE_PERMISSIONS.filter((permission) => site.permissions[permission] !== undefined)
   return (
     <>
       <h3>Settings</h3>
-      {SITE_PERMISSIONS.map((permission) => permissionRow(props, permission))}
+      {[...SITE_PERMISSIONS, ...decided].map((permission) => permissionRow(props, permission))}
       <button
         type="button"
         class={site.muted ? "row ink" : "row ink on"}

@@ -43,6 +43,8 @@ type FrameEvent = Event & Record<string, unknown>
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
+/** The same for what pages are refused. */
+const MAX_REFUSALS = 20
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
 
@@ -138,16 +140,34 @@ const askSignIn = (frame: string, event: FrameEvent): void => {
   })
 }
 
-const watchAborts = (frame: string, element: ControlledFrame): void => {
+/** Some frames do little but fail. */
+const limitPerSecond = (most: number): (() => boolean) => {
   let told = 0
   let since = 0
+  return () => {
+    if (performance.now() - since > 1000) [told, since] = [0, performance.now()]
+    return ++told <= most
+  }
+}
+
+const LOCAL_NETWORK_ERROR = "net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS"
+
+/** What Chromium keeps the page's own document from on this machine and the local network. */
+const watchRefusals = (frame: string): void => {
+  const mayTell = limitPerSecond(MAX_REFUSALS)
+  releasedWith(frame, interceptorOf(frame), "erroroccurred", (event) => {
+    const { error, frameType, request } = event as FrameEvent
+    const { type, url } = request as { type: string; url: string }
+    const isRefused = error === LOCAL_NETWORK_ERROR || (type === "websocket" && error === "net::ERR_FAILED")
+    if (isRefused && frameType === "outermost-frame" && mayTell()) emit("pages.refusedNetwork", { frame, url })
+  })
+}
+
+const watchAborts = (frame: string, element: ControlledFrame): void => {
+  const mayTell = limitPerSecond(MAX_SUBFRAME_ABORTS)
   element.addEventListener("loadabort", (event) => {
     const { url, code, reason, isTopLevel } = event as FrameEvent
-    if (!isTopLevel) {
-      if (performance.now() - since > 1000) [told, since] = [0, performance.now()]
-      if (++told > MAX_SUBFRAME_ABORTS) return
-    }
-    emit("pages.aborted", { frame, url, code, reason, isMainFrame: isTopLevel })
+    if (isTopLevel || mayTell()) emit("pages.aborted", { frame, url, code, reason, isMainFrame: isTopLevel })
   })
 }
 
@@ -177,6 +197,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
   watchAborts(frame, element)
+  watchRefusals(frame)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))

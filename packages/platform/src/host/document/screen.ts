@@ -64,4 +64,19 @@ const shareScreen = async ({ site, offer, audio }: Wish): Promise<Sharing> => {
   return { sdp: connection.localDescription?.sdp ?? "", surface: { displaySurface, cursor, logicalSurface } }
 }
 
-register({ "screen.share": shareScreen })
+interface EyeDropper {
+  readonly open: (options: { readonly signal: AbortSignal }) => Promise<{ readonly sRGBHex: string }>
+}
+declare const EyeDropper: new () => EyeDropper
+
+let picking: AbortController | undefined
+
+/** Gives nothing when the user chooses none. */
+const pickColor = async (): Promise<string | undefined> => {
+  picking?.abort()
+  picking = new AbortController()
+  const picked = await new EyeDropper().open({ signal: picking.signal }).catch(() => undefined)
+  return picked?.sRGBHex
+}
+
+register({ "screen.share": shareScreen, "screen.pickColor": pickColor, "screen.endPicking": () => picking?.abort() })

@@ -9,6 +9,14 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
     audio_capture: "microphone",
     geolocation: "geolocation",
     notifications: "notifications",
+    midi: "midi",
+    local_fonts: "fonts",
+    "window-management": "screens",
+    idle_detection: "presence",
+    clipboard_read: "clipboard",
+    "local-network-access": "network",
+    "local-network": "network",
+    "loopback-network": "network",
   }
   const states = new WeakMap<object, string>()
   replace(Permissions.prototype, "query", (native, self, args) =>

@@ -20,8 +20,12 @@ export const relayQuestions = (handshake: string): void => {
   const mayAsk = (subject: string, details: ReadonlyArray<string>): boolean => {
     const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
     const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
-    if (subject === "screen") return navigator.userActivation.isActive && allows("display-capture")
-    if (subject === "float") return navigator.userActivation.isActive && allows("picture-in-picture")
+    const { isActive } = navigator.userActivation
+    if (subject === "screen") return isActive && allows("display-capture")
+    if (subject === "float") return isActive && allows("picture-in-picture")
+    if (subject === "color") return isActive || details[0] === "end"
+    if (subject === "machine")
+      return allows(details[0] ?? "") && (/^(midi|clipboard-read)$/.test(details[0] ?? "") || isActive)
     if (subject !== "media") return true
     return (!details.includes("video") || allows("camera")) && (!details.includes("audio") || allows("microphone"))
   }

@@ -1,0 +1,117 @@
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { join } from "node:path"
+import { type Chromium, type NativePage, Pages, runInFrame, Sessions, startChromium, Windows } from "@ferrune/platform"
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { freshFolder } from "./driver.ts"
+
+const FILL = { x: 0, y: 0, width: 800, height: 600 }
+const PATIENCE = { timeout: 20_000, interval: 50 }
+/** A site of the internet, as far as Chromium can tell: it is reached through a proxy. */
+const SITE = "http://site.test"
+
+const listen = async () => {
+  const server = createServer((_, response) => {
+    response.setHeader("access-control-allow-origin", "*").setHeader("content-type", "text/html")
+    response.end("<!doctype html><title>Here</title>")
+  }).listen(0, "127.0.0.1")
+  await once(server, "listening")
+  return { server, port: (server.address() as AddressInfo).port }
+}
+const [proxy, machine] = [await listen(), await listen()]
+const PROXIES = `function FindProxyForURL(url, host) { return host === "site.test" ? "PROXY 127.0.0.1:${proxy.port}" : "DIRECT" }`
+
+const folder = freshFolder()
+let chromium: Chromium
+let open: () => Promise<NativePage>
+let asked: Array<string> = []
+/** What the user answers, and what they have allowed. */
+let answer = false
+const allowed = new Set<string>()
+
+beforeAll(async () => {
+  chromium = await startChromium({
+    profileFolder: join(folder.path, "profile"),
+    interfaceFiles: folder.path,
+    headless: true,
+    flags: [
+      `--proxy-pac-url=data:application/x-ns-proxy-autoconfig;base64,${btoa(PROXIES)}`,
+      `--ip-address-space-overrides=127.0.0.1:${proxy.port}=public`,
+      `--unsafely-treat-insecure-origin-as-secure=${SITE}`,
+    ],
+  })
+  const windows = new Windows(chromium)
+  const pages = new Pages(windows)
+  const sessions = new Sessions(windows, pages, join(folder.path, "arriving"))
+  const window = windows.createWindow(FILL)
+  window.show()
+  sessions.from("persist:test").handlers = {
+    requestPermission: async ({ permission }) => {
+      asked.push(permission)
+      if (answer) allowed.add(permission)
+      return answer
+    },
+    checkPermission: ({ permission }) => allowed.has(permission),
+  }
+  open = async () => {
+    const page = pages.create("persist:test")
+    page.view.setBounds(FILL)
+    window.addView(page.view)
+    await page.load(`${SITE}/`)
+    page.focus()
+    await vi.waitFor(async () => expect(await run(page, "document.hasFocus()")).toBe(true), PATIENCE)
+    return page
+  }
+})
+afterAll(async () => {
+  await chromium.stop()
+  for (const { server } of [proxy, machine]) {
+    server.closeAllConnections()
+    server.close()
+  }
+  folder.remove()
+})
+beforeEach(() => {
+  allowed.clear()
+  asked = []
+  answer = false
+})
+
+const run = async (page: NativePage, code: string): Promise<unknown> =>
+  runInFrame((await page.opened()).tree.main, `(async () => ${code})().catch(({ name }) => name)`, true)
+
+test.each([
+  ["MIDI devices", "midi", "navigator.requestMIDIAccess().then(() => 'allowed')", "NotAllowedError"],
+  ["fonts", "local-fonts", "queryLocalFonts().then(({ length }) => length > 0 && 'allowed')", false],
+  ["screens", "window-management", "getScreenDetails().then(() => 'allowed')", "NotAllowedError"],
+  ["the user's presence", "idle-detection", "new IdleDetector().start().then(() => 'allowed')", "NotAllowedError"],
+  ["the clipboard", "clipboard-read", "navigator.clipboard.readText().then(() => 'allowed')", "NotAllowedError"],
+])("a site gets at %s only when its user agrees", async (_, permission, code, refusal) => {
+  const page = await open()
+  const ask = permission === "idle-detection" ? `(await IdleDetector.requestPermission(), await ${code})` : code
+  expect(await run(page, ask)).toBe(refusal)
+  expect(new Set(asked)).toEqual(new Set([permission]))
+  answer = true
+  // Without MIDI devices Chromium gets no further.
+  expect(await run(page, ask)).toBe(permission === "midi" ? "InvalidStateError" : "allowed")
+  page.close()
+})
+
+test("a site of the internet reaches this machine once its user agrees, for as long as it is open", async () => {
+  const reach = (page: NativePage, path: string) =>
+    run(page, `fetch("http://127.0.0.1:${machine.port}/${path}").then(({ ok }) => ok && "reached")`)
+  const first = await open()
+  expect(await reach(first, "1")).toBe("TypeError")
+  expect(asked).toEqual(["local-network-access"])
+  answer = true
+  // Chromium refuses this one too, and it goes out again.
+  expect(await reach(first, "2")).toBe("reached")
+  const second = await open()
+  first.close()
+  expect(await reach(second, "3")).toBe("reached")
+  second.close()
+  allowed.clear()
+  answer = false
+  expect(await reach(await open(), "4")).toBe("TypeError")
+})
