@@ -40,6 +40,11 @@ const open = async (path: string) => {
   await browser.send({ _tag: "OpenTab", input: at(path) })
   await shows(path)
 }
+const fillScreen = async () => {
+  const tab = (await browser.state()).activeTabId ?? ""
+  const code = "void document.body.requestFullscreen()"
+  await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
+}
 const askFor = async (text: string) => {
   await press("Ctrl+T")
   await fieldHolds("")
@@ -186,11 +191,6 @@ test("a page gets neither the keys nor the clicks of an overlay, and its dialog 
 
 test("a page can't hide its permission prompt by filling the screen, and gets the keyboard back after it", async () => {
   await open("asking")
-  const tab = (await browser.state()).activeTabId ?? ""
-  const fillScreen = async () => {
-    const code = "void document.body.requestFullscreen()"
-    await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
-  }
   const isFilled = () => browser.run("parent.document.fullscreenElement !== null")
   // It is refused for as long as the last overlay is leaving.
   await eventually(async () => (await isFilled()) || fillScreen(), true)
@@ -208,6 +208,24 @@ test("a page can't hide its permission prompt by filling the screen, and gets th
   await eventually(() => move(x++, 400).then(() => inOverlay("document.hasFocus()")), true)
   await press("Escape")
   await pageHasKeyboard()
+})
+
+test("Escape takes a page out of full screen, and the window only when the page had brought it there", async () => {
+  await open("film")
+  const full = async () => [
+    await inPage("document.fullscreenElement !== null"),
+    await browser.run("parent.matchMedia('(display-state: fullscreen)').matches"),
+  ]
+  for (const isFull of [false, true]) {
+    if (isFull) await press("F11")
+    await eventually(full, [false, isFull])
+    await fillScreen()
+    await eventually(full, [true, true])
+    await press("Escape")
+    await eventually(full, [false, isFull])
+  }
+  await press("F11")
+  await eventually(full, [false, false])
 })
 
 test("the interface frames a served document under its own policy, and nothing else gets it or moves it", async () => {

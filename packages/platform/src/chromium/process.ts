@@ -87,13 +87,15 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--no-default-browser-check",
   ...WITHOUT_SERVICES,
   "--disable-breakpad",
+  // In full screen Chromium would drop a button of its own over ours. Leaving it is then ours to do (`host/document/full-screen.ts`).
+  "--kiosk",
   // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
   "--allow-pre-commit-input",
   "--disable-blink-features=AutomationControlled",
   // The delay lets a warm frame's denied navigation end before it takes the process. Every page's new process starts that much
   // later too, unless its server answers sooner.
   // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
-  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting",
+  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting,ConnectionAllowlists",
   // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
   `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess`,
   "--enable-unsafe-extension-debugging",

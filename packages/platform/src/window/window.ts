@@ -29,6 +29,8 @@ interface NativeWindowEvents {
   readonly blurred: undefined
   readonly maximized: undefined
   readonly minimized: undefined
+  /** Out of sight, though it wasn't minimised. */
+  readonly hidden: undefined
   readonly enteredFullScreen: undefined
   readonly leftFullScreen: undefined
   /** Always the last one. */
@@ -70,6 +72,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   readonly #cards = new Set<NativeView>()
   #focusTimer: NodeJS.Timeout | undefined
   #isClosing = false
+  #isOutOfSight = false
+  /** What was asked for last, until the window is there. */
+  #nextFullScreen: boolean | undefined
 
   constructor(windows: Windows, options: NativeWindowOptions) {
     super()
@@ -185,7 +190,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   setFullScreen(fullScreen: boolean): void {
-    if (fullScreen === this.isFullScreen || (fullScreen && this.#options.fullScreenable === false)) return
+    if (fullScreen && this.#options.fullScreenable === false) return
+    // Asked twice, a window that comes back maximised would go on to its normal size.
+    if (fullScreen === (this.#nextFullScreen ?? this.isFullScreen)) return
+    this.#nextFullScreen = fullScreen
+    setTimeout(() => this.#settleFullScreen(), ARRIVES_WITHIN_MS).unref()
     this.#frame?.setState(fullScreen ? "fullscreen" : "normal")
   }
 
@@ -232,6 +241,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#restored = frame.bounds
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
+    this.#followPage(host)
     answerLeaving(host, () => this.#agreesToClose())
     host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
@@ -263,6 +273,18 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     }, FOCUS_SETTLES_MS)
   }
 
+  #followPage(host: HostDocument): void {
+    let wasFullScreen = false
+    host.on("fullScreen.enter", () => {
+      wasFullScreen = this.isFullScreen
+    })
+    host.on("fullScreen.leave", () => (wasFullScreen ? host.tell("fullScreen.exit") : this.setFullScreen(false)))
+  }
+
+  #settleFullScreen(): void {
+    this.#nextFullScreen = undefined
+  }
+
   #arrive(): void {
     this.isArriving = false
   }
@@ -281,7 +303,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   #take(reading: WindowReading): void {
-    const { x, y, width, height, frame, state, isFocused } = reading
+    const { x, y, width, height, frame, state, isHidden, isFocused } = reading
     const previous = this.contentBounds
     if (state !== "minimized") this.#bounds = { x, y, width, height }
     if (state === "normal") {
@@ -290,6 +312,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       this.#restored = this.#bounds
     }
     this.#enter(state)
+    this.#hide(isHidden)
     if (previous.width !== width || previous.height !== height) this.emit("resized", undefined)
     this.#isDocumentFocused = isFocused
     this.checkFocus()
@@ -300,12 +323,19 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (state !== "minimized") this.#isAppearing = false
     if (state === previous || this.#isAppearing) return
     this.#state = state
+    this.#settleFullScreen()
     // Chosen from the taskbar, a window that we only kept minimised is shown for good.
     if (this.#isKeptHidden && state !== "minimized") this.showInactive()
     if (previous === "fullscreen") this.emit("leftFullScreen", undefined)
     if (state === "fullscreen") this.emit("enteredFullScreen", undefined)
     if (state === "maximized") this.emit("maximized", undefined)
     if (state === "minimized" && this.isVisible) this.emit("minimized", undefined)
+  }
+
+  #hide(isHidden: boolean): void {
+    const wasHidden = this.#isOutOfSight
+    this.#isOutOfSight = isHidden
+    if (isHidden && !wasHidden && this.isVisible && !this.isMinimized) this.emit("hidden", undefined)
   }
 
   #lose(frame: WindowFrame): void {

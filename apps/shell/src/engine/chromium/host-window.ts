@@ -8,6 +8,7 @@ const EVENTS = {
   focused: "Focused",
   blurred: "Blurred",
   minimized: "Minimized",
+  hidden: "Hidden",
   enteredFullScreen: "EnteredFullScreen",
   leftFullScreen: "LeftFullScreen",
 } as const

@@ -1,6 +1,7 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
+import { enterFullScreen, leaveFullScreen } from "./full-screen.ts"
 import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
@@ -98,6 +99,7 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   event.preventDefault()
   const id = ++lastId
   const { permission } = event
+  if (permission === "fullscreen") enterFullScreen()
   const element = frameOf(frame)
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
@@ -204,7 +206,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
   releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
   on("buried", () => {
-    if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
+    if (document.fullscreenElement === element) leaveFullScreen()
     emit("pages.buried", { frame })
   })
   on("close", () => emit("pages.close", { frame }))
@@ -362,6 +364,7 @@ register({
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
   "pages.zoom": setZoom,
+  "pages.leaveFullScreen": leaveFullScreen,
   "pages.answer": answerQuestion,
   "pages.silence": ({ frame }: { frame: string }) => silenced.add(frame) && undefined,
 })

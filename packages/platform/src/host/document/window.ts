@@ -14,6 +14,8 @@ export interface WindowReading {
   readonly height: number
   readonly frame: number
   readonly state: DisplayState
+  /** Minimised, on another desktop, or hidden in the system's own way. */
+  readonly isHidden: boolean
   readonly isFocused: boolean
 }
 
@@ -37,6 +39,7 @@ const read = (): WindowReading => {
     height: innerHeight,
     frame,
     state: queries.find(([, query]) => query.matches)?.[0] ?? "normal",
+    isHidden: document.hidden,
     isFocused,
   }
 }
@@ -72,6 +75,7 @@ addEventListener("resize", () => {
   report()
 })
 for (const [, query] of queries) query.addEventListener("change", report)
+document.addEventListener("visibilitychange", report)
 setInterval(() => {
   checkFocus()
   colorEdge()
