@@ -1,7 +1,11 @@
+import { createSocket } from "node:dgram"
+import { once } from "node:events"
+import { type AddressInfo, createServer } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
 import { capturePng, ScriptHost } from "@ferrune/platform"
 import sharp from "sharp"
 import { expect, test } from "vitest"
-import { at, chromium, pages, requests, run, stagePages, withBody } from "./page-stage.ts"
+import { chromium, pages, run, stagePages, withBody } from "./page-stage.ts"
 import { eventually } from "./patience.ts"
 
 stagePages()
@@ -26,22 +30,64 @@ test("a script calls its host, with bytes and failures intact, and is heard", as
   expect(lines).toEqual([{ level: "warning", message: "Careful 1" }])
 })
 
-test("a script has no way to the network", async () => {
+test("a script has a window, a document, and as many statements as it likes", async () => {
   const host = await openHost()
-  const url = JSON.stringify(at("/out"))
-  const failing = (source: string) =>
-    `new Promise((resolve, reject) => Object.assign(${source}, { onerror: reject, onopen: resolve, onmessage: resolve }))`
-  const nested = JSON.stringify(`fetch(${url}, { mode: "no-cors" }).then(() => postMessage(1), reportError)`)
-  for (const way of [
-    `fetch(${url}, { mode: "no-cors" })`,
-    `importScripts(${url})`,
-    `import(${url})`,
-    failing(`new WebSocket(${url}.replace("http", "ws"))`),
-    failing(`new EventSource(${url})`),
-    failing(`new Worker(URL.createObjectURL(new Blob([${nested}])))`),
-  ])
-    await expect(host.run(way), way).rejects.toThrow()
-  expect(requests).toEqual([])
+  const drawn = await host.run(`
+    const canvas = Object.assign(document.createElement("canvas"), { width: 2, height: 1 })
+    document.body.append(canvas)
+    canvas.getContext("2d").fillRect(0, 0, 1, 1)
+    canvas.getContext("2d").getImageData(0, 0, 2, 1).data
+  `)
+  expect(drawn).toEqual(new Uint8Array([0, 0, 0, 255, 0, 0, 0, 0]))
+  expect(await host.run(`window === globalThis && document.visibilityState`)).toBe("visible")
+  await expect(host.run(`let let`)).rejects.toThrow("SyntaxError")
+})
+
+/** Hears of whatever leaves a document, even if it is only a connection without a word. */
+const listen = async () => {
+  const heard: Array<string> = []
+  const connections = createServer((socket) => {
+    heard.push("a connection")
+    socket.on("data", (data) => heard.push(String(data).split(" HTTP")[0] ?? "")).on("error", () => {})
+  }).listen(0, "127.0.0.1")
+  const packets = createSocket("udp4", () => heard.push("a packet"))
+  packets.bind(0, "127.0.0.1")
+  await Promise.all([once(connections, "listening"), once(packets, "listening")])
+  return { heard, tcp: (connections.address() as AddressInfo).port, udp: packets.address().port }
+}
+
+test("a script has no way to the network", async () => {
+  const { heard, tcp, udp } = await listen()
+  const to = (path: string, scheme = "http") => JSON.stringify(`${scheme}://127.0.0.1:${tcp}/${path}`)
+  const element = (name: string, attributes: string) =>
+    `document.head.append(Object.assign(document.createElement("${name}"), { ${attributes} }))`
+  const fetching = JSON.stringify(`fetch(${to("worker")}, { mode: "no-cors" })`)
+  const ways = [
+    `fetch(${to("fetch")}, { mode: "no-cors" }).catch(() => {})`,
+    `import(${to("module")}).catch(() => {})`,
+    `new WebSocket(${to("socket", "ws")})`,
+    `new EventSource(${to("events")})`,
+    `navigator.sendBeacon(${to("beacon")}, "secret")`,
+    `new Worker(URL.createObjectURL(new Blob([${fetching}])))`,
+    `open(${to("window")})`,
+    element("img", `src: ${to("picture")}`),
+    element("iframe", `src: ${to("frame")}`),
+    element("link", `rel: "stylesheet", href: ${to("style")}`),
+    element("link", `rel: "preconnect", href: ${to("hint")}`),
+    element("script", `type: "speculationrules", text: '{ "prefetch": [{ "urls": [${to("rule")}] }] }'`),
+    `${element("iframe", "")}; frames[1].document.head.innerHTML = '<link rel="preconnect" href=${to("inner")}>'`,
+    `const call = new RTCPeerConnection({ iceServers: [{ urls: "stun:127.0.0.1:${udp}" }] })
+    call.createDataChannel("out")
+    call.createOffer().then((offer) => call.setLocalDescription(offer))`,
+    `${element("form", `action: ${to("form")}, method: "post"`)}; document.forms[0].submit()`,
+    `location = ${to("departure")}`,
+  ]
+  const host = await openHost()
+  // Some are refused with an error, others without a word.
+  for (const way of ways) await host.run(`try { ${way} } catch {}; 1`)
+  await wait(2_000)
+  expect(heard).toEqual([])
+  expect(await host.run("document.links.length")).toBe(0)
 })
 
 test("closing a host ends a script that never would", async () => {

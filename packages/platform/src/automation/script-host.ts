@@ -25,28 +25,30 @@ interface Answer {
 
 const BINDING = "ferruneSend"
 const PARTITION = `vesk-code-${randomUUID()}`
-const ADDRESS = "https://script-host.invalid/"
-/** Its policy holds for its workers too. */
+/** Hints and calls between browsers reach hosts that no content policy keeps a document from. */
+const POLICY = {
+  "content-security-policy": [
+    "default-src data: blob:",
+    "script-src data: blob: 'unsafe-eval'",
+    "style-src data: blob: 'unsafe-inline'",
+    "form-action 'none'",
+    "sandbox allow-scripts",
+  ].join("; "),
+  "connection-allowlist": "()",
+  "x-dns-prefetch-control": "off",
+}
 const SEALED_DOCUMENT: RequestAnswer = {
   _tag: "Fulfill",
   status: 200,
-  headers: {
-    "content-type": "text/html",
-    "content-security-policy": "default-src 'none'; worker-src blob:; sandbox allow-scripts",
-  },
+  headers: { "content-type": "text/html; charset=utf-8", ...POLICY },
   body: "<!doctype html>",
 }
-
-const START_WORKER = `new Promise((resolve) => {
-  globalThis.worker = new Worker(URL.createObjectURL(new Blob(["postMessage(0)"], { type: "text/javascript" })))
-  worker.onmessage = worker.onerror = () => resolve()
-})`
 
 declare global {
   var veskAnswer: (id: number, answer: string) => void
 }
 
-/** Runs in the worker before any script; the two helpers come with it as text. */
+/** Runs in the document before any script; the two helpers come with it as text. */
 const install = (write: typeof writeJson, read: typeof readJson): void => {
   const send = globalThis.ferruneSend
   delete globalThis.ferruneSend
@@ -69,10 +71,10 @@ const install = (write: typeof writeJson, read: typeof readJson): void => {
   Object.defineProperties(globalThis, { __vesk: { value: Object.freeze({ call }) }, veskAnswer: { value: answer } })
 }
 
-/** Runs around each script; a failure comes back as its message alone. */
-const settle = async (run: () => Promise<unknown>, write: typeof writeJson): Promise<string> => {
+/** Gives what a script came to; a failure comes back as its message alone. */
+const settle = async (value: unknown, write: typeof writeJson): Promise<string> => {
   try {
-    return write({ value: await run() })
+    return write({ value: await value })
   } catch (cause) {
     return write({ error: cause instanceof Error ? cause.message : String(cause) })
   }
@@ -81,42 +83,44 @@ const settle = async (run: () => Promise<unknown>, write: typeof writeJson): Pro
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
   typeof value === "string" ? value : (description ?? (value === undefined ? type : JSON.stringify(value)))
 
-/** Over a connection of its own: the page's lets go of every worker. */
-const openWorker = async (devtools: DevTools, targetId: string): Promise<DevToolsSession> => {
-  const page = await devtools.attach(targetId)
-  let worker: DevToolsSession | undefined
-  page.on("Target.attachedToTarget", ({ sessionId }) => {
-    worker = devtools.session(sessionId)
-  })
-  await page.send("Runtime.evaluate", { expression: START_WORKER, awaitPromise: true })
-  await page.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
-  if (worker === undefined) throw new Error("The worker of a script host did not start")
-  return worker
+/** The world of the document's own scripts. */
+const worldOf = async (session: DevToolsSession, frameId: string): Promise<number> => {
+  const worlds: Array<Protocol.Runtime.ExecutionContextDescription> = []
+  const stop = session.on("Runtime.executionContextCreated", ({ context }) => worlds.push(context))
+  await session.send("Runtime.enable")
+  stop()
+  const own = worlds.find(({ auxData }) => auxData?.isDefault && auxData.frameId === frameId)
+  if (own === undefined) throw new Error("The document of a script host has no world")
+  return own.id
 }
 
-/**
- * A place for scripts of others: out of reach of the network, of pages and of the disk. They run in a worker, since
- * documents have ways to the network that no policy closes.
- */
+/** A document for scripts of others: out of reach of the network, of pages and of the disk. */
 export class ScriptHost {
   readonly #page: NativePage
   readonly #session: DevToolsSession
+  readonly #world: number
 
-  private constructor(page: NativePage, session: DevToolsSession) {
+  private constructor(page: NativePage, session: DevToolsSession, world: number) {
     this.#page = page
     this.#session = session
+    this.#world = world
   }
 
   static async open(pages: Pages, devtools: DevTools, options: ScriptHostOptions): Promise<ScriptHost> {
     const page = pages.create(PARTITION)
-    page.handlers = { openWindow: () => "Deny" }
+    page.handlers = { openWindow: () => "Deny", navigate: () => "Deny" }
+    page.setThrottled(false)
+    // Documents of one site would share a process, and one endless script would hold them all.
+    const address = `https://${randomUUID()}.invalid/`
     const stopServing = pages.interception.add(({ url, frameId }) =>
-      url === ADDRESS && frameId === page.frame?.targetId ? SEALED_DOCUMENT : undefined,
+      url === address && frameId === page.frame?.targetId ? SEALED_DOCUMENT : undefined,
     )
     try {
-      await page.load(ADDRESS)
+      await page.load(address)
       if (page.frame === undefined) throw new Error("The page of a script host did not open")
-      const host = new ScriptHost(page, await openWorker(devtools, page.frame.targetId))
+      const { targetId } = page.frame
+      const session = await devtools.attach(targetId)
+      const host = new ScriptHost(page, session, await worldOf(session, targetId))
       await host.#install(options)
       return host
     } catch (cause) {
@@ -140,15 +144,20 @@ export class ScriptHost {
     return this.#session.closed
   }
 
-  /** Gives what the code promises; byte arrays in it stay byte arrays. */
-  async run(code: string): Promise<unknown> {
-    const expression = `(${settle})(async () => (${code}\n), ${writeJson})`
-    const { result, exceptionDetails } = await this.#session.send(
-      "Runtime.evaluate",
-      { expression, awaitPromise: true, returnByValue: true },
+  /** Gives the value of the code's last statement, or what that promises; byte arrays in it stay byte arrays. */
+  async run(expression: string): Promise<unknown> {
+    const ran = await this.#evaluate({ expression })
+    const { result } = await this.#session.send(
+      "Runtime.callFunctionOn",
+      {
+        functionDeclaration: `(value) => (${settle})(value, ${writeJson})`,
+        arguments: [ran],
+        executionContextId: this.#world,
+        awaitPromise: true,
+        returnByValue: true,
+      },
       { timeout: 0 },
     )
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     const { value, error } = readJson(result.value as string) as Answer
     if (error !== undefined) throw new Error(error)
     return value
@@ -163,10 +172,22 @@ export class ScriptHost {
     this.#session.on("Runtime.consoleAPICalled", ({ type, args }) =>
       onConsole({ level: type, message: args.map(textOf).join(" ") }),
     )
-    this.#session.on("Runtime.bindingCalled", ({ payload }) => void this.#answer(readJson(payload) as Call, call))
-    await this.#session.send("Runtime.enable")
+    // Frames that a script makes have the way out too, with nobody to keep to its form.
+    this.#session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
+      if (executionContextId === this.#world) void this.#answer(readJson(payload) as Call, call)
+    })
     await this.#session.send("Runtime.addBinding", { name: BINDING })
-    await this.#session.send("Runtime.evaluate", { expression: `(${install})(${writeJson}, ${readJson})` })
+    await this.#evaluate({ expression: `(${install})(${writeJson}, ${readJson})` })
+  }
+
+  async #evaluate(params: Protocol.Runtime.EvaluateRequest): Promise<Protocol.Runtime.RemoteObject> {
+    const { result, exceptionDetails } = await this.#session.send(
+      "Runtime.evaluate",
+      { contextId: this.#world, userGesture: true, ...params },
+      { timeout: 0 },
+    )
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result
   }
 
   async #answer({ id, tag, payload }: Call, call: ScriptHostOptions["call"]): Promise<void> {
@@ -174,7 +195,6 @@ export class ScriptHost {
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
     )
-    const expression = `veskAnswer(${id}, ${JSON.stringify(writeJson(answer))})`
-    await this.#session.send("Runtime.evaluate", { expression }).catch(() => {})
+    await this.#evaluate({ expression: `veskAnswer(${id}, ${JSON.stringify(writeJson(answer))})` }).catch(() => {})
   }
 }
