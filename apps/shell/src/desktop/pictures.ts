@@ -1,3 +1,4 @@
+import { fileIcon } from "@ferrune/platform"
 import { Effect } from "effect"
 import type { Matrix3x3, Sharp, SharpOptions } from "sharp"
 
@@ -13,9 +14,19 @@ const convert = (input: string | Uint8Array, steps: (picture: Sharp) => Sharp): 
       .catch(() => undefined),
   )
 
-/** Of a picture file. Other files have none. */
-export const thumbnailOf = (path: string, size: number): Effect.Effect<Uint8Array | undefined> =>
-  convert(path, (picture) => picture.autoOrient().resize(size, size, { fit: "inside", withoutEnlargement: true }).png())
+const LARGE_ICON = 48
+
+const iconOf = Effect.fnUntraced(function* (path: string) {
+  const icon = yield* Effect.promise(() => fileIcon(path))
+  return icon && (yield* convert(icon, (picture) => picture.resize(LARGE_ICON, LARGE_ICON, { fit: "inside" }).png()))
+})
+
+/** Of a picture file. Other files have their large icon. */
+export const thumbnailOf = Effect.fnUntraced(function* (path: string, size: number) {
+  const fitted = { fit: "inside", withoutEnlargement: true } as const
+  const picture = yield* convert(path, (picture) => picture.autoOrient().resize(size, size, fitted).png())
+  return picture ?? (yield* iconOf(path))
+})
 
 const BLUE_FIRST: Matrix3x3 = [
   [0, 0, 1],
