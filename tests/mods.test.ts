@@ -18,6 +18,7 @@ const server = createServer(({ url = "" }, response) => {
   response.end()
 })
 const calls = createSocket("udp4", () => requests.push("a call"))
+server.on("connection", () => requests.push("a connection"))
 
 const start = async () => {
   browser = await DrivenBrowser.start(folder.path)
@@ -90,7 +91,7 @@ await attempt("storage", () => localStorage.length)
 await attempt("window", () => parent.document.title)
 await attempt("top", () => top.document.title)
 await attempt("eval", () => eval("1"))
-document.body.insertAdjacentHTML("beforeend", '<img src="${site}/image"><iframe src="${site}/frame"></iframe><form action="${site}/form"></form>')
+document.body.insertAdjacentHTML("beforeend", '<link rel="preconnect" href="${site}"><img src="${site}/image"><iframe src="${site}/frame"></iframe><form action="${site}/form"></form>')
 document.forms[0].submit()
 open("${site}/open")
 await mod.save(reached)

@@ -14,8 +14,10 @@ const ownAddress = (url: string): { readonly scheme: string; readonly url: strin
   return scheme === undefined ? undefined : { scheme, url: `${scheme}://${host}${rest}` }
 }
 
-/** What a document under a policy of ours must be told before it shows anything from elsewhere. */
-const EMBEDDABLE = [
+const SERVED_HEADERS = [
+  // No content policy keeps a frame from having a host looked up or connected to.
+  { name: "connection-allowlist", value: "()" },
+  // What a document under a policy of ours must be told before it shows anything from elsewhere.
   { name: "cross-origin-resource-policy", value: "cross-origin" },
   { name: "cross-origin-embedder-policy", value: "require-corp" },
 ]
@@ -114,7 +116,7 @@ export class Schemes {
     await session.send("Fetch.fulfillRequest", {
       requestId,
       responseCode: response.status,
-      responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...EMBEDDABLE],
+      responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
       body: Buffer.from(await response.arrayBuffer()).toString("base64"),
     })
   }
