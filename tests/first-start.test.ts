@@ -1,17 +1,10 @@
-import { afterAll, expect, it, vi } from "vitest"
+import { expect, it, onTestFinished, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
-const [folder, elsewhere] = [freshFolder(), freshFolder()]
 let browser: DrivenBrowser
 const { press } = userOf(() => browser)
-
-afterAll(async () => {
-  await browser?.quit()
-  folder.remove()
-  elsewhere.remove()
-})
 
 const untilStep = (title: string) =>
   vi.waitFor(
@@ -23,6 +16,12 @@ const untilStep = (title: string) =>
   )
 
 it("leads a new user through the first steps by keyboard, once", async () => {
+  const [folder, elsewhere] = [freshFolder(), freshFolder()]
+  onTestFinished(async () => {
+    await browser?.quit()
+    folder.remove()
+    elsewhere.remove()
+  })
   // No other browser has been used there.
   vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
   vi.stubEnv("HOME", elsewhere.path)
