@@ -156,6 +156,7 @@ test("what was filled in comes back with a restored page, but no secret and noth
   const form = `<form>${[...kept, ...secrets].join("")}<input id="saved"></form>`
   // Drawn late, as applications do; the last field is one that saves by itself.
   const draw = `document.body.innerHTML = ${JSON.stringify(form)}; saved.value = localStorage.saved ?? ""`
+  await run("localStorage.clear()")
   await page.load(
     withBody(`<body><script>heard = 0; oninput = () => heard++; setTimeout(() => { ${draw} }, 300)</script>`),
   )
@@ -163,6 +164,8 @@ test("what was filled in comes back with a restored page, but no secret and noth
   for (const [at, key] of [..."abc 987654z"].entries()) {
     await focus(`document.forms[0][${at}]`)
     await press(key, 0, key === " " ? "Space" : undefined)
+    // Keys typed into a page that has just got the keyboard may wait for a moment.
+    await eventually(() => run("heard"), at + 1)
   }
   const values = `[...document.forms[0] ?? []].map((field) => field.type === "checkbox" ? field.checked : field.value)`
   expect(await run(values)).toEqual(["a", "b", "c", true, "9", "8", "7", "6", "5", "4111111111111114", "z"])
@@ -211,7 +214,7 @@ test("a reload posts a form again only when the user agrees", async () => {
 })
 
 test("only a reload that ignores the cache asks again for what may be kept", async () => {
-  await page.load(withBody(`<script src="/lasting.js"></script>`))
+  await page.load(withBody(`<script src="/lasting.js?${Date.now()}"></script>`))
   for (const ignoringCache of [false, true, false]) {
     events.length = 0
     page.reload(ignoringCache)
