@@ -22,10 +22,13 @@ const openPage = async (path: string): Promise<string> => {
 }
 
 /** The extension reports each of its functions as a row. */
-const check = async (tab: string): Promise<unknown> => {
+const check = async (tab: string, group = "pages"): Promise<unknown> => {
   const isLoaded = `document.readyState === "complete" && "content" in document.documentElement.dataset`
   await vi.waitFor(async () => expect(await browser.runInPage(tab, isLoaded)).toBe(true), PATIENCE)
-  await browser.runInPage(tab, `document.documentElement.dispatchEvent(new Event("check"))`)
+  await browser.runInPage(
+    tab,
+    `document.documentElement.dispatchEvent(new CustomEvent("check", { detail: "${group}" }))`,
+  )
   const text = await vi.waitFor(async () => {
     const { rows } = (await dataset(tab)) as { rows?: string }
     expect(rows).toBeTypeOf("string")
@@ -55,8 +58,33 @@ const TAB_ROWS = {
   "duplicate, goBack, zoom and onRemoved": ["Page b", true, "Cannot find a previous page in history.", 1, 1.5],
 }
 
+const REFUSED_SETTING =
+  "privacy.services.passwordSavingEnabled.set would change every profile, so extensions can't in this browser"
+
+const PROFILE_ROWS = {
+  "history, sessions and bookmarks": ["Page visited", 1, ["Page visited"], "Page visited", true, []],
+  downloads: [
+    ["Ferrune test", "saved.txt"],
+    8,
+    "complete",
+    true,
+    "Download file already deleted",
+    1,
+    "Invalid filename",
+  ],
+  "cookies.onChanged": ["explicit", false],
+  "identity.launchWebAuthFlow": [true, 0],
+  "messages of the page itself": [
+    ["hello", "no extension", "/framed"],
+    "ping on a port",
+    "Could not establish connection. Receiving end does not exist.",
+  ],
+  "icons of pages": 32,
+  "settings of all profiles": [false, "no failure", REFUSED_SETTING],
+  "no API without its permission": "undefined",
+}
+
 const ROWS = {
-  tabs: TAB_ROWS,
   events: ["install", "onCommitted", "onDOMContentLoaded", "onCompleted", "complete"],
   "storage, as in the run before": 0,
   "tabs.query": [[true, "Page framed"]],
@@ -77,7 +105,7 @@ const ROWS = {
   "commands.getAll": [["look", "Alt+R"]],
   "windows.getCurrent": 1,
   "action.getBadgeText": "7",
-  "history, which can't be had": "history.search can't be had in this browser",
+  "an API that can't be had": "readingList.query can't be had in this browser",
   "a page without permission": "Cannot access a about:// URL",
 }
 
@@ -104,6 +132,14 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   const anchor = { x: 100, y: 30, width: 30, height: 30 }
   await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
   await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide" }), PATIENCE)
+})
+
+test("an extension moves, groups, discards and copies tabs, and hears of it", async () => {
+  expect(await check(await openPage("framed?tabs"), "tabs")).toEqual({ tabs: TAB_ROWS })
+})
+
+test("an extension has the profile's history, downloads and sign-ins, and pages can call it", async () => {
+  expect(await check(await openPage("framed?profile"), "profile")).toEqual(PROFILE_ROWS)
 })
 
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {

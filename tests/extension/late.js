@@ -27,6 +27,7 @@ if (location.search === "?count")
   })
 // The page's own scripts see none of this.
 window.fromExtension = true
-document.documentElement.addEventListener("check", async () => {
-  document.documentElement.dataset.rows = JSON.stringify(await chrome.runtime.sendMessage("check"))
+document.documentElement.addEventListener("check", async ({ detail }) => {
+  delete document.documentElement.dataset.rows
+  document.documentElement.dataset.rows = JSON.stringify(await chrome.runtime.sendMessage(detail))
 })

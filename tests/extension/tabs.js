@@ -1,17 +1,4 @@
-const failure = (promise) =>
-  promise.then(
-    () => "no failure",
-    ({ message }) => message,
-  )
-
-const until = async (test) => {
-  for (let tries = 0; tries < 300; tries++) {
-    const found = await test()
-    if (found) return found
-    await new Promise((resolve) => setTimeout(resolve, 50))
-  }
-  throw new Error(`Waited in vain for ${test}`)
-}
+import { complete, failure, until } from "./waiting.js"
 
 const heard = []
 for (const name of ["onCreated", "onUpdated", "onRemoved"])
@@ -22,12 +9,6 @@ const removed = new Set()
 chrome.tabs.onRemoved.addListener((id) => removed.add(id))
 const zooms = []
 chrome.tabs.onZoomChange.addListener(({ oldZoomFactor, newZoomFactor }) => zooms.push(oldZoomFactor, newZoomFactor))
-
-const complete = (id) =>
-  until(async () => {
-    const tab = await chrome.tabs.get(id)
-    return tab.status === "complete" && tab.title !== "" && tab
-  })
 
 /** Three pages on top of the sidebar. */
 const open = async (near) => {

@@ -1,4 +1,6 @@
+import { profileChecks } from "./profile.js"
 import { checkTabs } from "./tabs.js"
+import { failure } from "./waiting.js"
 
 const events = []
 chrome.runtime.onInstalled.addListener(({ reason }) => {
@@ -22,15 +24,8 @@ chrome.runtime.onConnect.addListener((port) =>
   port.onMessage.addListener((message) => port.postMessage(`${message} pong`)),
 )
 
-const failure = (promise) =>
-  promise.then(
-    () => "no failure",
-    ({ message }) => message,
-  )
-
 /** Each gives what it found, as plain as can be. */
 const checks = {
-  tabs: checkTabs,
   events: async () => [...new Set(events)],
   "storage, as in the run before": async () => {
     const { runs = 0 } = await chrome.storage.local.get("runs")
@@ -121,7 +116,7 @@ const checks = {
     await chrome.action.setBadgeText({ text: "7" })
     return chrome.action.getBadgeText({})
   },
-  "history, which can't be had": () => failure(chrome.history.search({ text: "" })),
+  "an API that can't be had": () => failure(chrome.readingList.query({})),
   "a page without permission": async () => {
     const { id } = await chrome.tabs.create({ url: "about:blank", active: false })
     const message = await failure(chrome.scripting.executeScript({ target: { tabId: id }, func: () => 1 }))
@@ -129,6 +124,8 @@ const checks = {
     return message
   },
 }
+
+const groups = { pages: checks, tabs: { tabs: checkTabs }, profile: profileChecks }
 
 const count = async () => {
   const { visits = 0 } = await chrome.storage.local.get("visits")
@@ -139,7 +136,8 @@ const count = async () => {
 chrome.runtime.onMessage.addListener((message, sender, respond) => {
   if (message === "count") count().then(respond)
   if (message === "count") return true
-  if (message !== "check") return false
+  const checks = groups[message]
+  if (checks === undefined) return false
   const run = async () => {
     const rows = {}
     for (const [name, check] of Object.entries(checks)) rows[name] = await check(sender).catch(String)

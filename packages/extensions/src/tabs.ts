@@ -46,10 +46,10 @@ interface TabsEvents {
   readonly gone: NativePage
 }
 
-/** A page without an address is about to load its first. */
+/** A page without an address or a frame is about to load its first document. */
 const statusOf = (page: NativePage | undefined): "unloaded" | "loading" | "complete" => {
   if (page === undefined) return "unloaded"
-  return page.isLoading || page.url === "" ? "loading" : "complete"
+  return page.isLoading || page.url === "" || page.frame === undefined ? "loading" : "complete"
 }
 
 /** Sleeping tabs get ids that no page has. */
