@@ -54,6 +54,6 @@ export const earlyScriptOf = async (
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
   return [
     ...(isMain && code ? [{ source: inMain }] : []),
-    ...(css || !isMain ? [{ source: `if (${condition}) { ${steps.join("\n")} }`, worldName }] : []),
+    ...(css || !isMain ? [{ source: `if (${condition}) { ${steps.join(";\n")} }`, worldName }] : []),
   ]
 }
