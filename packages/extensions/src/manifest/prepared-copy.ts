@@ -13,7 +13,7 @@ export interface CopyOptions {
   readonly script: string
 }
 
-const WORKER = "ferrune-worker.js"
+const WORKER = /^ferrune-worker.*\.js$/
 const AT_ONCE = 32
 
 const share = (from: string, to: string): Promise<void> => link(from, to).catch(() => copyFile(from, to))
@@ -40,13 +40,21 @@ const isReserved = (path: string): boolean => /^_(?!locales(?:[\\/]|$))/.test(pa
 
 /** What a copy was made of: one that has all that still can be used again. */
 const NOTE = "ferrune-copy"
+/** Changes whenever copies are made in another way. */
+const FORM = 2
 
 /** Makes the folder that Chromium loads. The extension's own folder stays as it came. */
 export const makeCopy = async ({ source, target, manifest, key, script }: CopyOptions): Promise<void> => {
   const note = createHash("sha256")
-    .update(JSON.stringify([source, manifest, key, script]))
+    .update(JSON.stringify([source, manifest, key, FORM]))
     .digest("hex")
-  if ((await readFile(join(target, NOTE), "utf8").catch(() => "")) === note) return
+  const isThere = (await readFile(join(target, NOTE), "utf8").catch(() => "")) === note
+  if (!isThere) await copyFiles(source, target, manifest)
+  await writeOwn(target, manifest, key, script)
+  await writeFile(join(target, NOTE), note)
+}
+
+const copyFiles = async (source: string, target: string, manifest: Manifest): Promise<void> => {
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   const entries = await readdir(source, { recursive: true, withFileTypes: true })
@@ -64,12 +72,19 @@ export const makeCopy = async ({ source, target, manifest, key, script }: CopyOp
           copyPlain(join(source, path), join(target, path), /\.html?$/i.test(path) && !sandboxed.has(path)),
         ),
     )
+}
+
+/** Our script is another at every start, and Chromium keeps a worker's scripts for as long as the worker has the same name. */
+const writeOwn = async (target: string, manifest: Manifest, key: string, script: string): Promise<void> => {
   // What a worker imports is found from the worker's own folder.
   const worker = manifest.background?.service_worker?.replace(/^\/+/, "")
-  const workerFile = posix.join(posix.dirname(worker ?? ""), WORKER)
+  const folder = posix.dirname(worker ?? "")
+  const former = (await readdir(join(target, folder))).filter((name) => WORKER.test(name))
+  await Promise.all(former.map((name) => rm(join(target, folder, name), { force: true })))
+  const digest = createHash("sha256").update(script).digest("hex").slice(0, 16)
+  const file = posix.join(folder, `ferrune-worker-${digest}.js`)
   const isModule = manifest.background?.type === "module"
-  await writeFile(join(target, workerFile), workerText(worker, isModule))
+  await writeFile(join(target, file), workerText(worker, isModule))
   await writeFile(join(target, API_SCRIPT), script)
-  await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, workerFile)))
-  await writeFile(join(target, NOTE), note)
+  await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, file)))
 }

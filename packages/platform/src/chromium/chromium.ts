@@ -6,6 +6,7 @@ import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
+import { placeHelper } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
 import { GRANTS } from "./manifest.ts"
@@ -162,6 +163,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #launch(): ChromiumProcess {
     const { profileFolder, executable, headless, screen, flags = [], separateSchemes = [] } = this.#options
     writePreferences(profileFolder, this.origin)
+    placeHelper(profileFolder)
     shareWidevine(profileFolder)
     const forgetNotes = keepNotesInMemory(profileFolder)
     const launched = spawnChromium({

@@ -1,4 +1,6 @@
-import { createHash } from "node:crypto"
+import { createHash, randomBytes } from "node:crypto"
+import { copyFileSync, mkdirSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
@@ -6,16 +8,31 @@ import manifest from "./helper/manifest.json" with { type: "json" }
 
 /** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
 
-const FOLDER = fileURLToPath(new URL("./helper", import.meta.url))
+const SOURCE = fileURLToPath(new URL("./helper", import.meta.url))
 const OPEN_TRIES = 500
 const OPEN_PAUSE_MS = 20
 
-const digest = createHash("sha256").update(Buffer.from(manifest.key, "base64")).digest("hex")
+/**
+ * Extensions have to know whom they talk to, and could tell others. So it has another name at every start, which says nothing
+ * about this browser or its user.
+ */
+const key = randomBytes(32)
+const digest = createHash("sha256").update(key).digest("hex")
 
 export const HELPER_ID = [...digest.slice(0, 32)]
   .map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)])
   .join("")
 export const HELPER_COMMANDS = Object.keys(manifest.commands)
+
+let folder = SOURCE
+
+/** Chromium loads it from there. */
+export const placeHelper = (profileFolder: string): void => {
+  folder = join(profileFolder, "Helper")
+  mkdirSync(folder, { recursive: true })
+  for (const name of ["helper.html", "helper.js"]) copyFileSync(join(SOURCE, name), join(folder, name))
+  writeFileSync(join(folder, "manifest.json"), JSON.stringify({ ...manifest, key: key.toString("base64") }))
+}
 
 const loaded = new WeakSet<DevTools>()
 const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
@@ -33,7 +50,7 @@ const openHidden = async ({ browser }: DevTools, url: string): Promise<string> =
 }
 
 const open = async (devtools: DevTools): Promise<DevToolsSession> => {
-  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: FOLDER })
+  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder })
   loaded.add(devtools)
   const page = await devtools.attach(await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`))
   for (let tries = 0; tries < OPEN_TRIES; tries++) {

@@ -1,4 +1,4 @@
-import { HELPER_ID } from "../../chromium/helper-extension.ts"
+import { randomBytes } from "node:crypto"
 
 type Native = (...args: ReadonlyArray<unknown>) => unknown
 /** `target` is the class that `new` was used on. */
@@ -123,11 +123,14 @@ const prepareReplacements = (naming: string): Replacements => {
   return { replace, install }
 }
 
+/** Like that of an extension, and new at every start, so that no page knows this browser by it. */
+const nobodysId = (): string => [...randomBytes(32)].map((byte) => "abcdefghijklmnop"[byte % 16]).join("")
+
 /**
  * Ends each script of ours in a page's own world. Code of the page that one of them calls finds it in its stack, where a
  * script without an address is the mark of a driven browser. Reporters of errors and debuggers pass over an extension's.
  */
-export const NAMING = `\n//# sourceURL=chrome-extension://${HELPER_ID}/page.js`
+export const NAMING = `\n//# sourceURL=chrome-extension://${nobodysId()}/page.js`
 
 /** Gives a script `replace` and `install`. */
 export const REPLACEMENTS_SCRIPT = `const { replace, install } = (${prepareReplacements})(${JSON.stringify(NAMING)});`
