@@ -22,6 +22,7 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   constructor(tabs: Tabs) {
     super()
     this.#tabs = tabs
+    tabs.on("pressed", () => this.#shown?.popup.leave())
     const named = (extension: LoadedExtension, id: string) =>
       this.#shown?.extension === extension && String(this.#shown.popup.id) === id ? this.#shown.popup : undefined
     const ownPage = ({ origin }: LoadedExtension, id: string) => {

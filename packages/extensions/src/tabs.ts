@@ -44,6 +44,8 @@ interface TabsEvents {
   readonly updated: { readonly tab: AwakeTab; readonly change: TabChange }
   readonly zoomed: { readonly tab: AwakeTab; readonly from: number; readonly to: number }
   readonly gone: NativePage
+  /** The user turned to it. */
+  readonly pressed: NativePage
 }
 
 /** A page without an address or a frame is about to load its first document. */
@@ -150,6 +152,7 @@ export class Tabs extends Emitter<TabsEvents> {
     this.#pages.set(page.id, page)
     page.on("event", (event) => {
       if (event._tag === "Destroyed") return this.remove(page)
+      if (event._tag === "MouseDown") return this.emit("pressed", page)
       const change = this.#changeOf(page, event)
       if (change) this.emit("updated", { tab: this.ofPage(page), change })
     })

@@ -25,6 +25,7 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
     if (url !== "" && !/^https?:/.test(URL.parse(url)?.protocol ?? "")) throw new Error(`Invalid URL: "${url}".`)
     extension.kept.change({ farewell: url })
   },
-  "runtime.requestUpdateCheck": ({ extension }) => handlers.checkForUpdate(extension),
+  "runtime.requestUpdateCheck": ({ extension }) =>
+    handlers.checkForUpdate(extension).catch(() => ({ status: "no_update" })),
   "runtime.reload": ({ extension }) => void reload(extension),
 })

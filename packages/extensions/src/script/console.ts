@@ -6,8 +6,8 @@ export type Logged = readonly [level: string, message: string, source: string, l
 
 const LEVELS = { debug: "debug", log: "info", info: "info", warn: "warning", error: "error", trace: "info" } as const
 const MOST_CHARACTERS = 5_000
-const MOST_TOGETHER = 500
-const TOGETHER_MS = 100
+const MOST_TOGETHER = 200
+const TOGETHER_MS = 200
 
 const textOf = (value: unknown): string => {
   if (typeof value === "string") return value

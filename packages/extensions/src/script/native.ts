@@ -5,6 +5,7 @@ import { reportConsole } from "./console.ts"
 import { makeEvent } from "./event.ts"
 import { serveFavicons } from "./favicons.ts"
 import { pictureOf } from "./icon-picture.ts"
+import { makeLine } from "./line.ts"
 import { addressed, deliver, shared } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { preparePage } from "./page.ts"
@@ -31,7 +32,12 @@ const isWorker = typeof document === "undefined"
 const send = runtime.sendMessage.bind(runtime)
 const connect = runtime.connect.bind(runtime)
 
+const pass = makeLine<() => void>((calls) => calls.forEach((run) => run()))
+
 const call: Call = async (name, args) => {
+  const turn = Promise.withResolvers<void>()
+  if (!pass(turn.resolve)) throw new Error("There are too many calls")
+  await turn.promise
   const answer = (await send(SETUP.helper, [name, args])) as { value?: unknown; error?: string } | undefined
   if (answer === undefined) throw new Error("The browser did not answer")
   if (answer.error !== undefined) throw new Error(answer.error)

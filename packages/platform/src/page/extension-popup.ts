@@ -18,6 +18,7 @@ export class ExtensionPopup {
   readonly closed: Promise<void>
   isOpen = true
   readonly #host: HostDocument
+  #isHeld = false
 
   constructor(host: HostDocument, url: string, place: PopupPlace) {
     this.url = url
@@ -39,7 +40,13 @@ export class ExtensionPopup {
 
   /** Keeps it open whatever has the keyboard. */
   hold(): void {
+    this.#isHeld = true
     if (this.isOpen) this.#host.tell("extensions.holdPopup", { id: this.id })
+  }
+
+  /** The user turned to a page, which the window's document doesn't notice while another site's frame has the keyboard. */
+  leave(): void {
+    if (!this.#isHeld) this.close()
   }
 
   close(): void {
