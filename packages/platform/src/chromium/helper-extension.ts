@@ -3,7 +3,9 @@ import { copyFileSync, mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
+
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { unlessGone } from "../page/answers.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 
 /** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
@@ -52,7 +54,10 @@ const openHidden = async ({ browser }: DevTools, url: string): Promise<string> =
 const open = async (devtools: DevTools): Promise<DevToolsSession> => {
   if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder })
   loaded.add(devtools)
-  const page = await devtools.attach(await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`))
+  const targetId = await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`)
+  const page = await devtools.attach(targetId)
+  // Without its process the page would stay as it is, deaf to everything.
+  page.on("Inspector.targetCrashed", () => void unlessGone(devtools.browser.send("Target.closeTarget", { targetId })))
   for (let tries = 0; tries < OPEN_TRIES; tries++) {
     const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" })
     if (result.value === "object") return page

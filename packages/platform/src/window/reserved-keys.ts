@@ -60,7 +60,7 @@ export const reservedKeysHeard = async (): Promise<unknown> =>
 export const hearReservedKeys = async (
   devtools: DevTools,
   hear: (key: HeldKey, windowId: number | null) => void,
-): Promise<void> => {
+): Promise<DevToolsSession> => {
   const page = await helperPage(devtools)
   page.on("Runtime.bindingCalled", ({ name, payload }) => {
     if (name !== BINDING) return
@@ -69,6 +69,7 @@ export const hearReservedKeys = async (
   })
   await Promise.all([page.send("Runtime.enable"), page.send("Runtime.addBinding", { name: BINDING })])
   listening = page
+  return page
 }
 
 /** The extension takes its keys in their windows too, and can't tell in which. */

@@ -165,9 +165,12 @@ export class Windows extends Emitter<WindowsEvents> {
   async #hearKeys(devtools: DevTools): Promise<void> {
     await this.whenFirstDrawn()
     try {
-      await hearReservedKeys(devtools, (key, windowId) => {
+      const { closed } = await hearReservedKeys(devtools, (key, windowId) => {
         const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
         void unlessGone(host ? this.#passOn(key, host) : giveToDeveloperTools(devtools, key))
+      })
+      void closed.then(() => {
+        if (!devtools.browser.isClosed) void this.#hearKeys(devtools)
       })
     } catch (cause) {
       if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
