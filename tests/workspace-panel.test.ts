@@ -1,19 +1,27 @@
-import { mkdirSync, readdirSync } from "node:fs"
-import { join } from "node:path"
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { delimiter, join } from "node:path"
 import sharp from "sharp"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices } from "./maker-services.ts"
 import { PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
 const [bakery] = SITES
 const downloads = join(folder.path, "Downloads")
+const programs = join(folder.path, ".local", "bin")
 let browser: DrivenBrowser
 let services: MakerServices
+const copy = join(folder.path, "copie.json")
 const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
+
+/** Puts a program into the user's own folder for programs. */
+const addProgram = (name: string, script: string) =>
+  writeFileSync(join(programs, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
 
 const open = async (url: string, title: string) => {
   await browser.send({ _tag: "OpenTab", input: url })
@@ -38,7 +46,14 @@ beforeAll(async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
   vi.stubEnv("HOME", folder.path)
-  mkdirSync(downloads)
+  vi.stubEnv("PATH", `${programs}${delimiter}${process.env.PATH}`)
+  mkdirSync(programs, { recursive: true })
+  // The desktop's chooser, where the user takes this name.
+  addProgram("zenity", `echo "${copy}"`)
+  addProgram(
+    "ferrune-shot",
+    `cp "$2" "${folder.path}/shared.png"; echo "https://${new URL(services.support).host}/f-1"`,
+  )
   browser = await DrivenBrowser.start(folder.path)
   await open(`${services.support}sso?next=/`, "Support")
   await open(`${services.manage}/manage/login?ok`, "Manage")
@@ -109,7 +124,40 @@ test("what a mask covers is gone from the saved picture", async () => {
   const masked = { left: 30, top: 30, width: Math.floor(width / 2) - 40, height: Math.floor(height / 2) - 40 }
   const { channels } = await sharp(await picture.extract(masked).removeAlpha().png().toBuffer()).stats()
   expect(channels.map(({ min, max }) => [min, max])).toEqual([0x10, 0x19, 0x27].map((value) => [value, value]))
+
+  await click("Partager avec Ferrune")
+  await questions.answer("Annuler")
+  await browser.untilShown("Publication annulée.")
+  expect(readdirSync(folder.path)).not.toContain("shared.png")
+  await click("Partager avec Ferrune")
+  expect(await questions.answer("Publier la capture")).toContain("Toute personne disposant du lien")
+  await browser.untilShown("Lien public créé.")
+  const pixelsOf = (path: string) => sharp(path).removeAlpha().raw().toBuffer()
+  expect((await pixelsOf(join(folder.path, "shared.png"))).equals(await pixelsOf(join(downloads, file)))).toBe(true)
   await click("Fermer")
+})
+
+test("what the panel remembers of a client is saved to a file, forgotten, and read back", async () => {
+  const remembered = () =>
+    browser.run(`JSON.parse(localStorage["ferrune.sites.default.${bakery?.key}.session"] ?? "null")`)
+  await open(`${services.manage}/manage/s/${bakery?.key}/chat`, `${bakery?.name} · chat`)
+  await click("Commandes")
+  await click("Client")
+  await click("Sauvegarde de l’espace")
+  await click("Enregistrer une copie")
+  await browser.untilShown("Copie enregistrée.")
+  const pages = await remembered()
+  expect(JSON.parse(readFileSync(copy, "utf8"))).toMatchObject({ scope: bakery?.key, paths: pages })
+  await click("Enregistrer une copie")
+  await browser.untilShown("Choisissez un nouveau fichier.")
+
+  await click("Oublier les pages mémorisées")
+  await click("Confirmer et suspendre")
+  await vi.waitFor(async () => expect(await remembered()).toBeNull())
+  await browser.ask({ _tag: "ChooseFile", path: copy })
+  await click("Lire une copie")
+  await click("Confirmer la restauration")
+  await vi.waitFor(async () => expect(await remembered()).toEqual(pages))
 })
 
 test("the new-tab page greets, and leads to the panel in the sidebar", async () => {

@@ -62,6 +62,10 @@ export const Picker = <Value extends string>({ label, options, value, chose }: P
     onKeyDown={keepEscape}
     onChange={(event) => chose(event.currentTarget.value as Value)}
   >
+    {/* Without it a long title would push the arrow out of sight. */}
+    <button type="button">
+      <selectedcontent />
+    </button>
     {options.map((option) => (
       <option key={option.value} value={option.value} selected={option.value === value}>
         {option.title}

@@ -108,7 +108,9 @@ export const LivePreview = component<Args, Model, Message>({
   view: ({ mode, port, detected, status, opening }, send, { open, tell }) => (
     <Block title="Zint · aperçu en direct" open={open} opened={(open) => open && send({ _tag: "Unfolded" })}>
       <Picker label="Mode Zint" options={MODES} value={mode} chose={(mode) => send({ _tag: "ChoseMode", mode })} />
-      {note(`Dans le projet, lancez ${MODES.find(({ value }) => value === mode)?.order} puis vérifiez le port.`)}
+      <p class="note">
+        Dans le projet, lancez <code>{MODES.find(({ value }) => value === mode)?.order}</code> puis vérifiez le port.
+      </p>
       {detected.map((port) => (
         <LinkRow key={port} title={`Quarn détecté · ${port}`} click={() => send({ _tag: "ChosePort", port })} />
       ))}
