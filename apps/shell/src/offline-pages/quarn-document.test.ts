@@ -11,7 +11,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 const sha256 = (text: string, encoding: "hex" | "base64") => createHash("sha256").update(text).digest(encoding)
 
 /** Serves the tools page, which is `built` by the table and `stored` on the disk. */
-const serving = (built: string, stored = built) => {
+const serving = (built: string, stored: string | Uint8Array = built) => {
   writeFileSync(join(folder, "tools.html"), stored)
   return quarnDocument({ folder, digests: { "tools.html": sha256(built, "hex") } })
 }
@@ -33,6 +33,7 @@ test.each([
 
 test.each([
   ["one byte differs", request, page("go()"), page("go(1)"), 503],
+  ["a byte differs that no text can hold", request, page("'\ufffd'"), Buffer.from(page("'\xff'"), "latin1"), 503],
   ["the line ends differ", request, page("a\n"), page("a\r\n"), 503],
   ["there is no script", request, "<body></script><script>", undefined, 503],
   ["the file is missing", { ...request, url: "ferrune-quarn://manage/" }, page(""), undefined, 503],

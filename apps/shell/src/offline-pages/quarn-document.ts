@@ -24,7 +24,8 @@ const REFUSED_POWERS = [
   "usb",
 ]
 
-const sha256 = (text: string, encoding: "hex" | "base64") => createHash("sha256").update(text).digest(encoding)
+const sha256 = (content: string | Uint8Array, encoding: "hex" | "base64") =>
+  createHash("sha256").update(content).digest(encoding)
 
 const scriptIn = (page: string): string | undefined => {
   const start = page.indexOf(SCRIPT_START)
@@ -61,8 +62,9 @@ export const quarnDocument =
     const pilot = quarnPilots.find((candidate) => candidate.url === url)
     if (pilot === undefined || method !== "GET") return new Response(null, { status: 404 })
     const name = `${pilot.id}.html`
-    const page = await readFile(join(folder, name), "utf8").catch(() => "")
-    const script = sha256(page, "hex") === digests[name] ? scriptIn(page) : undefined
+    const stored = await readFile(join(folder, name)).catch(() => Buffer.of())
+    const page = stored.toString("utf8")
+    const script = sha256(stored, "hex") === digests[name] ? scriptIn(page) : undefined
     if (script === undefined) return new Response(null, { status: 503 })
     return new Response(page, { headers: headersFor(script) })
   }
