@@ -1,6 +1,9 @@
 import { spawnSync } from "node:child_process"
 import { randomUUID } from "node:crypto"
+import { once } from "node:events"
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { createServer } from "node:http"
+import { type AddressInfo, connect } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import {
@@ -425,6 +428,29 @@ test("a certificate that doesn't verify is refused unless someone trusts it", as
   const fingerprint = expect.stringMatching(/^sha256\/.{44}$/)
   const error = "ERR_CERT_AUTHORITY_INVALID"
   expect(question).toHaveBeenCalledWith({ url: `${secure.origin}/`, error, fingerprint, mainFrame: true })
+  secure.close()
+})
+
+test("a certificate is read also where only Chromium or a proxy knows the server's name", async () => {
+  const secure = await startServer(createCertificate())
+  const { port } = new URL(secure.origin)
+  const proxy = createServer().on("connect", (_, socket) => {
+    const server = connect(Number(port), "127.0.0.1", () => socket.write("HTTP/1.1 200 OK\r\n\r\n"))
+    server.pipe(socket).pipe(server)
+    for (const side of [server, socket]) side.on("error", () => {})
+  })
+  await once(proxy.listen(0, "127.0.0.1"), "listening")
+  vi.stubEnv("https_proxy", `127.0.0.1:${(proxy.address() as AddressInfo).port}`)
+  await chromium.stop()
+  await start()
+  sessions.certificates.question = async () => true
+  for (const address of [`https://shop.localhost:${port}/`, "https://known-to-the-proxy.test/"]) {
+    const page = await openPage(partition, address)
+    await expect.poll(() => [page.url, page.title], PATIENCE).toEqual([address, "Site"])
+  }
+  vi.unstubAllEnvs()
+  proxy.closeAllConnections()
+  proxy.close()
   secure.close()
 })
 

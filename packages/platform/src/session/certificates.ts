@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto"
-import { isIP } from "node:net"
-import { connect } from "node:tls"
+import { once } from "node:events"
 import type { UntrustedCertificate } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
+import { connectToServer } from "./server-connection.ts"
 
 /** Nothing refuses at once. */
 export type TrustQuestion = (server: UntrustedCertificate) => Promise<boolean> | undefined
@@ -31,25 +31,15 @@ const CONNECT_TIMEOUT_MS = 10_000
 const REMEMBERED_REQUESTS = 500
 
 /** Chromium names the error but not the certificate, which is asked of the server once more. */
-const fingerprintOf = ({ hostname, port }: URL): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const host = hostname.replace(/^\[|\]$/g, "")
-    const socket = connect({
-      // Chromium asks no one for these names, and the system may not know them.
-      host: host.endsWith(".localhost") ? "localhost" : host,
-      port: Number(port || 443),
-      rejectUnauthorized: false,
-      ...(isIP(host) ? {} : { servername: host }),
-    })
-    socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error("The server did not show its certificate")))
-    socket.once("error", reject)
-    socket.once("secureConnect", () => {
-      const certificate = socket.getPeerX509Certificate()
-      socket.destroy()
-      if (certificate) resolve(`sha256/${createHash("sha256").update(certificate.raw).digest("base64")}`)
-      else reject(new Error("The server has no certificate"))
-    })
-  })
+const fingerprintOf = async (address: URL): Promise<string> => {
+  const socket = await connectToServer(address)
+  socket.setTimeout(CONNECT_TIMEOUT_MS, () => socket.destroy(new Error("The server did not show its certificate")))
+  await once(socket, "secureConnect")
+  const certificate = socket.getPeerX509Certificate()
+  socket.destroy()
+  if (!certificate) throw new Error("The server has no certificate")
+  return `sha256/${createHash("sha256").update(certificate.raw).digest("base64")}`
+}
 
 /** Server certificates that don't verify, of every page in every partition. */
 export class Certificates {
