@@ -64,6 +64,12 @@ export class DrivenBrowser {
     await this.run(`vesk.send(${JSON.stringify(command)})`)
   }
 
+  /** So that the next test, or the next try of this one, finds none. */
+  async closeTabs(): Promise<void> {
+    for (const { id } of (await this.state()).tabs) await this.send({ _tag: "RemoveTab", id })
+    await this.until("no tabs", ({ tabs }) => tabs.length === 0)
+  }
+
   run(code: string, document: "Main" | "Overlay" = "Main"): Promise<unknown> {
     return this.ask({ _tag: "RunInInterface", code, overlay: document === "Overlay" })
   }

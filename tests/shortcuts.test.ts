@@ -3,9 +3,9 @@ import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -23,13 +23,24 @@ const strayWindows = async () => {
   return targetInfos.map(({ url }) => url)
 }
 
-beforeAll(async () => {
-  site = await startSite()
-  browser = await DrivenBrowser.start(folder.path)
+const openPages = async () => {
   for (const path of ["one", "two", "three"]) {
     await browser.send({ _tag: "OpenTab", input: site.url(path) })
     await browser.until(path, ({ tabs }) => tabs.some(({ title }) => title === `Page ${path}`))
   }
+}
+
+beforeAll(async () => {
+  site = await startSite()
+  browser = await DrivenBrowser.start(folder.path)
+  await openPages()
+})
+afterEach(async ({ task }) => {
+  await browser.send({ _tag: "CloseOverlay" })
+  // What was left half done isn't for the next test, or the next try of this one.
+  if (task.result?.state !== "fail") return
+  await browser.closeTabs()
+  await openPages()
 })
 afterAll(async () => {
   await browser.quit()
@@ -64,9 +75,14 @@ const OVERLAYS: ReadonlyArray<readonly [keys: string, overlay: string]> = [
 
 const HAS_KEYBOARD = "document.hasFocus()"
 
-/** Clicks until it has the keyboard: an overlay that is leaving takes the first clicks. */
-const clickInto = (x: number, y: number, hasKeyboard: () => Promise<unknown>) =>
-  vi.waitUntil(() => click(x, y).then(hasKeyboard), PATIENCE)
+/** An overlay that is leaving would take the click and with it the keyboard, and give that back only later. */
+const clickInto = async (x: number, y: number, hasKeyboard: () => Promise<unknown>) => {
+  await eventually(
+    () => browser.run(`parent.document.elementFromPoint(${x}, ${y}).src?.includes("overlay") ?? false`),
+    false,
+  )
+  await vi.waitUntil(() => click(x, y).then(hasKeyboard), PATIENCE)
+}
 
 const inShownPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 
@@ -198,7 +214,6 @@ test("what is typed on the start page goes into the command bar", async () => {
 })
 
 test("the first Escape frees a captured pointer, also from a page that captures it again at once", async () => {
-  await browser.send({ _tag: "CloseOverlay" })
   await browser.send({ _tag: "OpenTab", input: site.url("capture") })
   await browser.until("a fresh page", (state) => active(state)?.title === "Page capture")
   await intoPage()
@@ -212,7 +227,8 @@ test("the first Escape frees a captured pointer, also from a page that captures 
     expect(await isCaptured()).toBe(false)
   }, PATIENCE)
   await wait(500)
-  expect(await isCaptured()).toBe(false)
+  // Each new capture lasts until our script hears of it.
+  await eventually(isCaptured, false)
   await inShownPage("onclick = document.onpointerlockchange = null; 1")
 })
 

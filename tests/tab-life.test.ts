@@ -36,10 +36,7 @@ beforeAll(async () => {
   await once(server.listen(0), "listening")
   browser = await DrivenBrowser.start(folder.path, urlOf("handed-over"))
 })
-afterEach(async () => {
-  for (const { id } of (await browser.state()).tabs) await browser.send({ _tag: "RemoveTab", id })
-  await browser.until("no tabs", ({ tabs }) => tabs.length === 0)
-})
+afterEach(() => browser.closeTabs())
 afterAll(async () => {
   await browser.quit()
   server.close()
