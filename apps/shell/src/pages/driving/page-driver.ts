@@ -72,9 +72,14 @@ export const makePages = ({
     return { tab, url: page.url(), title, loading: page.isLoading(), navigated, dialog }
   })
 
+  /** On a busy machine the browser hears late that a page leaves, but no later than what the page answers afterwards. */
+  const hearFrom = (tab: TabId) =>
+    Effect.ignore(Effect.flatMap(frames.mainFrame(tab), (main) => frames.evaluateIn(tab, main, "0")))
+
   /** Never fails: a page that has gone has settled too. */
   const settle = Effect.fnUntraced(function* (tab: TabId, timeoutMs: number) {
     yield* Effect.sleep(SETTLE_MS)
+    if (timeoutMs > 0) yield* Effect.timeoutOption(hearFrom(tab), timeoutMs)
     const end = (yield* Clock.currentTimeMillis) + timeoutMs
     while ((yield* Clock.currentTimeMillis) < end) {
       const control = yield* Effect.option(tabs.controlOf(tab))
