@@ -3,7 +3,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
@@ -63,9 +63,25 @@ beforeAll(async () => {
   await vi.waitFor(() => expect(site.listening).toBe(true), PATIENCE)
   port = (site.address() as AddressInfo).port
   writeFileSync(join(folder.path, "agent-sites.json"), JSON.stringify({ ask: ["localhost"] }))
+  // Files are saved below the home folder.
+  vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(folder.path)
   await turnOn()
-  agent = await ControlClient.connect(folder.path)
+})
+
+beforeEach(async () => {
+  agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
+})
+
+afterEach(async () => {
+  // It also takes back what was asked, and forgets the answers.
+  await browser.send({ _tag: "StopAgents" })
+  await agent.ended
+  const { profiles } = await browser.state()
+  if (profiles.some((profile) => profile.private)) await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await browser.until("the public profile", ({ activeProfileId }) => activeProfileId === "default")
+  await browser.closeTabs()
+  await browser.until("no agent", (state) => state.agent.clients === 0)
 })
 
 afterAll(async () => {
@@ -127,9 +143,8 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const voucher = await agent.ask("click", { tab, ref: await refOf(tab, "Voucher") })
   expect(voucher).toMatchObject({ dialog: "prompt: Code?" })
   await agent.ask("dialog", { tab, accept: false })
-  const download = { name: "bill.txt", state: "Cancelled" }
-  await vi.waitFor(async () => expect(await agent.ask("downloads", {})).toMatchObject([download]), PATIENCE)
-  await agent.ask("tab_close", { tab })
+  const newest = async () => (await agent.ask<ReadonlyArray<object>>("downloads"))[0]
+  await vi.waitFor(async () => expect(await newest()).toMatchObject({ name: "bill.txt", state: "Cancelled" }), PATIENCE)
 })
 
 test("a script makes many requests in one", async () => {
@@ -149,6 +164,7 @@ test("a script makes many requests in one", async () => {
 
 test("whoever watches hears of each change, and nobody of a private profile", async () => {
   const states: Array<BrowserState> = []
+  await openTab(open("public"))
   const watcher = await ControlClient.connect(folder.path)
   watcher.watch("watch", (state) => states.push(state as BrowserState))
   await vi.waitFor(() => expect(states.at(-1)?.tabs).not.toHaveLength(0), PATIENCE)
@@ -160,9 +176,6 @@ test("whoever watches hears of each change, and nobody of a private profile", as
   expect(await agent.ask("snapshot", { tab: tabs[0]?.id })).toBe(`NoSuchTab: No tab ${tabs[0]?.id}`)
   expect(await openTab(open("more"))).toContain("A Private profile is on screen")
   expect(JSON.stringify(states)).not.toContain("hidden")
-  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
-  await browser.until("the public profile", ({ activeProfileId }) => activeProfileId === "default")
-  watcher.close()
 })
 
 /** What an agent may try, and what it says when the user denies it. */

@@ -40,6 +40,8 @@ const open = async (url: string, title: string) => {
 beforeAll(async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
+  // Files are saved below the home folder.
+  vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(join(folder.path, "data"))
 })
 
