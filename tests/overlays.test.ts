@@ -59,6 +59,7 @@ beforeAll(async () => {
 afterEach(async () => {
   await browser.send({ _tag: "CloseOverlay" })
   await eventually(() => inOverlay(`document.querySelector(".layer")`), null)
+  await browser.closeTabs()
 })
 afterAll(async () => {
   await browser.quit()

@@ -14,7 +14,7 @@ import {
   startChromium,
   Windows,
 } from "@ferrune/platform"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { PATIENCE } from "./patience.ts"
 
 const SIZE = { width: 800, height: 600 }
@@ -93,6 +93,9 @@ afterAll(async () => {
   await chromium.stop()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
+
+beforeEach(() => errors.mockClear())
+afterEach(() => expect(errors.mock.calls, "errors in the log").toEqual([]))
 
 test("a window stays hidden until it is shown, keeps its size and follows what happens to it", async () => {
   const { window } = await openWindow()
@@ -340,8 +343,4 @@ test("Chromium ends with its main process, and one that hangs on gives way to th
   const next = await startChromium({ profileFolder: profile, interfaceFiles: folder, headless: true })
   expect(isRunning(second.pid)).toBe(false)
   await next.stop()
-})
-
-test("none of this left an error in the log", () => {
-  expect(errors.mock.calls).toEqual([])
 })
