@@ -142,7 +142,15 @@ describe("renaming", () => {
   test.each<[name: string, id: TabId, messages: ReadonlyArray<Message>, sent: string]>([
     ["Enter sends what was typed", b, [{ _tag: "TypedTabName", value: "" }, { _tag: "PressedEnterInTabName" }], ""],
     ["Enter alone sends the label", b, [{ _tag: "PressedEnterInTabName" }], "Page b"],
-    ["leaving sends too", b, [{ _tag: "TypedTabName", value: "New" }, { _tag: "BlurredTabName" }], "New"],
+    [
+      "leaving sends too",
+      b,
+      [
+        { _tag: "TypedTabName", value: "New" },
+        { _tag: "BlurredTabName", id: b },
+      ],
+      "New",
+    ],
     [
       "Escape keeps the own name",
       c,
@@ -153,13 +161,18 @@ describe("renaming", () => {
   ])("%s", (_, id, messages, sent) => {
     const { model, commands } = after(begun(id), ...messages)
     expect(commands).toEqual(renamed(id, sent))
-    expect(update(model, { _tag: "BlurredTabName" })[1]).toBeUndefined()
+    expect(update(model, { _tag: "BlurredTabName", id })[1]).toBeUndefined()
   })
 
   test("doesn't begin again while the old state still asks for it, but may once it was over", () => {
     const sent = [begun(b), { _tag: "PressedEnterInTabName" }] as const
     expect(after(...sent, begun(b)).model.renamingTab).toBeNull()
     expect(after(...sent, showing(day()), begun(b)).model.renamingTab).toBe(b)
+  })
+
+  test("isn't ended by the field of the one before, which goes late", () => {
+    const next = after(begun(b), { _tag: "PressedEnterInTabName" }, begun(c), { _tag: "BlurredTabName", id: b })
+    expect(next.model.renamingTab).toBe(c)
   })
 
   test("a folder goes its own way beside a tab", () => {

@@ -10,9 +10,9 @@ import type { Message } from "../message.ts"
 import { pointOf } from "../point.ts"
 import { transitionName } from "./transition-name.ts"
 
-type FolderNameFieldProps = { readonly value: string; readonly send: Send<Message> }
+type FolderNameFieldProps = { readonly id: FolderId; readonly value: string; readonly send: Send<Message> }
 
-const FolderNameField = ({ value, send }: FolderNameFieldProps) => (
+const FolderNameField = ({ id, value, send }: FolderNameFieldProps) => (
   <TextField
     name="App.folderName"
     class="name-field"
@@ -21,7 +21,7 @@ const FolderNameField = ({ value, send }: FolderNameFieldProps) => (
     maxLength={FOLDER_NAME_MAX}
     value={value}
     typed={(typed) => send({ _tag: "TypedFolderName", value: typed })}
-    left={() => send({ _tag: "BlurredFolderName" })}
+    left={() => send({ _tag: "BlurredFolderName", id })}
     pressed={(key) => {
       if (key !== "Enter" && key !== "Escape") return false
       send({ _tag: key === "Enter" ? "PressedEnterInFolderName" : "PressedEscapeInFolderName" })
@@ -82,7 +82,7 @@ export const FolderHeader = memo("FolderHeader", (props: FolderHeaderProps) => {
       ) : (
         <>
           {glyph}
-          <FolderNameField value={naming} send={send} />
+          <FolderNameField id={folder.id} value={naming} send={send} />
         </>
       )}
     </div>

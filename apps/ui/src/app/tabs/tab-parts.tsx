@@ -73,7 +73,7 @@ export const TabNameField = ({ tab, value, send }: TabNameFieldProps) => (
       maxLength={TAB_NAME_MAX}
       value={value}
       typed={(typed) => send({ _tag: "TypedTabName", value: typed })}
-      left={() => send({ _tag: "BlurredTabName" })}
+      left={() => send({ _tag: "BlurredTabName", id: tab.id })}
       pressed={(key) => {
         if (key !== "Enter" && key !== "Escape") return false
         send({ _tag: key === "Enter" ? "PressedEnterInTabName" : "PressedEscapeInTabName" })

@@ -27,10 +27,11 @@ export const tabsRules: Rules<TabsMessage> = {
   TypedTabName: (model, { value }) => [{ ...model, tabName: value }],
   PressedEnterInTabName: commitTabName,
   PressedEscapeInTabName: keepTabName,
-  BlurredTabName: commitTabName,
+  // The field of one that was renamed may go while the next one is being renamed already.
+  BlurredTabName: (model, { id }) => (id === model.renamingTab ? commitTabName(model) : [model]),
   ScrolledTabs: (model, { profile, sight }) => [{ ...model, sights: { ...model.sights, [profile]: sight } }],
   TypedFolderName: (model, { value }) => [{ ...model, folderName: value }],
   PressedEnterInFolderName: commitFolderName,
   PressedEscapeInFolderName: keepFolderName,
-  BlurredFolderName: commitFolderName,
+  BlurredFolderName: (model, { id }) => (id === model.renaming ? commitFolderName(model) : [model]),
 }
