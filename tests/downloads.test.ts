@@ -5,14 +5,24 @@ import type { DownloadHandle, Session, SessionHandlers } from "@ferrune/engine"
 import { Extensions, StoreClient } from "@ferrune/extensions"
 import { Application, type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
 import { Effect, Scope } from "effect"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { openDownloads, type TestDownloads, WORK } from "../apps/shell/src/downloads/downloads-fixture.ts"
 import { createSession } from "../apps/shell/src/engine/chromium/session.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 const KEEP = 0
+
+const none = { list: () => [] }
+/** What extensions would see. */
+const EMPTY_PROFILE = {
+  tabs: { order: () => [], active: () => null, find: () => undefined, ofPage: () => undefined },
+  ...{ groups: none, history: none, closedTabs: none, downloads: none },
+  pinned: () => ({ favorites: [], pinned: [] }),
+  onChange: () => () => {},
+}
 
 let folder: string
 let server: MisbehavingServer
@@ -30,7 +40,7 @@ const click = (href: string, name = "") => {
 const newest = () => downloads.list()[0]
 const expectState = (state: string) => vi.waitFor(() => expect(newest()?.state).toBe(state), PATIENCE)
 
-beforeAll(async () => {
+const setUp = async () => {
   folder = mkdtempSync(join(tmpdir(), "ferrune-downloads-"))
   server = await startServer()
   chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
@@ -45,6 +55,7 @@ beforeAll(async () => {
     checkPermission: () => false,
     allowedOrigins: () => [],
     download: (item: DownloadHandle) => downloads.track(item, WORK, null),
+    extensions: { profile: EMPTY_PROFILE } as unknown as SessionHandlers["extensions"],
   }
   const extensions = new Extensions(windows, pages)
   const store = new StoreClient("", () => chromium.version())
@@ -61,13 +72,14 @@ beforeAll(async () => {
   page.view.setBounds(FILL)
   window.addView(page.view)
   await page.load(`${server.origin}/`)
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await chromium.stop()
   server.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+}
+share(setUp, tearDown)
 
 test("files of one name arrive side by side, and can be had again", async () => {
   for (const count of [1, 2]) {
