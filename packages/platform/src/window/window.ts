@@ -278,7 +278,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     host.on("fullScreen.enter", () => {
       wasFullScreen = this.isFullScreen
     })
-    host.on("fullScreen.leave", () => (wasFullScreen ? host.tell("fullScreen.exit") : this.setFullScreen(false)))
+    host.on("fullScreen.leave", () => {
+      if (wasFullScreen) return host.tell("fullScreen.exit")
+      // The page fills the screen before the window tells that it does.
+      this.#nextFullScreen ??= true
+      this.setFullScreen(false)
+    })
   }
 
   #settleFullScreen(): void {
