@@ -1,20 +1,22 @@
 import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, it, vi } from "vitest"
+import { expect, it, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { startOtherBrowser } from "./other-browser.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const [own, others] = [freshFolder(), freshFolder()]
-const site = await startSite()
+let site: Awaited<ReturnType<typeof startSite>>
 let source: Awaited<ReturnType<typeof startOtherBrowser>>
 let browser: DrivenBrowser
 const { press } = userOf(() => browser)
 
-beforeAll(async () => {
+const setUp = async () => {
+  site = await startSite()
   const profiles = join(others.path, "chromium")
-  mkdirSync(profiles)
+  mkdirSync(profiles, { recursive: true })
   source = await startOtherBrowser(profiles, join(others.path, "gardener"))
   await source.visit(site.url("roses"))
   await source.plant({
@@ -30,15 +32,16 @@ beforeAll(async () => {
   }
   vi.stubEnv("XDG_CONFIG_HOME", others.path)
   browser = await DrivenBrowser.start(own.path)
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser?.quit()
   await source?.quit()
   site.close()
   own.remove()
   others.remove()
-})
+}
+share(setUp, tearDown)
 
 const importEverything = async () => {
   await browser.send({ _tag: "RunAction", id: "ImportBookmarks" })
