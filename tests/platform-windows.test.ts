@@ -100,7 +100,15 @@ afterEach(() => expect(errors.mock.calls, "errors in the log").toEqual([]))
 test("a window stays hidden until it is shown, keeps its size and follows what happens to it", async () => {
   const { window } = await openWindow()
   const events: Array<string> = []
-  for (const name of ["focused", "maximized", "enteredFullScreen", "leftFullScreen", "minimized", "closed"] as const)
+  for (const name of [
+    "focused",
+    "maximized",
+    "enteredFullScreen",
+    "leftFullScreen",
+    "hidden",
+    "minimized",
+    "closed",
+  ] as const)
     window.on(name, () => events.push(name))
   expect(await inWindow(window, "matchMedia('(display-state: minimized)').matches")).toBe(true)
   expect(window.isVisible).toBe(false)
@@ -114,11 +122,20 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   await soon(() => expect(window.isFullScreen).toBe(false))
   window.setContentBounds({ x: 40, y: 50, width: 700, height: 500 })
   await soon(async () => expect(await inWindow(window, "[innerWidth, screenX + 4]")).toEqual([700, 40]))
+  const setHidden = (hidden: boolean) =>
+    inWindow(
+      window,
+      `Object.defineProperty(document, "hidden", { value: ${hidden}, configurable: true })
+       document.dispatchEvent(new Event("visibilitychange"))`,
+    )
+  await setHidden(true)
+  await soon(() => expect(events.at(-1)).toBe("hidden"))
+  await setHidden(false)
   window.minimize()
   await soon(() => expect(window.isMinimized).toBe(true))
   window.close()
   await soon(() => expect(window.isDestroyed).toBe(true))
-  expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "minimized", "closed"])
+  expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "hidden", "minimized", "closed"])
 })
 
 test("a maximised window goes to full screen and back, and leaves later ones alone", async () => {

@@ -1,3 +1,5 @@
+import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows } from "./page-stage.ts"
@@ -42,6 +44,19 @@ test("a new page takes the process that waited for it, and no other site gets th
     vi.waitUntil(() => frame && processIdOf(frame.tree), PATIENCE),
   )
   expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
+})
+
+test("frames that are given up while they are made leave their window alone", async () => {
+  const host = windows.all[0]?.host
+  for (let delay = 0; delay < 400; delay += 25) {
+    const frame = randomUUID()
+    const args = { frame, partition: "persist:test" }
+    void host?.call("pages.create", args).catch(() => {})
+    await wait(delay)
+    host?.tell("pages.abandon", { frame })
+  }
+  expect(await run("document.title")).toBe("/start")
+  expect(windows.all[0]?.host).toBe(host)
 })
 
 test("a page whose frame took too long gets another, and the first one goes", async () => {

@@ -17,6 +17,9 @@ export interface FrameSurroundings {
 /** Requests for it never leave Chromium. */
 export const DENIED_URL = "https://none.invalid/"
 
+/** On a crowded machine a frame that is given up and made anew only crowds it more. */
+const PATIENCE = { timeout: 60_000 }
+
 /** The element in a window's host document that shows a page, and the page's target. It is blank and prepared at first. */
 export class ControlledFrame {
   readonly name: string
@@ -38,7 +41,7 @@ export class ControlledFrame {
     try {
       const [targetId] = await Promise.all([
         around.targets.find(name),
-        host.call("pages.create", { frame: name, partition }),
+        host.call("pages.create", { frame: name, partition }, PATIENCE),
       ])
       return await ControlledFrame.#prepare(name, host, targetId, partition, around)
     } catch (cause) {
@@ -54,7 +57,7 @@ export class ControlledFrame {
     let stop: (() => void) | undefined
     around.targets.watchWindows()
     try {
-      await host.call("pages.createOpener", { frame: name, partition })
+      await host.call("pages.createOpener", { frame: name, partition }, PATIENCE)
       // Chromium doesn't always announce the address of a frame that has loaded only once.
       const { targetInfos } = await around.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
       const opener = targetInfos.find(({ url }) => url.endsWith(`?${name}`))?.targetId
@@ -63,7 +66,7 @@ export class ControlledFrame {
         targetId = popup.targetId
         around.targets.release(popup.session)
       })
-      await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL })
+      await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL }, PATIENCE)
       if (targetId === undefined) throw new Error("The frame has no target")
       return await ControlledFrame.#prepare(name, host, targetId, partition, around)
     } catch (cause) {

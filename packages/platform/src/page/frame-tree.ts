@@ -10,6 +10,8 @@ export interface PageMessage {
   readonly payload: unknown
 }
 
+/** A page without our scripts is of no use, however long they take. */
+const PREPARES_WITHIN_MS = 60_000
 /** A frame whose target went away either comes back to its parent's within this time or is gone. */
 const RETURN_MS = 200
 const PUSH_BINDING = "ferrunePush"
@@ -115,22 +117,26 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     )
     session.on("Runtime.bindingCalled", (call) => call.name === PUSH_BINDING && this.#hearPush(session, call))
     const install = this.#scripts.map(({ source, world }) =>
-      session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source,
-        ...(world === "Isolated" ? { worldName: DRIVER_WORLD } : {}),
-        runImmediately: true,
-      }),
+      session.send(
+        "Page.addScriptToEvaluateOnNewDocument",
+        { source, ...(world === "Isolated" ? { worldName: DRIVER_WORLD } : {}), runImmediately: true },
+        { timeout: PREPARES_WITHIN_MS },
+      ),
     )
     await Promise.all([
-      session.send("Page.enable"),
+      session.send("Page.enable", {}, { timeout: PREPARES_WITHIN_MS }),
       ...install,
-      session.send("Target.setAutoAttach", {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        // Workers and worklets are held at their start too, also those that the filter leaves out.
-        filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
-      }),
+      session.send(
+        "Target.setAutoAttach",
+        {
+          autoAttach: true,
+          waitForDebuggerOnStart: true,
+          flatten: true,
+          // Workers and worklets are held at their start too, also those that the filter leaves out.
+          filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
+        },
+        { timeout: PREPARES_WITHIN_MS },
+      ),
     ])
   }
 

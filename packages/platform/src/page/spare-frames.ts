@@ -7,10 +7,13 @@ const REFILL_AFTER_MS = 400
 /** The same for a page that found none, and still has to start a process of its own. */
 const FILL_AFTER_MS = 800
 const MAX_TRIES = 20
+/** A machine that can't make a spare frame in time is needed for the pages themselves. */
+const REST_MS = 60_000
 
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
   readonly #around: () => Promise<FrameSurroundings>
+  #restsUntil = 0
   readonly #spares = new WeakMap<HostDocument, Map<string, Promise<ControlledFrame>>>()
 
   constructor(around: () => Promise<FrameSurroundings>) {
@@ -44,9 +47,11 @@ export class SpareFrames {
   #refill(host: HostDocument, partition: string): void {
     const spares = this.#spares.get(host)
     if (spares === undefined || host.isClosed || spares.has(partition)) return
+    if (performance.now() < this.#restsUntil) return
     const spare = this.#around().then((around) => ControlledFrame.createWarm(host, partition, around))
     spare.catch((cause: unknown) => {
       spares.delete(partition)
+      this.#restsUntil = performance.now() + REST_MS
       if (!(cause instanceof DevToolsError && cause.failure === "Closed"))
         console.error("A page could not be prepared", cause)
     })

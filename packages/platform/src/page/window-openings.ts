@@ -3,7 +3,9 @@ import type { DevToolsSession } from "../devtools.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 
 const MAX_REMEMBERED = 50
-const PATIENCE_MS = 2_000
+const PATIENCE_MS = 10_000
+/** A page is busy while it opens one link after another. */
+const CLICK_PATIENCE_MS = 60_000
 const PAUSE_MS = 10
 /** A page that tries this many unwanted windows in that time floods us. */
 const MAX_WINDOWS = 20
@@ -75,7 +77,7 @@ export class WindowOpenings {
       const frame = tree.get(frameId)
       if (!frame || disposition === "currentTab") return
       const judge = async () => {
-        const referrerPolicy = await tree.ask(frame, "takeClick")
+        const referrerPolicy = await tree.ask(frame, "takeClick", undefined, CLICK_PATIENCE_MS)
         return typeof referrerPolicy === "string" ? { clickedIn: frame, referrerPolicy } : undefined
       }
       this.#remember({ url, judge })

@@ -39,6 +39,7 @@ interface NativeWindowEvents {
 
 /** Focus that goes from one view to another leaves the first before it reaches the second. */
 const FOCUS_SETTLES_MS = 50
+const HIDING_SETTLES_MS = 250
 /** The window manager may refuse. */
 const ARRIVES_WITHIN_MS = 2_000
 
@@ -338,9 +339,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   #hide(isHidden: boolean): void {
-    const wasHidden = this.#isOutOfSight
+    if (isHidden === this.#isOutOfSight) return
     this.#isOutOfSight = isHidden
-    if (isHidden && !wasHidden && this.isVisible && !this.isMinimized) this.emit("hidden", undefined)
+    // One that is being minimised is out of sight first.
+    const tell = () => this.#isOutOfSight && this.isVisible && !this.isMinimized && this.emit("hidden", undefined)
+    if (isHidden) setTimeout(tell, HIDING_SETTLES_MS).unref()
   }
 
   #lose(frame: WindowFrame): void {

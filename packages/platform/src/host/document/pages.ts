@@ -245,10 +245,19 @@ export const loadBlank = (element: ControlledFrame, url: string, partition: stri
   return loaded
 }
 
+/**
+ * For each pause while a frame is made: the main process may have given it up meanwhile. Asked anything about a frame that
+ * was removed, Chromium ends the whole window.
+ */
+export const expectKept = (element: Element): void => {
+  if (!element.isConnected) throw new Error("The frame was given up")
+}
+
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
   const element = createElement(frame)
   await loadBlank(element, `about:blank#${frame}`, partition)
+  expectKept(element)
   // Before there is a document this call ends the window's renderer. It loads the document again.
   const reloaded = whenLoaded(element)
   element.setClientHintsUABrandEnabled(false)

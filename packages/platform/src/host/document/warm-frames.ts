@@ -1,4 +1,4 @@
-import { type ControlledFrame, createElement, loadBlank, type NewWindow, removeFrame } from "./pages.ts"
+import { type ControlledFrame, createElement, expectKept, loadBlank, type NewWindow, removeFrame } from "./pages.ts"
 import { register } from "./registry.ts"
 
 /**
@@ -46,13 +46,17 @@ const createOpener = async ({ frame, partition }: { frame: string; partition: st
 const createWarmFrame = async ({ frame, deniedUrl }: { frame: string; deniedUrl: string }): Promise<void> => {
   const opener = openers.get(frame)
   if (opener === undefined) throw new Error(`There is no opener for frame ${frame}`)
+  expectKept(opener)
   const window = await openWindow(opener)
+  expectKept(opener)
   const element = createElement(frame)
   document.body.append(element)
   await attachUnloaded(window, opener, element)
   openers.delete(frame)
+  expectKept(element)
   // The next call ends the window's renderer unless there is a page, which this one proves.
   await element.getZoom()
+  expectKept(element)
   element.setClientHintsUABrandEnabled(false)
   // The protocol reaches the frame only after a navigation has ended. One that is denied in time leaves the process free.
   const denied = new Promise((resolve) => element.addEventListener("loadabort", resolve, { once: true }))

@@ -4,13 +4,15 @@ import type {} from "./driver.ts"
 export const witnessOpenings = (): void => {
   const { listen, on } = ferrune
   const FRESH_MS = 5_000
+  /** On a crowded machine many links can wait for their windows. */
+  const LINK_FRESH_MS = 60_000
   interface Click {
     readonly time: number
     readonly link: HTMLAnchorElement | undefined
   }
   let clicks: ReadonlyArray<Click> = []
   let posted = ""
-  const fresh = () => clicks.filter(({ time }) => performance.now() - time < FRESH_MS)
+  const fresh = () => clicks.filter(({ time, link }) => performance.now() - time < (link ? LINK_FRESH_MS : FRESH_MS))
 
   const click = (event: MouseEvent | KeyboardEvent): void => {
     const isModified = event.ctrlKey || event.metaKey || event.shiftKey || ("button" in event && event.button === 1)
