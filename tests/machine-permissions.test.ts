@@ -11,10 +11,13 @@ const PATIENCE = { timeout: 20_000, interval: 50 }
 /** A site of the internet, as far as Chromium can tell: it is reached through a proxy. */
 const SITE = "http://site.test"
 
+const AROUND = `<iframe></iframe><script>frames[0].location = "http://localhost:" + location.port + "/framed"</script>`
+
 const listen = async () => {
-  const server = createServer((_, response) => {
+  const server = createServer(({ url = "" }, response) => {
     response.setHeader("access-control-allow-origin", "*").setHeader("content-type", "text/html")
-    response.end("<!doctype html><title>Here</title>")
+    if (url === "/visited") response.setHeader("set-cookie", "user=ada; SameSite=None; Secure")
+    response.end(`<!doctype html><title>Here</title>${url === "/around" ? AROUND : ""}`)
   }).listen(0, "127.0.0.1")
   await once(server, "listening")
   return { server, port: (server.address() as AddressInfo).port }
@@ -24,7 +27,7 @@ const PROXIES = `function FindProxyForURL(url, host) { return host === "site.tes
 
 const folder = freshFolder()
 let chromium: Chromium
-let open: () => Promise<NativePage>
+let open: (url?: string) => Promise<NativePage>
 let asked: Array<string> = []
 /** What the user answers, and what they have allowed. */
 let answer = false
@@ -54,11 +57,11 @@ beforeAll(async () => {
     },
     checkPermission: ({ permission }) => allowed.has(permission),
   }
-  open = async () => {
+  open = async (url = `${SITE}/`) => {
     const page = pages.create("persist:test")
     page.view.setBounds(FILL)
     window.addView(page.view)
-    await page.load(`${SITE}/`)
+    await page.load(url)
     page.focus()
     await vi.waitFor(async () => expect(await run(page, "document.hasFocus()")).toBe(true), PATIENCE)
     return page
@@ -114,4 +117,22 @@ test("a site of the internet reaches this machine once its user agrees, for as l
   allowed.clear()
   answer = false
   expect(await reach(await open(), "4")).toBe("TypeError")
+})
+
+test("a frame of another site gets at its cookies once the user agrees", async () => {
+  const page = await open(`http://127.0.0.1:${machine.port}/around`)
+  const look = () => {
+    const frame = page.frames.find(({ url }) => url.endsWith("/framed"))
+    if (frame === undefined) throw new Error("There is no frame yet")
+    return runInFrame(frame, "document.requestStorageAccess().then(() => document.cookie, ({ name }) => name)", true)
+  }
+  // Nobody has been to that site.
+  await vi.waitFor(async () => expect(await look()).toBe("NotAllowedError"), PATIENCE)
+  expect(asked).toEqual([])
+  const visited = await open(`http://localhost:${machine.port}/visited`)
+  visited.close()
+  expect(await look()).toBe("NotAllowedError")
+  expect(asked).toEqual(["storage-access"])
+  answer = true
+  expect(await look()).toBe("user=ada")
 })

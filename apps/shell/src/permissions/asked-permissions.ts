@@ -89,6 +89,7 @@ const RARELY_ASKED: Readonly<Record<string, SitePermission>> = {
   "local-fonts": "Fonts",
   "window-management": "Screens",
   "idle-detection": "Presence",
+  "storage-access": "Cookies",
 }
 
 /** What the request of a web page means. */

@@ -102,8 +102,10 @@ export const makePermissionPrompts = (
       if (!held || !owner) return
       if (!originsIn(held.tab).has(held.origin)) return dropLeftFrames(held.tab)
       const asking = undecidedOf(owner, held)
+      // A frame that may use its cookies in this page may not do so in every other.
       if (answer === "Dismiss") prompts.dismiss(id)
-      else if (answer === "AllowOnce") prompts.grantOnce(held.tab, grantScope(held.origin, held.link), asking)
+      else if (answer === "AllowOnce" || (answer === "Allow" && asking.includes("Cookies")))
+        prompts.grantOnce(held.tab, grantScope(held.origin, held.link), asking)
       else save(withAnswer(owner.decisions, held.origin, asking, answer), owner)
       settle()
     },

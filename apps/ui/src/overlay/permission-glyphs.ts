@@ -13,4 +13,5 @@ export const PERMISSION_GLYPHS: Readonly<Record<SitePermission, Glyph>> = {
   Fonts: "brush",
   Screens: "expand",
   Presence: "moon",
+  Cookies: "key",
 }

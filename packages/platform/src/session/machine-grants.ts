@@ -5,6 +5,7 @@ import type { PageFrame } from "../page/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
+import { hasCookies, letUseCookies } from "./frame-cookies.ts"
 
 /** Chromium's descriptors for each permission that pages ask for. */
 const DESCRIPTORS: Readonly<Record<string, ReadonlyArray<Protocol.Browser.PermissionDescriptor>>> = {
@@ -12,6 +13,7 @@ const DESCRIPTORS: Readonly<Record<string, ReadonlyArray<Protocol.Browser.Permis
   "local-fonts": [{ name: "local-fonts" }],
   "window-management": [{ name: "window-management" }],
   "idle-detection": [{ name: "idle-detection" }],
+  "storage-access": [{ name: "storage-access" }],
   // Chromium asks about each look at it.
   "clipboard-read": [],
   "local-network-access": [{ name: "local-network-access" }, { name: "local-network" }, { name: "loopback-network" }],
@@ -57,6 +59,7 @@ export class MachineGrants {
     if (!Object.hasOwn(DESCRIPTORS, permission)) return false
     const asker = askerOf(page, frame)
     const top = topOf(page)
+    if (permission === "storage-access" && !(await hasCookies(page, asker.url))) return false
     if (!(await this.#permissions.ask({ ...asker, permission })) || topOf(page) !== top) return false
     await this.#allow({ permission, origin: originOf(asker.url), top })
     return true
@@ -89,11 +92,25 @@ export class MachineGrants {
   }
 
   async #set({ permission, origin, top }: Grant, setting: Protocol.Browser.PermissionSetting): Promise<void> {
-    const { browser } = this.#chromium.devtools
+    const { devtools } = this.#chromium
+    if (permission === "storage-access") {
+      const grants = [...this.#grants.values()]
+      await unlessGone(
+        letUseCookies(
+          devtools,
+          grants.filter((grant) => grant.permission === permission),
+        ),
+      )
+    }
     // An older Chromium doesn't know each of them.
     const set = (descriptor: Protocol.Browser.PermissionDescriptor) =>
       unlessGone(
-        browser.send("Browser.setPermission", { permission: descriptor, setting, origin: top, embeddedOrigin: origin }),
+        devtools.browser.send("Browser.setPermission", {
+          permission: descriptor,
+          setting,
+          origin: top,
+          embeddedOrigin: origin,
+        }),
       )
     await Promise.all((DESCRIPTORS[permission] ?? []).map(set))
   }

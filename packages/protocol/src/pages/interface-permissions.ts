@@ -24,6 +24,7 @@ export const PERMISSION_PHRASES: Readonly<Record<SitePermission, string>> = {
   Fonts: "see which fonts you have",
   Screens: "see your screens and place windows on them",
   Presence: "know when you are away",
+  Cookies: "use its cookies here",
 }
 
 const linkPhrase = ({ scheme, app }: AppLink) =>

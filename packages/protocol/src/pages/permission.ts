@@ -3,7 +3,7 @@ import { PromptId, SignInId } from "../identifiers.ts"
 
 export const SITE_PERMISSIONS = ["Camera", "Microphone", "Location", "Notifications", "Apps"] as const
 /** What few sites ever ask for: nobody hears of these before. */
-export const RARE_PERMISSIONS = ["Clipboard", "Network", "MIDI", "Fonts", "Screens", "Presence"] as const
+export const RARE_PERMISSIONS = ["Clipboard", "Network", "MIDI", "Fonts", "Screens", "Presence", "Cookies"] as const
 export const SitePermission = Schema.Literals([...SITE_PERMISSIONS, ...RARE_PERMISSIONS])
 export type SitePermission = typeof SitePermission.Type
 
@@ -22,6 +22,7 @@ export const SitePermissions = Schema.Struct({
   Fonts: Schema.optionalKey(PermissionSetting),
   Screens: Schema.optionalKey(PermissionSetting),
   Presence: Schema.optionalKey(PermissionSetting),
+  Cookies: Schema.optionalKey(PermissionSetting),
 })
 export type SitePermissions = typeof SitePermissions.Type
 

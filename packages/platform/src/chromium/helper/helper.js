@@ -7,3 +7,11 @@ const tellOfNotice = (...news) => globalThis.ferruneNotice?.(JSON.stringify(news
 chrome.notifications.onClicked.addListener((id) => tellOfNotice(id, "click", -1))
 chrome.notifications.onButtonClicked.addListener((id, button) => tellOfNotice(id, "click", button))
 chrome.notifications.onClosed.addListener((id) => tellOfNotice(id, "close", -1))
+
+const { cookies } = chrome.contentSettings
+globalThis.letUseCookies = async (rules) => {
+  await cookies.clear({})
+  await Promise.all(rules.map((rule) => cookies.set(rule)))
+}
+// Whoever opens this page anew has told it nothing yet.
+letUseCookies([])

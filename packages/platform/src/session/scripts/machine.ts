@@ -30,6 +30,15 @@ export const askForMachine = ({ ask, replace, apply }: PagePort): void => {
         return apply(native, self, args)
       })
 
+  const { hasStorageAccess } = Document.prototype
+  replace(Document.prototype, "requestStorageAccess", async (native, self, args) => {
+    const hasAccess = await apply(hasStorageAccess, self, [])
+    // Chromium would refuse what the document has already.
+    if (hasAccess && args.length === 0) return undefined
+    await isAllowed("storage-access")
+    return apply(native, self, args)
+  })
+
   const { IdleDetector, EyeDropper } = globalThis as unknown as Record<
     string,
     { readonly prototype: object } | undefined
