@@ -135,6 +135,22 @@ test("signing in through a new tab comes back to the page that asked, and a name
   await vi.waitFor(async () => expect(await browser.runInPage(id, "signIn.closed")).toBe(true), PATIENCE)
 })
 
+test("a window with a size knows its place on the screen, and can be moved and sized", async () => {
+  const id = await open(
+    `<button ${FILLS} onclick="sized = open('/sized', '', 'width=400,height=300,left=700,top=300')">`,
+  )
+  await click("left")
+  const isPlaced = (...place: ReadonlyArray<number>) =>
+    vi.waitFor(async () => {
+      const told = await browser.runInPage(id, "[sized.screenX, sized.screenY, sized.outerWidth, sized.innerHeight]")
+      expect(told).toEqual(place)
+    }, PATIENCE)
+  await isPlaced(700, 300, 400, 300)
+  await browser.runInPage(id, "sized.moveTo(650, 350); sized.resizeTo(500, 236); 1")
+  await isPlaced(650, 350, 500, 200)
+  await browser.runInPage(id, "sized.close()")
+})
+
 test("a window that a page opens by itself is none, until the user agrees", async () => {
   const id = await open("")
   // Running a script counts as a click for a while.

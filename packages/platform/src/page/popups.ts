@@ -19,6 +19,9 @@ export interface OpenedWindow {
   readonly disposition: string
   readonly width: number
   readonly height: number
+  /** On the screen, where the page said so. */
+  readonly x?: number
+  readonly y?: number
 }
 
 /** What stands open for the page in which its opener's owner loads its address. */
@@ -113,7 +116,7 @@ export class Popups {
     }
     const verdict = opening ? await this.#judge(opener, opened, opening, target) : "Deny"
     if (verdict === "HandedOver") return
-    if (verdict === "Allow" && target) return this.#take(opener, frame, target, opened)
+    if (verdict === "Allow" && target) return this.#take(opener, frame, target, { ...opened, ...opening?.corner })
     if (target) return target.discard(frame, opened.id)
     frame.tell("discard", { id: opened.id })
     if (verdict === "Allow") await unlessGone(this.#showLink(opener, frame, opened, askerOf(opener, opening)))
@@ -233,10 +236,10 @@ export class Popups {
   }
 
   /** The window lives as long as the frame that opened it. */
-  #show(opener: NativePage, frame: ControlledFrame, { width, height }: OpenedWindow): NativePage | undefined {
+  #show(opener: NativePage, frame: ControlledFrame, { width, height, x, y }: OpenedWindow): NativePage | undefined {
     if (opener.frame?.host !== frame.host) return void frame.tell("remove")
     const popup = this.#adopt(opener, frame)
-    frame.tell("card", { opener: opener.frame.name, width, height })
+    frame.tell("card", { opener: opener.frame.name, width, height, x, y })
     popup.on("event", (event) => {
       if (event._tag === "Navigated") frame.tell("cardOrigin", { origin: siteNameOf(event.url) })
       if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)

@@ -11,10 +11,23 @@ const PAUSE_MS = 10
 const MAX_WINDOWS = 20
 const WINDOWS_WITHIN_MS = 15_000
 
+interface Corner {
+  readonly x?: number
+  readonly y?: number
+}
+
+const cornerIn = (features: ReadonlyArray<string>): Corner => {
+  const find = (name: string) => features.map((feature) => feature.split("=")).find(([key]) => key === name)?.[1]
+  const [x, y] = [find("left"), find("top")]
+  return { ...(x ? { x: Number(x) } : {}), ...(y ? { y: Number(y) } : {}) }
+}
+
 /** A window that the user wanted. */
 export interface Opening {
   /** Where a link was clicked with a key held down. */
   readonly clickedIn?: PageFrame | undefined
+  /** Where on the screen the page wants its window. */
+  readonly corner?: Corner
   /** What the link says of it. */
   readonly referrerPolicy?: string
 }
@@ -69,8 +82,8 @@ export class WindowOpenings {
   }
 
   #watchTarget(tree: FrameTree, session: DevToolsSession): void {
-    session.on("Page.windowOpen", ({ url, userGesture }) =>
-      this.#remember({ url, judge: () => (userGesture ? {} : undefined) }),
+    session.on("Page.windowOpen", ({ url, userGesture, windowFeatures }) =>
+      this.#remember({ url, judge: () => (userGesture ? { corner: cornerIn(windowFeatures) } : undefined) }),
     )
     // A link that is clicked with a key held down, or by a script that pretends so.
     session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {

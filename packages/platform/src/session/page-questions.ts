@@ -121,6 +121,10 @@ export class PageQuestions {
       const page = pageOf(frame)
       if (page) this.#network.refuse(page, url)
     })
+    host.on<{ frame: string; place: string }>("pages.cardPlaced", ({ frame, place }) => {
+      const tree = pageOf(frame)?.frame?.tree
+      tree?.send(tree.main, "answer", { id: "card", answer: place })
+    })
     host.on<AskedSignIn>("pages.signIn", ({ frame, id, ...request }) => {
       const page = pageOf(frame)
       if (page) void this.#signIn({ page, ...request }).then((answer) => host.tell("pages.answer", { id, answer }))
@@ -186,6 +190,8 @@ export class PageQuestions {
         return this.#network.mayRepeat(page, frame, details).then(toAnswer)
       case "color":
         return this.#pickColor(page, details)
+      case "card":
+        return this.#placeCard(page, frame, details)
       case "screen":
         return this.#shareScreen(page, frame, details)
       case "float":
@@ -218,6 +224,14 @@ export class PageQuestions {
     return this.#holds({ page, url, ...LOOKED_UP[name as keyof typeof LOOKED_UP] }) ? "granted" : "default"
   }
 
+  /** Where the page's own window lies, after it was moved or sized. */
+  async #placeCard(page: NativePage, frame: PageFrame, details: string): Promise<string> {
+    if (!page.isPopup || frame !== page.frame?.tree.main) return ""
+    const wish = [...details.matchAll(/(x|y|width|height) (-?\d+)/g)].map(([, side, value]) => [side, Number(value)])
+    const place = await unlessGone(page.frame.call<object | undefined>("changeCard", Object.fromEntries(wish)))
+    return place ? JSON.stringify(place) : ""
+  }
+
   /** The user takes a colour from anywhere on the screen. */
   async #pickColor({ frame, isShown }: NativePage, details: string): Promise<string> {
     if (!frame || !isShown) return "denied"
@@ -241,7 +255,9 @@ export class PageQuestions {
     try {
       const [, audio, offer] = /^(audio)? ?(.*)$/s.exec(details) ?? []
       const wish = { site: URL.parse(asker.url)?.host || "this page", offer, audio: audio !== undefined }
-      return JSON.stringify(await host.call("screen.share", wish, { timeout: 0 }))
+      const sharing = await host.call("screen.share", wish, { timeout: 0 })
+      page.hint(frame, "sees what you chose to share.")
+      return JSON.stringify(sharing)
     } catch {
       // Chromium reports a choice that was cancelled as a failure.
       return "denied"

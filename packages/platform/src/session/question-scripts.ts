@@ -13,6 +13,7 @@ import { askForMachine } from "./scripts/machine.ts"
 import { askForMedia } from "./scripts/media.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
+import { placePopup } from "./scripts/popup-place.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
 import { NAMING, REPLACEMENTS_SCRIPT } from "./scripts/replacements.ts"
 import { shareScreen } from "./scripts/screen.ts"
@@ -32,6 +33,7 @@ export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<Page
     watchCapture,
     announceSteps,
     askForMachine,
+    placePopup,
     hideUnavailable,
     ...more,
   ].map((use) => `(${use})(port)`)

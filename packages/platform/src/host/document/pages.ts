@@ -5,7 +5,7 @@ import { enterFullScreen, leaveFullScreen } from "./full-screen.ts"
 import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
-import { type PopupCard, showPopupCard } from "./popup-card.ts"
+import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
 
 export interface NewWindow {
@@ -273,15 +273,13 @@ const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   waiting.window.attach(element)
 }
 
-interface CardRequest {
+interface CardRequest extends Partial<CardPlace> {
   readonly frame: string
   readonly opener: string
-  readonly width: number
-  readonly height: number
 }
 
-const showCard = ({ frame, opener, width, height }: CardRequest): void => {
-  const card = showPopupCard(frame, frameOf(frame), frameOf(opener), { width, height })
+const showCard = ({ frame, opener, ...wish }: CardRequest): void => {
+  const card = showPopupCard(frame, frameOf(frame), frameOf(opener), wish)
   cards.set(frame, card)
   if (frameOf(opener).style.visibility === "visible" && !isCovered(frameOf(opener))) focusView(frameOf(frame))
 }
@@ -358,6 +356,11 @@ register({
   },
   "pages.show": ({ frame, view }: { frame: string; view: number }) => addView(view, frameOf(frame)),
   "pages.card": showCard,
+  "pages.changeCard": ({ frame, ...wish }: { frame: string } & Partial<CardPlace>): CardPlace | undefined => {
+    const card = cards.get(frame)
+    card?.change(wish)
+    return card?.place()
+  },
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
   "pages.focus": ({ frame }: { frame: string }) => focusView(coverOf(frame) ?? frames.get(frame)),

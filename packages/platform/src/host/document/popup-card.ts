@@ -1,5 +1,6 @@
 import { focusView } from "./modal.ts"
 import { emit } from "./registry.ts"
+import { cornerOnScreen } from "./window.ts"
 
 const HEADER = 36
 const MARGIN = 24
@@ -36,7 +37,18 @@ const pagesArea = (opener: HTMLElement): DOMRect => {
   return new DOMRect(left, top, right - left, bottom - top)
 }
 
+/** As a page knows its window: on the screen, with the header. */
+export interface CardPlace {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
 export interface PopupCard {
+  readonly place: () => CardPlace
+  /** The page moves or sizes its window, as far as there is room for it. */
+  readonly change: (wish: Partial<CardPlace>) => void
   /** Says whose page this is; the page has no say in it. */
   readonly setOrigin: (origin: string) => void
   readonly remove: () => void
@@ -50,8 +62,9 @@ export const showPopupCard = (
   frame: string,
   element: HTMLElement,
   opener: HTMLElement,
-  wanted: { readonly width: number; readonly height: number },
+  { width, height, ...wish }: Partial<CardPlace>,
 ): PopupCard => {
+  let wanted = { width, height }
   const header = document.createElement("div")
   header.className = "popup-card"
   const origin = document.createElement("bdi")
@@ -68,7 +81,25 @@ export const showPopupCard = (
   element.classList.add("in-card")
 
   let corner: { readonly x: number; readonly y: number } | undefined
+  const moveTo = ({ x, y }: Partial<CardPlace>) => {
+    const screen = cornerOnScreen()
+    const { left, top } = header.getBoundingClientRect()
+    if (x !== undefined || y !== undefined)
+      corner = { x: x === undefined ? left : x - screen.x, y: y === undefined ? top : y - screen.y }
+  }
+  const readPlace = (): CardPlace => {
+    const screen = cornerOnScreen()
+    const { left, top, width } = header.getBoundingClientRect()
+    return { x: left + screen.x, y: top + screen.y, width, height: HEADER + element.getBoundingClientRect().height }
+  }
+  let told = ""
   const place = () => {
+    put()
+    const now = JSON.stringify(readPlace())
+    if (now !== told) emit("pages.cardPlaced", { frame, place: now })
+    told = now
+  }
+  const put = () => {
     const area = pagesArea(opener)
     const width = clamp(wanted.width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN)
     const height = clamp(wanted.height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN)
@@ -113,8 +144,16 @@ export const showPopupCard = (
   const openerChanges = new MutationObserver(follow)
   openerChanges.observe(opener, { attributeFilter: ["style"] })
   follow()
+  moveTo(wish)
+  place()
 
   return {
+    place: readPlace,
+    change: ({ width, height, ...wish }) => {
+      moveTo(wish)
+      wanted = { width: width ?? wanted.width, height: height === undefined ? wanted.height : height - HEADER }
+      place()
+    },
     setOrigin: (text) => {
       origin.textContent = text
     },

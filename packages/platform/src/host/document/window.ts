@@ -44,6 +44,9 @@ const read = (): WindowReading => {
   }
 }
 
+/** Where this document begins on the screen. */
+export const cornerOnScreen = (): { readonly x: number; readonly y: number } => read()
+
 const report = (): void => {
   const reading = read()
   const text = JSON.stringify(reading)
