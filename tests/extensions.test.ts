@@ -1,14 +1,17 @@
 import { cpSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { userOf } from "./user.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
 
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
+const user = userOf(() => browser)
 
 /** What the extension's parts leave on the page. */
 const dataset = (tab: string) => browser.runInPage(tab, "({ ...document.documentElement.dataset })")
@@ -140,6 +143,27 @@ test("an extension moves, groups, discards and copies tabs, and hears of it", as
 
 test("an extension has the profile's history, downloads and sign-ins, and pages can call it", async () => {
   expect(await check(await openPage("framed?profile"), "profile")).toEqual(PROFILE_ROWS)
+})
+
+test("an agent drives the popup as a tab, and it stays open meanwhile", async () => {
+  // The user's own popup closes.
+  await user.click(400, 400)
+  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  const agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
+  const { tab } = await agent.ask<{ readonly tab: string }>("extension_popup", { id: ID })
+  const again = await agent.ask("extension_popup", { id: ID })
+  expect(again).toMatchObject({ tab, name: "Checker", url: expect.stringContaining("/popup.html") })
+  const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  expect(snapshot).toBe('- text: "Popup"\n- button "Press" [ref=e1]')
+  await agent.ask("click", { tab, ref: "e1" })
+  expect(await agent.ask("text", { tab })).toMatchObject({ text: "Popup\n\nPressed" })
+  const picture = Buffer.from(await agent.ask<string>("screenshot", { tab }), "base64")
+  expect(picture.readUInt32BE(16)).toBe(236)
+  await user.click(400, 400)
+  expect(await agent.ask("extension_popups")).toHaveLength(1)
+  await agent.ask("extension_popup_close", { tab })
+  expect(await agent.ask("text", { tab })).toBe(`NoSuchTab: No tab ${tab}`)
+  agent.close()
 })
 
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {

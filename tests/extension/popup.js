@@ -1,3 +1,6 @@
+document.querySelector("#press").onclick = ({ isTrusted, target }) => {
+  target.textContent = isTrusted ? "Pressed" : "Pressed by a script"
+}
 const [tab] = await chrome.tabs.query({ active: true, currentWindow: true })
 const tell = () =>
   chrome.scripting.executeScript({

@@ -47,9 +47,10 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   /** A second click on the same button closes it. */
   open(extension: LoadedExtension, host: HostDocument, place: PopupPlace, path: string): void {
     const before = this.#shown
+    const isOpen = before?.extension === extension && before.popup.isOpen
     before?.popup.close()
     this.#shown = undefined
-    if (before?.extension === extension && before.popup.isOpen) return
+    if (isOpen) return
     this.#places.set(extension, { host, place })
     const opened = { extension, popup: new ExtensionPopup(host, new URL(path, `${extension.origin}/`).href, place) }
     this.#shown = opened

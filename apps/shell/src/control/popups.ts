@@ -81,8 +81,9 @@ export const makePopups = (browser: PopupBrowser) => {
   const click = Effect.fnUntraced(function* (extension: string): Effect.fn.Return<void, ControlError> {
     const clicked = yield* Effect.exit(clickExtensionButton(browser, extension))
     if (Exit.isFailure(clicked)) {
-      const { message } = Cause.prettyErrors(clicked.cause)[0] ?? { message: "unknown" }
-      return yield* fail("PageError", `Could not click ${extension}'s button: ${message}`)
+      const failure = Cause.squash(clicked.cause) as { readonly cause?: unknown }
+      const cause = failure.cause instanceof Error ? failure.cause.message : String(failure.cause ?? failure)
+      return yield* fail("PageError", `Could not click ${extension}'s button: ${cause}`)
     }
   })
 

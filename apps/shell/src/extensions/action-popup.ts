@@ -1,7 +1,8 @@
 import { type ActionPopup, type Page, type PageEvent, ScriptFailed } from "@ferrune/engine"
 import type { OpenedPopup } from "@ferrune/extensions"
-import type { Chromium, DevToolsSession } from "@ferrune/platform"
+import { type Chromium, PopupClient } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
+import { devToolsOf } from "../engine/chromium/devtools-client.ts"
 import { neutralPage } from "../engine/chromium/neutral-page.ts"
 
 interface Evaluated {
@@ -11,27 +12,18 @@ interface Evaluated {
 
 /** Popups are no views, and share no ids with them. */
 const FIRST_ID = 1_000_000_000
-const TRIES = 100
 
 /** An open popup as everyone above the engine knows it. */
 export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chromium): ActionPopup => {
-  let session: Promise<DevToolsSession> | undefined
-  const attach = async (): Promise<DevToolsSession> => {
-    for (let tries = 0; tries < TRIES && popup.isOpen; tries++) {
-      const found = await popup.attach(chromium.devtools)
-      if (found) return found
-      await new Promise((resolve) => setTimeout(resolve, 20))
-    }
-    throw new Error("The popup is closed")
-  }
+  const client = new PopupClient(popup, () => chromium.devtools)
   const run = (expression: string, userGesture = false) =>
     Effect.tryPromise({
       try: async () => {
-        session ??= attach()
+        await client.attach()
         const options = { expression, userGesture, awaitPromise: true, returnByValue: true }
-        const { result, exceptionDetails } = await (await session).send<Evaluated>("Runtime.evaluate", options)
+        const { result, exceptionDetails } = (await client.send("Runtime.evaluate", options)) as Evaluated
         if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-        return result.value as unknown
+        return result.value
       },
       catch: (cause) => new ScriptFailed({ cause }),
     })
@@ -46,6 +38,14 @@ export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chrom
       }),
     ),
     isDestroyed: () => !popup.isOpen,
+    isLoading: () => popup.isLoading,
+    devTools: devToolsOf(client, {
+      isOver: () => !popup.isOpen,
+      onEnd: (hear) => {
+        void popup.closed.then(hear)
+        return () => {}
+      },
+    }),
     url: () => popup.url,
     title: () => extension.name,
     close: () => popup.close(),

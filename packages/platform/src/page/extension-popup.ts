@@ -16,32 +16,44 @@ export class ExtensionPopup {
   readonly id = ++lastId
   readonly url: string
   readonly closed: Promise<void>
+  readonly host: HostDocument
   isOpen = true
-  readonly #host: HostDocument
+  /** Until it stands in the window with all that it loads. */
+  isLoading = true
   #isHeld = false
 
   constructor(host: HostDocument, url: string, place: PopupPlace) {
     this.url = url
-    this.#host = host
+    this.host = host
     const gone = Promise.withResolvers<void>()
-    const stop = host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve())
+    const stops = [
+      host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
+      host.on<{ id: number }>("extensions.popupShown", ({ id }) => {
+        if (id === this.id) this.isLoading = false
+      }),
+    ]
     void host.session.closed.then(gone.resolve)
     this.closed = gone.promise.then(() => {
       this.isOpen = false
-      stop()
+      for (const stop of stops) stop()
     })
     host.tell("extensions.openPopup", { id: this.id, url, ...place })
   }
 
   /** As its page wants it. */
   resize(width: number, height: number): void {
-    if (this.isOpen) this.#host.tell("extensions.sizePopup", { id: this.id, width, height })
+    if (this.isOpen) this.host.tell("extensions.sizePopup", { id: this.id, width, height })
   }
 
   /** Keeps it open whatever has the keyboard. */
   hold(): void {
     this.#isHeld = true
-    if (this.isOpen) this.#host.tell("extensions.holdPopup", { id: this.id })
+    if (this.isOpen) this.host.tell("extensions.holdPopup", { id: this.id })
+  }
+
+  /** Where it lies in the window. */
+  bounds(): Promise<Bounds> {
+    return this.host.call<Bounds>("extensions.popupBounds", { id: this.id })
   }
 
   /** The user turned to a page, which the window's document doesn't notice while another site's frame has the keyboard. */
@@ -50,7 +62,8 @@ export class ExtensionPopup {
   }
 
   close(): void {
-    if (this.isOpen) this.#host.tell("extensions.closePopup", { id: this.id })
+    if (this.isOpen) this.host.tell("extensions.closePopup", { id: this.id })
+    this.isOpen = false
   }
 
   /** Its document, for those who drive it. Nothing before it has loaded. */

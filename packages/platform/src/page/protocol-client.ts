@@ -14,13 +14,13 @@ export interface ProtocolMessage {
   readonly sessionId: string | undefined
 }
 
-interface ProtocolClientEvents {
+export interface ProtocolClientEvents {
   readonly message: ProtocolMessage
   readonly detached: undefined
 }
 
 /** They reach beyond the page, and with it into other pages and the interface. */
-const FOREIGN = /^(Browser|Extensions|PWA|SystemInfo|Target|Tethering|IO)\./
+export const FOREIGN = /^(Browser|Extensions|PWA|SystemInfo|Target|Tethering|IO)\./
 const ALLOWED_TARGET_COMMAND = "Target.setAutoAttach"
 const DIALOG_PATIENCE_MS = 2_000
 const PAUSE_MS = 10

@@ -1,24 +1,29 @@
 import { type DevToolsClient, type DevToolsEvent, DevToolsFailed } from "@ferrune/engine"
-import { type NativePage, ProtocolClient } from "@ferrune/platform"
+import type { PopupClient, ProtocolClient } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
 
+export interface Lifetime {
+  readonly isOver: () => boolean
+  /** Gives what ends the listening. */
+  readonly onEnd: (hear: () => void) => () => void
+}
+
 /** The protocol of one page, for whoever drives it. */
-export const devToolsOf = (page: NativePage): DevToolsClient => {
-  const client = new ProtocolClient(page, () => page.pages.devtools)
+export const devToolsOf = (client: ProtocolClient | PopupClient, { isOver, onEnd }: Lifetime): DevToolsClient => {
   const events = Stream.callback<DevToolsEvent>((queue) =>
     Effect.acquireRelease(
       Effect.sync(() => [
         client.on("message", (message) => void Queue.offerUnsafe(queue, { _tag: "Message", ...message })),
         client.on("detached", () => void Queue.offerUnsafe(queue, { _tag: "Detached" })),
-        page.on("event", ({ _tag }) => void (_tag === "Destroyed" && Queue.endUnsafe(queue))),
+        onEnd(() => Queue.endUnsafe(queue)),
       ]),
       (stops) => Effect.sync(() => stops.forEach((stop) => stop())),
     ),
   )
   return {
-    isAttached: () => !page.isDestroyed && client.isAttached,
+    isAttached: () => !isOver() && client.isAttached,
     attach: Effect.tryPromise({
       try: () => client.attach(),
       catch: (cause) => new DevToolsFailed({ method: "attach", message: textOf(cause) }),
@@ -29,6 +34,6 @@ export const devToolsOf = (page: NativePage): DevToolsClient => {
         try: () => client.send(method, params, sessionId),
         catch: (cause) => new DevToolsFailed({ method, message: textOf(cause) }),
       }),
-    events: Stream.suspend(() => (page.isDestroyed ? Stream.empty : events)),
+    events: Stream.suspend(() => (isOver() ? Stream.empty : events)),
   }
 }

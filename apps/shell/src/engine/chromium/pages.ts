@@ -10,6 +10,7 @@ import {
   isFrozen,
   type NativePage,
   offerFileInFrame,
+  ProtocolClient,
   processIdOf,
   resume,
   runInFrame,
@@ -101,7 +102,10 @@ const tools = (native: NativePage) => {
     startDrag: (path) => void (native.frame && unlessGone(offerFileInFrame(native.frame.tree.main, path))),
     // A page is drawn anew for each picture.
     invalidate: () => {},
-    devTools: devToolsOf(native),
+    devTools: devToolsOf(new ProtocolClient(native, () => native.pages.devtools), {
+      isOver: () => native.isDestroyed,
+      onEnd: (hear) => native.on("event", ({ _tag }) => void (_tag === "Destroyed" && hear())),
+    }),
   } satisfies Partial<Page>
 }
 

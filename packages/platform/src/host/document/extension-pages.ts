@@ -85,6 +85,7 @@ interface ShownPopup extends OpenPopup {
   readonly watch: ReturnType<typeof setInterval>
   isHeld: boolean
   hadKeyboard: boolean
+  isLoaded: boolean
 }
 
 let popup: ShownPopup | undefined
@@ -107,11 +108,20 @@ const followKeyboard = (): void => {
   else if (popup.hadKeyboard && !popup.isHeld) closePopup()
 }
 
+const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
+  if (isLoaded && page.style.visibility === "visible") emit("extensions.popupShown", { id })
+}
+
 const openPopup = (opened: OpenPopup): void => {
   closePopup()
   const page = makeFrame(`ferrune-popup-${opened.id}`, opened.url, "extension-popup")
   const watch = setInterval(followKeyboard, CHECK_MS)
-  popup = { ...opened, page, before: document.activeElement, watch, isHeld: false, hadKeyboard: false }
+  popup = { ...opened, page, before: document.activeElement, watch, isHeld: false, hadKeyboard: false, isLoaded: false }
+  page.addEventListener("load", () => {
+    if (popup?.id !== opened.id) return
+    popup.isLoaded = true
+    tellShown(popup)
+  })
   document.body.append(page)
 }
 
@@ -132,6 +142,7 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
   if (page.style.visibility === "visible") return
   page.style.visibility = "visible"
   focusView(page)
+  tellShown(popup)
 }
 
 register({
@@ -141,6 +152,11 @@ register({
   "extensions.sizePopup": sizePopup,
   "extensions.holdPopup": ({ id }: { id: number }) => {
     if (popup?.id === id) popup.isHeld = true
+  },
+  "extensions.popupBounds": ({ id }: { id: number }) => {
+    if (popup?.id !== id) throw new Error("The popup is closed")
+    const { x, y, width, height } = popup.page.getBoundingClientRect()
+    return { x, y, width, height }
   },
   "extensions.closePopup": ({ id }: { id: number }) => void (popup?.id === id && closePopup()),
 })

@@ -1,0 +1,91 @@
+import type { Bounds } from "@ferrune/engine"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
+import type { ExtensionPopup } from "./extension-popup.ts"
+import { FOREIGN, type ProtocolClientEvents } from "./protocol-client.ts"
+
+const ATTACH_TRIES = 100
+const ATTACH_RETRY_MS = 20
+
+type Command = (params: Record<string, unknown>, session: DevToolsSession) => Promise<unknown>
+
+/**
+ * The DevTools protocol of an extension's popup. That is a frame of the window, but its session's pointer and keys reach its
+ * own document alone: never what lies around it, nor a question over it.
+ */
+export class PopupClient extends Emitter<ProtocolClientEvents> {
+  readonly #popup: ExtensionPopup
+  readonly #devtools: () => DevTools
+  #session: DevToolsSession | undefined
+
+  constructor(popup: ExtensionPopup, devtools: () => DevTools) {
+    super()
+    this.#popup = popup
+    this.#devtools = devtools
+  }
+
+  get isAttached(): boolean {
+    return this.#session !== undefined && !this.#session.isClosed
+  }
+
+  async attach(): Promise<void> {
+    if (this.isAttached) return
+    const session = await this.#find()
+    this.#session = session
+    session.onAny(({ method, params }) => this.emit("message", { method, params, sessionId: undefined }))
+    void session.closed.then(() => this.#lose(session))
+  }
+
+  detach(): void {
+    const session = this.#session
+    if (session === undefined) return
+    this.#devtools()
+      .browser.send("Target.detachFromTarget", { sessionId: session.id })
+      .catch(() => {})
+    this.#lose(session)
+  }
+
+  async send(method: string, params: object = {}): Promise<unknown> {
+    const session = this.#session
+    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The popup is closed")
+    const own = this.#commands[method]
+    if (own) return own(params as Record<string, unknown>, session)
+    if (FOREIGN.test(method)) throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
+    return session.send(method, params, { timeout: 0 })
+  }
+
+  readonly #commands: Record<string, Command> = {
+    // These are for whole pages.
+    "Emulation.setFocusEmulationEnabled": async () => ({}),
+    "Target.setAutoAttach": async () => ({}),
+    // Only whole pages are pictured, and this one lies in the window's.
+    "Page.captureScreenshot": async ({ clip, format }) => {
+      const box = await this.#popup.bounds()
+      const part = (clip ?? { ...box, x: 0, y: 0 }) as Bounds
+      const [left, top] = [Math.max(0, part.x), Math.max(0, part.y)]
+      const width = Math.max(1, Math.min(part.x + part.width, box.width) - left)
+      const height = Math.max(1, Math.min(part.y + part.height, box.height) - top)
+      const place = { x: box.x + Math.min(left, box.width - 1), y: box.y + Math.min(top, box.height - 1) }
+      return this.#popup.host.session.send("Page.captureScreenshot", {
+        format: format as "png",
+        clip: { ...place, width, height, scale: 1 },
+      })
+    },
+  }
+
+  async #find(): Promise<DevToolsSession> {
+    for (let tries = 0; tries < ATTACH_TRIES && this.#popup.isOpen; tries++) {
+      const found = await this.#popup.attach(this.#devtools())
+      if (found) return found
+      await new Promise((resolve) => setTimeout(resolve, ATTACH_RETRY_MS))
+    }
+    throw new DevToolsError("attach", "Closed", "The popup is closed")
+  }
+
+  #lose(session: DevToolsSession): void {
+    if (this.#session !== session) return
+    this.#session = undefined
+    session.close()
+    this.emit("detached", undefined)
+  }
+}
