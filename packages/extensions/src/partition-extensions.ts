@@ -360,7 +360,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   #renewActions(page: NativePage): void {
     for (const extension of this.all) extension.action.forget(page.id)
-    this.#rules.forgetPage(page.id)
+    this.#rules.forgetPage(page)
     this.emit("action", undefined)
   }
 }

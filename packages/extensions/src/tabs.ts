@@ -150,6 +150,7 @@ export class Tabs extends Emitter<TabsEvents> {
   track(page: NativePage): void {
     if (this.#pages.has(page.id)) return
     this.#pages.set(page.id, page)
+    page.tabId = this.idOf(page)
     page.on("event", (event) => {
       if (event._tag === "Destroyed") return this.remove(page)
       if (event._tag === "MouseDown") return this.emit("pressed", page)

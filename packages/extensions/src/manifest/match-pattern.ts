@@ -19,7 +19,9 @@ export const patternSource = (pattern: string): string => {
   const hosts = host === "*" ? "[^/:]*" : host.startsWith("*.") ? `(?:[^/:]+\\.)?${quote(host.slice(2))}` : quote(host)
   const ports = port === undefined || port === "*" ? "(?::\\d+)?" : `:${port}`
   const schemes = scheme === "*" ? "(?:https?|wss?)" : scheme
-  return `^${schemes}://${hosts}${ports}${quote(path).replaceAll("\\*", ".*")}$`
+  // The folder itself belongs to what lies in it, also without its last slash.
+  const paths = /^\/[^*]+\/\*$/.test(path) ? `${quote(path.slice(0, -2))}(?:/.*)?` : quote(path).replaceAll("\\*", ".*")
+  return `^${schemes}://${hosts}${ports}${paths}$`
 }
 
 const compile = (pattern: string): AddressTest => {

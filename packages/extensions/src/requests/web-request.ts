@@ -52,7 +52,7 @@ const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
     ...plain,
     ...frames.of({ page, frameId, parentFrameId, shown }),
     ...auth,
-    tabId: page.id,
+    tabId: page.tabId,
     frameType: news.frameId === 0 ? "outermost_frame" : "sub_frame",
     ...(asker ? { initiator: URL.parse(asker)?.origin } : {}),
     ...(requestHeaders ? { requestHeaders: headerList(requestHeaders) } : {}),
@@ -95,7 +95,7 @@ export const makeWebRequests = (
 
   session.signInBefore = async ({ page, url, ...challenge }): Promise<SignInAnswer | undefined> => {
     const { host, port, ...asked } = challenge
-    const details = { ...asked, url, tabId: page.id, challenger: { host, port }, timeStamp: Date.now() }
+    const details = { ...asked, url, tabId: page.tabId, challenger: { host, port }, timeStamp: Date.now() }
     for (const extension of all()) {
       const isAsked = extension.has("webRequestAuthProvider") && extension.listened.has("webRequest.onAuthRequired")
       const answer = isAsked && extension.reaches(url) ? await extension.send(["signIn", details]) : undefined

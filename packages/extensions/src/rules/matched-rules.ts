@@ -1,4 +1,4 @@
-import type { RuleApplied } from "@ferrune/platform"
+import type { NativePage, RuleApplied } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
 interface Matched {
@@ -16,7 +16,7 @@ export class MatchedRules {
   readonly #actions = new Map<number, number>()
 
   add({ page, set, rule, isAction }: RuleApplied): void {
-    this.#all.push({ rule: { ruleId: rule, rulesetId: set }, tabId: page.id, timeStamp: Date.now() })
+    this.#all.push({ rule: { ruleId: rule, rulesetId: set }, tabId: page.tabId, timeStamp: Date.now() })
     if (this.#all.length > MOST_KEPT) this.#all = this.#all.slice(-MOST_KEPT / 2)
     if (isAction) this.count(page.id, 1)
   }
@@ -39,9 +39,9 @@ export class MatchedRules {
   }
 
   /** It shows something new. Those that no longer have a tab are under -1. */
-  leave(page: number): void {
-    this.#actions.delete(page)
-    this.#all = this.#all.map((one) => (one.tabId === page ? { ...one, tabId: -1 } : one))
+  leave({ id, tabId }: NativePage): void {
+    this.#actions.delete(id)
+    this.#all = this.#all.map((one) => (one.tabId === tabId ? { ...one, tabId: -1 } : one))
   }
 }
 
@@ -55,7 +55,7 @@ export const describeMatch = (extension: LoadedExtension, { page, set, rule, req
       method: method.toUpperCase(),
       type,
       requestId,
-      tabId: page.id,
+      tabId: page.tabId,
       frameId: isMain ? 0 : -1,
       parentFrameId: -1,
       ...(asker ? { initiator: URL.parse(asker)?.origin } : {}),

@@ -1,4 +1,4 @@
-import { judge, type RequestRules, RuleIndex } from "@ferrune/platform"
+import { judge, type NativePage, type RequestRules, RuleIndex } from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { Tabs } from "../tabs.ts"
@@ -173,8 +173,9 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
       if (tabUpdate) {
         if (!extension.kept.values.countsBlocked)
           throw new Error("Cannot increment action count unless displaying action count as badge text.")
-        matched.count(tabs.get(tabUpdate.tabId).page.id, tabUpdate.increment)
-        showCount(extension, tabUpdate.tabId)
+        const { page } = tabs.get(tabUpdate.tabId)
+        matched.count(page.id, tabUpdate.increment)
+        showCount(extension, page.id)
       }
       if (isShown === undefined || isShown === (extension.kept.values.countsBlocked ?? false)) return
       extension.kept.change({ countsBlocked: isShown })
@@ -202,7 +203,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     drop: (extension: LoadedExtension) => rules.drop(extension),
     reach: (extension: LoadedExtension) => rules.reach(extension),
     /** The page shows something new. */
-    forgetPage: (page: number) => {
+    forgetPage: (page: NativePage) => {
       for (const extension of all()) matchedOf(extension).leave(page)
     },
   }

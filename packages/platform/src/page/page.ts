@@ -65,6 +65,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly navigation = new PageNavigation(this)
   /** A popup has nobody to ask, and could otherwise never go on. */
   readonly leaving = new LeaveQuestion(() => this.handlers.beforeUnload?.() ?? this.isPopup)
+  /** The number that extensions know it by: that of its tab, which may have had other pages before. */
+  tabId: number
   readonly #source: FrameSource
   /** Another page opened it: it lies in a card of its own, not where its view says. */
   readonly isPopup: boolean
@@ -88,6 +90,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.isPopup = isPopup
     this.pages = pages
     this.view = view
+    this.tabId = view.id
     this.partition = partition
     this.#source = source
     view.on("hosted", (host) => this.#enter(host))

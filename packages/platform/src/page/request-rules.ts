@@ -93,7 +93,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   /** Has the page's requests held against the rules, if there are any for it. */
   watch(page: NativePage, frame: ControlledFrame): void {
     if (this.#sets.values().some(({ name }) => name.partition === page.partition))
-      frame.host.tell("rules.watch", { frame: frame.name, page: page.id, partition: page.partition })
+      frame.host.tell("rules.watch", { frame: frame.name, page: page.tabId, partition: page.partition })
   }
 
   /** One after the other, or an older state of a set could come last. */

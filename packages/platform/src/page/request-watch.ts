@@ -31,9 +31,9 @@ export class RequestWatch extends Emitter<{ readonly seen: ReadonlyArray<Request
     if (this.#listeners.get(page.partition)?.length) this.#send(page, frame)
   }
 
-  #send({ id, partition, url }: NativePage, { host, name }: ControlledFrame): void {
+  #send({ tabId, partition, url }: NativePage, { host, name }: ControlledFrame): void {
     const listeners = this.#listeners.get(partition) ?? []
-    if (!host.isClosed) host.tell("requests.watch", { frame: name, page: id, url, listeners })
+    if (!host.isClosed) host.tell("requests.watch", { frame: name, page: tabId, url, listeners })
   }
 
   #tell(seen: ReadonlyArray<SeenRequest>): void {

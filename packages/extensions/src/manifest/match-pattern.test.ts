@@ -1,0 +1,14 @@
+import { expect, test } from "vitest"
+import { matchesPattern } from "./match-pattern.ts"
+
+test.each([
+  ["https://a.test/docs/*", "https://a.test/docs", true],
+  ["https://a.test/docs/*", "https://a.test/docs/one?two", true],
+  ["https://a.test/docs/*", "https://a.test/docsother", false],
+  ["https://a.test/docs/*", "https://a.test/docs?one", false],
+  ["*://*.a.test/*", "http://deep.a.test:81/", true],
+  ["*://*.a.test/*", "https://a.test.other/", false],
+  ["https://a.test/*/end", "https://a.test/x/y/end", true],
+])("%s and %s match: %s", (pattern, url, expected) => {
+  expect(matchesPattern(pattern, url)).toBe(expected)
+})
