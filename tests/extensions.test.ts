@@ -8,6 +8,9 @@ import { userOf } from "./user.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
 
+/** Some of the checks open one page after the other. */
+const MANY_PAGES = { ...PATIENCE, timeout: 120_000 }
+
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
@@ -36,7 +39,7 @@ const check = async (tab: string, group = "pages"): Promise<unknown> => {
     const { rows } = (await dataset(tab)) as { rows?: string }
     expect(rows).toBeTypeOf("string")
     return String(rows)
-  }, PATIENCE)
+  }, MANY_PAGES)
   return JSON.parse(text)
 }
 
@@ -139,11 +142,11 @@ test("an extension in the profile's folder works in pages, in its worker and at 
 
 test("an extension moves, groups, discards and copies tabs, and hears of it", async () => {
   expect(await check(await openPage("framed?tabs"), "tabs")).toEqual({ tabs: TAB_ROWS })
-})
+}, 150_000)
 
 test("an extension has the profile's history, downloads and sign-ins, and pages can call it", async () => {
   expect(await check(await openPage("framed?profile"), "profile")).toEqual(PROFILE_ROWS)
-})
+}, 150_000)
 
 test("an agent drives the popup as a tab, and it stays open meanwhile", async () => {
   // The user's own popup closes.

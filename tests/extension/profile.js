@@ -113,5 +113,5 @@ export const profileChecks = {
       await failure(passwordSavingEnabled.set({ value: !value })),
     ]
   },
-  "no API without its permission": () => typeof chrome.topSites,
+  "no API without its permission": async () => typeof chrome.topSites,
 }

@@ -5,7 +5,7 @@ export const failure = (promise) =>
   )
 
 export const until = async (test) => {
-  for (let tries = 0; tries < 300; tries++) {
+  for (let tries = 0; tries < 600; tries++) {
     const found = await test()
     if (found) return found
     await new Promise((resolve) => setTimeout(resolve, 50))

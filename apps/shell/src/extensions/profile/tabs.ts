@@ -18,18 +18,23 @@ export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): Ta
   return {
     order: () => owner().order,
     active: () => owner().activeTabId,
+    // After each change all tabs are gone through for what is new, which asks little of them.
     find: (id) => {
       const tab = find(id)
       return (
         tab && {
           id,
           page: live(tab)?.id,
-          url: urlOf(tab),
-          title: titleOf(tab),
-          favicon: tab.favicon,
           group: browser.groupOf(tab.id)?.id ?? null,
           opener: tab.opener ?? null,
+          favicon: tab.favicon,
           lastShown: tab.lastShown,
+          get url() {
+            return urlOf(tab)
+          },
+          get title() {
+            return titleOf(tab)
+          },
         }
       )
     },
