@@ -11,6 +11,12 @@ interface Told extends Place {
   readonly groupId: number
 }
 
+const isSame = (before: Told, now: Told): boolean =>
+  before.isPinned === now.isPinned &&
+  before.isMuted === now.isMuted &&
+  before.groupId === now.groupId &&
+  before.isAwake === now.isAwake
+
 const changeOf = (before: Told, now: Told): TabChange => ({
   ...(before.isPinned === now.isPinned ? {} : { pinned: now.isPinned }),
   ...(before.isMuted === now.isMuted ? {} : { mutedInfo: { muted: now.isMuted } }),
@@ -84,7 +90,8 @@ export const makeTabEvents = (
       tell("tabs.onMoved", now.get(id)?.id, { windowId: MAIN_WINDOW, fromIndex: from, toIndex: to })
     for (const [row, present] of now) {
       const known = before.get(row)
-      const tab = known && tabs.find(present.id)
+      if (known === undefined || isSame(known, present)) continue
+      const tab = tabs.find(present.id)
       if (tab) tellUpdate(tab, changeOf(known, present))
     }
   }
