@@ -117,7 +117,7 @@ export interface Session {
 }
 
 export interface SessionFetchOptions {
-  readonly method?: "GET" | "POST"
+  readonly method?: string
   readonly headers?: Readonly<Record<string, string>>
   readonly body?: string | Uint8Array
   /** "error" fails the request at a redirect. */

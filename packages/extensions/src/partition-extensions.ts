@@ -20,6 +20,7 @@ import { permissionsApi } from "./api/permissions.ts"
 import { makeProfileApis } from "./api/profile-apis.ts"
 import { runtimeApi } from "./api/runtime.ts"
 import { scriptingApi } from "./api/scripting.ts"
+import { sessionFetchApi } from "./api/session-fetch.ts"
 import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
 import { userScriptsApi } from "./api/user-scripts.ts"
@@ -129,6 +130,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...faviconsApi(this.favicon),
       ...scriptingApi(context),
       ...userScriptsApi(context),
+      ...sessionFetchApi(context),
       ...messagingApi(context),
       ...storageApi(context),
       ...permissionsApi(context),

@@ -79,12 +79,15 @@ const writeOwn = async (target: string, manifest: Manifest, key: string, script:
   // What a worker imports is found from the worker's own folder.
   const worker = manifest.background?.service_worker?.replace(/^\/+/, "")
   const folder = posix.dirname(worker ?? "")
-  const former = (await readdir(join(target, folder))).filter((name) => WORKER.test(name))
-  await Promise.all(former.map((name) => rm(join(target, folder, name), { force: true })))
   const digest = createHash("sha256").update(script).digest("hex").slice(0, 16)
-  const file = posix.join(folder, `ferrune-worker-${digest}.js`)
+  const name = `ferrune-worker-${digest}.js`
+  const there = (await readdir(join(target, folder))).filter((one) => WORKER.test(one))
+  // Chromium may be reading it.
+  if (there.includes(name)) return
+  await Promise.all(there.map((former) => rm(join(target, folder, former), { force: true })))
+  const file = posix.join(folder, name)
   const isModule = manifest.background?.type === "module"
-  await writeFile(join(target, file), workerText(worker, isModule))
   await writeFile(join(target, API_SCRIPT), script)
   await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, file)))
+  await writeFile(join(target, file), workerText(worker, isModule))
 }

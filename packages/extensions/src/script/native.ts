@@ -10,6 +10,7 @@ import { addressed, deliver, shared } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { preparePage } from "./page.ts"
 import { makePorts } from "./ports.ts"
+import { fetchWithCookies } from "./session-fetch.ts"
 import type { Sent, Setup } from "./setup.ts"
 import { keepStorageInMemory, watchStorage } from "./storage.ts"
 import { addWebRequest } from "./web-request.ts"
@@ -218,6 +219,7 @@ if (isWorker) passKeysOn(chrome as never)
 keepSettings(chrome)
 if (permissions.has("favicon")) serveFavicons(call)
 addRuntime()
+fetchWithCookies(call)
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
   if (manifest.action === undefined) permissions.delete("action")

@@ -99,6 +99,14 @@ export class NativeSession {
     return page?.frame ? read(page.frame) : this.#frames.share(read)
   }
 
+  /** Whether a request to this address carries any. */
+  hasCookies(url: string): Promise<boolean> {
+    return this.#frames.share(async ({ session }) => {
+      const { cookies } = await session.send("Network.getCookies", { urls: [url] })
+      return cookies.length > 0
+    })
+  }
+
   setCookie(cookie: NativeCookie): Promise<void> {
     return this.#frames.share(async ({ session }) => {
       const { success } = await session.send("Network.setCookie", toProtocolCookie(cookie))

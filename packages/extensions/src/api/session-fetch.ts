@@ -1,0 +1,54 @@
+import type { PartitionContext } from "../partition-context.ts"
+import type { ApiFunctions } from "./api.ts"
+
+/** What an extension's own page or worker wants to fetch. Bytes travel as base64 text. */
+export interface SentFetch {
+  readonly url: string
+  readonly method: string
+  readonly headers: Readonly<Record<string, string>>
+  readonly body?: string
+  readonly credentials: RequestCredentials
+  readonly redirect: RequestRedirect
+}
+
+export interface FetchedAnswer {
+  readonly url: string
+  readonly status: number
+  readonly statusText: string
+  readonly headers: ReadonlyArray<readonly [string, string]>
+  readonly body: string
+}
+
+const MOST_BYTES = 40_000_000
+
+/** Chromium has all extensions in a session of its own, in which nobody is signed in. */
+export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => ({
+  /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
+  "session.fetch": async ({ extension }, request: SentFetch): Promise<FetchedAnswer | undefined> => {
+    const { url, method, headers, body, credentials, redirect } = request
+    if (!extension.reaches(url)) return undefined
+    const mayChange = credentials === "include" || !/^(GET|HEAD)$/.test(method)
+    if (!mayChange && !(await session.hasCookies(url))) return undefined
+    const response = await session.fetch(url, {
+      method,
+      headers: {
+        ...headers,
+        ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
+        "sec-fetch-dest": "empty",
+        "sec-fetch-mode": "cors",
+        "sec-fetch-site": "none",
+      },
+      ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
+      redirect: redirect === "error" ? "error" : "follow",
+      cached: true,
+      maxBytes: MOST_BYTES,
+    })
+    return {
+      url: response.url,
+      status: response.status,
+      statusText: response.statusText,
+      headers: [...response.headers].filter(([name]) => name !== "set-cookie"),
+      body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+    }
+  },
+})
