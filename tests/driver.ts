@@ -155,6 +155,7 @@ export const startSite = async () => {
     response.setHeader("content-type", "text/html")
     // For private pages, in which no test can run a script.
     if (url.endsWith("-login")) response.write(SIGN_IN)
+    if (url === "/cookies") return response.end(request.headers.cookie)
     if (url === "/form") return response.end(FORM)
     const frame = url.startsWith("/framed")
       ? `<iframe src="http://localhost:${request.socket.localPort}/linked"></iframe>`

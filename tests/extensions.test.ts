@@ -1,5 +1,6 @@
 import { cpSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
+import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
@@ -90,6 +91,22 @@ const PROFILE_ROWS = {
   "no API without its permission": "undefined",
 }
 
+const REQUEST_ROWS = {
+  "declarativeNetRequest, changes": [["changed", "here", null], ["short?a=%20", null, "text/html"], true],
+  "declarativeNetRequest, a damaged rule":
+    'Rule with id 1 specifies "tabIds" key. Only session-scoped rules can specify the "tabIds" and "excludedTabIds" keys.',
+  webRequest: [
+    true,
+    "onBeforeRequest xmlhttprequest 0",
+    "onSendHeaders xmlhttprequest 0",
+    "onHeadersReceived xmlhttprequest 200",
+    "onCompleted xmlhttprequest 200",
+  ],
+  userScripts: "undefinedundefined in Page framed?requests",
+  "userScripts, registered": ["loadingtrue", "nothing", 0],
+  "a fetch of its own": [true, false],
+}
+
 const ROWS = {
   events: ["install", "onCommitted", "onDOMContentLoaded", "onCompleted", "complete"],
   "storage, as in the run before": 0,
@@ -167,6 +184,20 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   await agent.ask("extension_popup_close", { tab })
   expect(await agent.ask("text", { tab })).toBe(`NoSuchTab: No tab ${tab}`)
   agent.close()
+})
+
+test("an extension changes and watches requests, runs scripts of the user, and fetches as the user", async () => {
+  expect(await check(await openPage("framed?requests"), "requests")).toEqual(REQUEST_ROWS)
+})
+
+test("a rule leads a page to one of the extension's own, from which the user can go on", async () => {
+  await browser.send({ _tag: "OpenTab", input: site.url("forbidden") })
+  const isShown = (title: string) => (state: BrowserState) =>
+    state.tabs.some((tab) => tab.id === state.activeTabId && tab.title === title)
+  const { tabs, activeTabId } = await browser.until("the extension's page", isShown("Stopped"))
+  expect(tabs.find(({ id }) => id === activeTabId)?.url).toMatch(/^chrome-extension:.*\/stopped\.html$/)
+  await userOf(() => browser).click(700, 400)
+  await browser.until("the page behind it", isShown("Page allowed"))
 })
 
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {

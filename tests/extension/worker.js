@@ -1,4 +1,5 @@
 import { profileChecks } from "./profile.js"
+import { requestChecks } from "./requests.js"
 import { checkTabs } from "./tabs.js"
 import { failure } from "./waiting.js"
 
@@ -125,7 +126,7 @@ const checks = {
   },
 }
 
-const groups = { pages: checks, tabs: { tabs: checkTabs }, profile: profileChecks }
+const groups = { pages: checks, tabs: { tabs: checkTabs }, profile: profileChecks, requests: requestChecks }
 
 const count = async () => {
   const { visits = 0 } = await chrome.storage.local.get("visits")
