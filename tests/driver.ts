@@ -161,7 +161,8 @@ export const startSite = async () => {
       ? `<iframe src="http://localhost:${request.socket.localPort}/linked"></iframe>`
       : ""
     response.end(
-      `<title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>${frame}`,
+      // Scripts of extensions come before a page's first.
+      `<script></script><title>Page ${url.slice(1)}</title><link rel="icon" href="/icon.svg"><h1>${url}</h1><a href="/linked">A link</a>${frame}`,
     )
   })
   server.listen(0, "127.0.0.1")

@@ -117,7 +117,7 @@ const ROWS = {
   "scripting.executeScript": ["in /framed true", "in /linked true", "main /framed false"],
   "scripting.insertCSS and removeCSS": ["rgb(9, 9, 9)", "rgb(1, 2, 3)"],
   cookies: ["here", null],
-  declarativeNetRequest: ["blocked", "from the extension", "<title>Page later</t", "blocked"],
+  declarativeNetRequest: ["blocked", "from the extension", "<script></script><ti", "blocked"],
   "webNavigation.getAllFrames": [
     [0, -1],
     [1, 0],

@@ -1,6 +1,6 @@
 // What the extension does with requests, and with scripts of the user.
 
-import { failure } from "./waiting.js"
+import { complete, failure } from "./waiting.js"
 
 const inPage = async (tab, func, ...args) =>
   (await chrome.scripting.executeScript({ target: { tabId: tab.id }, func, args }))[0].result
@@ -67,17 +67,13 @@ export const requestChecks = {
     const mark = "document.documentElement.dataset.started = document.readyState + (document.body === null)"
     const script = { id: "mark", matches: ["http://127.0.0.1/*"], excludeGlobs: ["*/spared"], runAt: "document_start" }
     await chrome.userScripts.register([{ ...script, js: [{ code: "const mark = 1" }, { code: mark }] }])
-    const started = (path) =>
-      new Promise((resolve) => {
-        const frame = Object.assign(document.createElement("iframe"), { src: path })
-        frame.onload = () => {
-          resolve(frame.contentDocument.documentElement.dataset.started ?? "nothing")
-          frame.remove()
-        }
-        document.body.append(frame)
-      })
-    await chrome.userScripts.update([{ id: "mark", allFrames: true }])
-    const found = [await inPage(tab, started, "/marked"), await inPage(tab, started, "/spared")]
+    const started = async (path) => {
+      const { id } = await chrome.tabs.create({ url: new URL(path, tab.url).href, active: false })
+      const found = await inPage(await complete(id), () => document.documentElement.dataset.started ?? "nothing")
+      await chrome.tabs.remove(id)
+      return found
+    }
+    const found = [await started("/marked"), await started("/spared")]
     await chrome.userScripts.unregister()
     return [...found, (await chrome.userScripts.getScripts()).length]
   },

@@ -3,6 +3,7 @@ import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
+import { unlessGone } from "./answers.ts"
 import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./controlled-frame.ts"
 import { DeveloperTools } from "./developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./dialogs.ts"
@@ -176,7 +177,7 @@ export class Pages extends Emitter<PagesEvents> {
     return page
   }
 
-  #register(frame: ControlledFrame, page: NativePage): ControlledFrame {
+  async #register(frame: ControlledFrame, page: NativePage): Promise<ControlledFrame> {
     this.#byFrame.set(frame.name, page)
     this.#byTarget.set(frame.targetId, page)
     void frame.session.closed.then(() => {
@@ -187,9 +188,10 @@ export class Pages extends Emitter<PagesEvents> {
       // Once the page's history has it.
       if (inner === frame.tree.main) queueMicrotask(() => this.#cover(page, frame))
     })
-    this.rules.watch(page, frame)
     this.requests.watch(page, frame)
     this.emit("framed", { page, frame })
+    // Its first request is held against them too.
+    await unlessGone(this.rules.watch(page, frame))
     return frame
   }
 

@@ -80,7 +80,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     else this.#sets.delete(keyOf(name))
     const hosts = this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
     await Promise.all(hosts.map((host) => this.#send(host, name, read)))
-    for (const page of this.#pages()) if (page.frame) this.watch(page, page.frame)
+    for (const page of this.#pages()) if (page.frame) void unlessGone(this.watch(page, page.frame))
   }
 
   /** On which sites an extension may do more than block, as sources of regular expressions. */
@@ -91,9 +91,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   }
 
   /** Has the page's requests held against the rules, if there are any for it. */
-  watch(page: NativePage, frame: ControlledFrame): void {
-    if (this.#sets.values().some(({ name }) => name.partition === page.partition))
-      frame.host.tell("rules.watch", { frame: frame.name, page: page.tabId, partition: page.partition })
+  async watch({ tabId, partition }: NativePage, { host, name: frame }: ControlledFrame): Promise<void> {
+    if (this.#sets.values().some(({ name }) => name.partition === partition))
+      await host.call("rules.watch", { frame, page: tabId, partition })
   }
 
   /** One after the other, or an older state of a set could come last. */
