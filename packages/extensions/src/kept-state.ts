@@ -4,6 +4,7 @@ import type { MenuItemRecord } from "./api/menus.ts"
 import type { RegisteredScript } from "./content/registered-script.ts"
 import type { UserScript, UserWorld } from "./content/user-script.ts"
 import type { Rule } from "./rules/rule.ts"
+import type { KeptAlarm } from "./script/alarms.ts"
 
 /** What the browser keeps for an extension, beside what the extension stores itself. */
 export interface Kept {
@@ -20,6 +21,7 @@ export interface Kept {
   readonly rulesets?: ReadonlyArray<string>
   readonly disabledRules: Readonly<Record<string, ReadonlyArray<number>>>
   readonly countsBlocked?: boolean
+  readonly alarms: ReadonlyArray<KeptAlarm>
   /** An update that asked for more than the user would give. */
   readonly declinedVersion?: string
   /** The page that it wants to be opened when it goes. */
@@ -34,6 +36,7 @@ const NOTHING: Kept = {
   userWorlds: [],
   rules: [],
   disabledRules: {},
+  alarms: [],
 }
 const SAVE_AFTER_MS = 200
 

@@ -226,7 +226,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       kept.change({
         version: manifest.version,
         scripts: isUpdated ? [] : lasting,
-        ...(isUpdated ? { userScripts: [], userWorlds: [] } : {}),
+        ...(isUpdated ? { userScripts: [], userWorlds: [], alarms: [] } : {}),
       })
       if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
       else if (before === manifest.version) extension.greet("runtime.onStartup")

@@ -1,5 +1,10 @@
+import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import type { KeptAlarm } from "../script/alarms.ts"
 import type { ApiFunctions } from "./api.ts"
+
+/** Their workers have run since they were loaded. */
+const started = new WeakSet<LoadedExtension>()
 
 export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiFunctions => ({
   "events.listen": ({ extension, content }, ...names: ReadonlyArray<string>) => {
@@ -9,12 +14,18 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
     // The extension's own contexts have Chromium's event.
     if (world && names.some((name) => name.startsWith("storage."))) void extension.send(["watchStorage"])
   },
+  /** Gives the alarms that are to be set again. */
   "runtime.started": ({ extension }) => {
     const isWatched = worlds
       .of(extension)
       .some(({ listened }) => [...listened].some((name) => name.startsWith("storage.")))
     if (isWatched) void extension.send(["watchStorage"])
+    const isFirst = !started.has(extension)
+    started.add(extension)
+    return isFirst ? extension.kept.values.alarms : []
   },
+  "alarms.keep": ({ extension }, all: ReadonlyArray<KeptAlarm>) =>
+    extension.kept.change({ alarms: all.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false) }),
   "runtime.openOptionsPage": ({ extension }) => {
     const { options_page: page, options_ui: inner } = extension.manifest
     const path = inner?.page ?? page

@@ -12,15 +12,15 @@ export const makeLine = <Item>(pass: (items: ReadonlyArray<Item>) => void): ((it
   let savedUp = MOST_SAVED_UP
   let lastTurn = Date.now()
   const turn = () => {
-    isRunning = items.length > 0
-    if (!isRunning) return
     const now = Date.now()
     savedUp = Math.min(MOST_SAVED_UP, savedUp + (LASTING_EACH_TURN * (now - lastTurn)) / TURN_MS)
     lastTurn = now
     const next = items.splice(0, Math.min(MOST_EACH_TURN, savedUp))
     savedUp -= next.length
     if (next.length > 0) pass(next)
-    setTimeout(turn, TURN_MS)
+    // In hidden pages that takes a second.
+    isRunning = items.length > 0
+    if (isRunning) setTimeout(turn, TURN_MS)
   }
   return (item) => {
     if (items.length >= MOST_WAITING) return false

@@ -1,4 +1,5 @@
 import { regexProblem } from "../rules/regex.ts"
+import { type KeptAlarm, keepAlarms } from "./alarms.ts"
 import { keepSettings } from "./browser-settings.ts"
 import { answering, type Call, defineLastError } from "./calls.ts"
 import { reportConsole } from "./console.ts"
@@ -232,4 +233,5 @@ if (isWorker || chrome.i18n !== undefined) {
 define(globalThis, "browser", chrome)
 if (!isWorker) preparePage(call)
 // Chromium starts the worker anew whenever it is needed, which loses what it was told.
-if (isWorker) void call("runtime.started", []).catch(() => {})
+const lastAlarms = isWorker ? call("runtime.started", []).catch(() => []) : Promise.resolve([])
+keepAlarms(chrome, call, lastAlarms as Promise<ReadonlyArray<KeptAlarm>>)

@@ -23,8 +23,11 @@ export const makePorts = (call: Call) => {
   const open = new Map<string, OpenPort>()
   let count = 0
 
-  const tell = (name: string, args: ReadonlyArray<unknown>) =>
-    call(name, args).catch((cause: unknown) => console.warn("A port broke:", cause))
+  const end = (id: string): void => {
+    const opened = open.get(id)
+    open.delete(id)
+    opened?.ends.fire([opened.port])
+  }
 
   const add = (id: string, name: string, sender?: unknown): Port => {
     const [messages, ends] = [makeEvent(), makeEvent()]
@@ -33,10 +36,11 @@ export const makePorts = (call: Call) => {
       sender,
       postMessage: (message) => {
         if (!open.has(id)) throw new Error("Attempting to use a disconnected port object")
-        void tell("ports.post", [id, message])
+        // Whoever had the other end may be gone.
+        call("ports.post", [id, message]).catch(() => end(id))
       },
       disconnect: () => {
-        if (open.delete(id)) void tell("ports.close", [id])
+        if (open.delete(id)) call("ports.close", [id]).catch(() => {})
       },
       onMessage: messages.event,
       onDisconnect: ends.event,
@@ -51,11 +55,7 @@ export const makePorts = (call: Call) => {
     connect: (how: string, name: string, target: ReadonlyArray<unknown>): Port => {
       const id = `${PREFIX}-${++count}`
       const port = add(id, name)
-      call(how, [id, name, ...target]).catch(() => {
-        const opened = open.get(id)
-        open.delete(id)
-        opened?.ends.fire([port])
-      })
+      call(how, [id, name, ...target]).catch(() => end(id))
       return port
     },
     /** False when the port isn't here. */
@@ -64,10 +64,6 @@ export const makePorts = (call: Call) => {
       opened?.messages.fire([message, opened.port])
       return opened !== undefined
     },
-    close: (id: string): void => {
-      const opened = open.get(id)
-      open.delete(id)
-      opened?.ends.fire([opened.port])
-    },
+    close: end,
   }
 }
