@@ -4,6 +4,7 @@ import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup 
 import { makeEvent } from "./event.ts"
 import { translate } from "./i18n.ts"
 import { makeLine } from "./line.ts"
+import { textToSend } from "./message-size.ts"
 import { addressed, deliver } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
@@ -19,19 +20,20 @@ type Send = (text: string) => void
 const { id, files, manifest, locale, messages, isPrivate, isOwnPage, forUser } = SETUP
 const waiting = new Map<number, PromiseWithResolvers<unknown>>()
 /** Until the main process listens. */
-let early: Array<unknown> | undefined = []
+let early: Array<string> | undefined = []
 let lastCall = 0
 
-const send = makeLine<unknown>((calls) =>
-  (globalThis as unknown as Record<string, Send>)[CONTENT_BINDING]?.(JSON.stringify(calls)),
+const send = makeLine<string>((calls) =>
+  (globalThis as unknown as Record<string, Send>)[CONTENT_BINDING]?.(`[${calls.join()}]`),
 )
 
-const call: Call = (name, args) => {
+const call: Call = async (name, args) => {
   const answer = Promise.withResolvers<unknown>()
   const number = ++lastCall
+  const text = textToSend([number, name, args])
   waiting.set(number, answer)
-  if (early) early.push([number, name, args])
-  else if (!send([number, name, args])) answer.reject(new Error("There are too many calls"))
+  if (early) early.push(text)
+  else if (!send(text)) answer.reject(new Error("There are too many calls"))
   return answer.promise
 }
 

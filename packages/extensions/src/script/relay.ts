@@ -1,4 +1,5 @@
 import { makeLine } from "./line.ts"
+import { textToSend } from "./message-size.ts"
 
 /** Runs in the page of our helper extension, between all other extensions and the main process. */
 
@@ -18,18 +19,22 @@ interface Runtime {
 const { runtime } = (globalThis as unknown as { chrome: { runtime: Runtime } }).chrome
 const tell = (globalThis as unknown as { ferruneExtensions: (text: string) => void }).ferruneExtensions
 const answers = new Map<number, Respond>()
-const lines = new Map<string, (ask: unknown) => boolean>()
+const lines = new Map<string, (ask: string) => boolean>()
 let lastId = 0
 
 runtime.onMessageExternal.addListener((message, sender, respond) => {
   if (!Array.isArray(message)) return false
   const id = ++lastId
-  const line = lines.get(sender.id) ?? makeLine((asks) => tell(JSON.stringify(asks)))
+  const line = lines.get(sender.id) ?? makeLine((asks: ReadonlyArray<string>) => tell(`[${asks.join()}]`))
   lines.set(sender.id, line)
   answers.set(id, respond)
-  if (line([id, { id: sender.id, url: sender.url }, ...message])) return true
+  try {
+    if (line(textToSend([id, { id: sender.id, url: sender.url }, ...message]))) return true
+    respond({ error: "There are too many calls" })
+  } catch (cause) {
+    respond({ error: (cause as Error).message })
+  }
   answers.delete(id)
-  respond({ error: "There are too many calls" })
   return false
 })
 
@@ -39,5 +44,13 @@ Object.assign(globalThis, {
     answers.delete(id)
   },
   /** Wakes the extension's worker. Nothing when nobody there has an answer. */
-  ferruneSend: (id: string, message: unknown) => runtime.sendMessage(id, message).catch(() => undefined),
+  ferruneSend: async (id: string, message: unknown) => {
+    const answer = await runtime.sendMessage(id, message).catch(() => undefined)
+    try {
+      textToSend(answer)
+      return answer
+    } catch (cause) {
+      return { error: (cause as Error).message }
+    }
+  },
 })
