@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { existsSync } from "node:fs"
+import { existsSync, writeFileSync } from "node:fs"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -10,6 +10,7 @@ import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 
 const HALF_A_MINUTE = 30_000
+const FIVE_HOURS = 5 * 3_600_000
 
 /** It keeps what happened to each of its versions, and tells every page. */
 const WORKER = `
@@ -34,6 +35,7 @@ let site: Awaited<ReturnType<typeof startSite>>
 let store: Server
 let browser: DrivenBrowser
 let version = "1.0"
+let rights = ["storage", "tabs"]
 
 const pack = () =>
   publisher.pack({
@@ -42,7 +44,7 @@ const pack = () =>
       name: "Packed",
       version,
       background: { service_worker: "worker.js" },
-      permissions: ["storage", "tabs"],
+      permissions: rights,
       content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
     }),
     "worker.js": WORKER,
@@ -119,6 +121,36 @@ test("an extension is installed with the user's leave, is updated, and goes with
   await browser.send({ _tag: "InstallExtension", id })
   await questions.answer("Add Extension")
   expect(await tellsPage("third")).toBe('{"1.1":"install"}')
+})
+
+test("an update that may do more comes only with the user's leave", async () => {
+  rights = [...rights, "downloads"]
+  version = "1.2"
+  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  const question = await questions.answer("Cancel")
+  expect(question).toContain("Allow “Packed” more?")
+  expect(question).toContain("Manage your downloads")
+  expect(question).not.toContain("127.0.0.1")
+  version = "1.3"
+  // The next look at the store is planned only once this one is over.
+  const untilAsked = async () => {
+    await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+    expect(await questions.isAsked()).toBe(true)
+  }
+  await vi.waitFor(untilAsked, { ...PATIENCE, interval: 1_000 })
+  await questions.answer("Allow")
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.3"]), PATIENCE)
+  expect(await tellsPage("fourth")).toBe('{"1.1":"install","1.3":"update1.1"}')
+})
+
+test("a removal that the browser's end cut short is finished at the next start, with what the extension stored", async () => {
+  await browser.quit()
+  writeFileSync(join(folder.path, "Extensions", id, "removed"), "")
+  browser = await DrivenBrowser.start(folder.path)
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
+  await browser.send({ _tag: "InstallExtension", id })
+  await questions.answer("Add Extension")
+  expect(await tellsPage("fifth")).toBe('{"1.3":"install"}')
 })
 
 test("an extension that can't be had says why", async () => {

@@ -122,7 +122,7 @@ const ROWS = {
     [0, -1],
     [1, 0],
   ],
-  alarms: ["soon"],
+  alarms: ["soon 0"],
   offscreen: 2,
   notifications: "told",
   "commands.getAll": [["look", "Alt+R"]],
@@ -236,5 +236,6 @@ test("after a restart the extension has what it stored, and isn't installed agai
   expect(await check(tab)).toMatchObject({
     events: expect.arrayContaining(["startup", "complete"]),
     "storage, as in the run before": 1,
+    alarms: ["soon 0", "soon 1"],
   })
 })

@@ -96,7 +96,8 @@ const checks = {
       parentFrameId,
     ]),
   alarms: async () => {
-    await chrome.alarms.create("soon", { delayInMinutes: 5 })
+    const before = await chrome.alarms.getAll()
+    await chrome.alarms.create(`soon ${before.length}`, { delayInMinutes: 5 })
     return (await chrome.alarms.getAll()).map(({ name }) => name)
   },
   offscreen: async () => {
