@@ -67,6 +67,22 @@ it(
 )
 
 it(
+  "lets a frame use its cookies in no other page than this one, even for good",
+  inBrowser(function* (browser) {
+    const tab = yield* open(browser)
+    const frame = { requestingUrl: "https://frame.test/", mainFrame: false }
+    embed(pageOf(tab), frame.requestingUrl)
+    const first = ask(browser, request(pageOf(tab), ["Cookies"], frame))
+    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
+    const other = yield* open(browser)
+    embed(pageOf(other), frame.requestingUrl)
+    const second = ask(browser, request(pageOf(other), ["Cookies"], frame))
+    yield* browser.pass()
+    expect([first.granted, second.granted, browser.profile.decisions]).toEqual([true, undefined, []])
+  }),
+)
+
+it(
   "allows something once in one tab, until that leaves the page",
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
