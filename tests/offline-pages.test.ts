@@ -3,12 +3,13 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf, quarnPilots } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import { PAGE_DIGESTS } from "../apps/shell/src/offline-pages/page-digests.ts"
 import { PAGES_FOLDER } from "../apps/shell/src/offline-pages/pages-folder.ts"
 import { quarnDocument } from "../apps/shell/src/offline-pages/quarn-document.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -32,15 +33,16 @@ const open = async (page: string) => {
   await eventually(() => inPage("document.hasFocus()"), true)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   await once(server.listen(0, "127.0.0.1"), "listening")
   browser = await DrivenBrowser.start(folder.path, "--ferrune-pilot=tools")
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   server.close().closeAllConnections()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 const otherWindows = (code: string) => browser.ask({ _tag: "RunInOtherWindows", code })
 
@@ -62,7 +64,7 @@ test("the command line opens a page in a window and a session of its own, where 
     Object.assign(document.createElement("a"), { href: "${outside}", id: "beside", target: "_blank" }),
   ), out.click(), beside.click(), open("${outside}"), fetch("${outside}")`)
   await wait(500)
-  expect(await inOfflinePage("document.title")).toEqual([["Ferrune · Quarn tools"]])
+  await eventually(() => inOfflinePage("document.title"), [["Ferrune · Quarn tools"]])
   expect(asked).toEqual([])
 
   // The window is gone before its key goes up.

@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { bootOf, restaurant } from "../apps/quarn/src/caisse/stand-in/shop.fixture.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { TillServer } from "./till-server.ts"
 import { userOf } from "./user.ts"
 
@@ -23,17 +24,18 @@ const tap = async (...actions: ReadonlyArray<string>) => {
   }
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   server = await TillServer.start(bootOf(restaurant))
   browser = await DrivenBrowser.start(folder.path)
   await browser.send({ _tag: "OpenTab", input: server.address })
   page = (await browser.until("the till", ({ tabs }) => tabs.some(({ title }) => title === "Caisse"))).activeTabId ?? ""
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   server.stop()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("a day at the register: open, serve a table while the register is away, reload, cash in, close", async () => {
   const { register } = server
@@ -58,10 +60,11 @@ test("a day at the register: open, serve a table while the register is away, rel
   await shows("CLÔTURE Z")
   expect(register.shift).toBeNull()
   expect(register.tickets.size).toBe(0)
+  await tap("z-close")
 })
 
 test("drawing the till anew leaves alone what the user is typing", async () => {
-  await tap("z-close", "quick", "custom")
+  await tap("quick", "custom")
   await eventually(() => inPage("document.activeElement.id"), "cust-name")
   await type("Privat")
   await inPage(`dispatchEvent(new Event("offline")), dispatchEvent(new Event("online"))`)
