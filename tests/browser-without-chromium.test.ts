@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { Desktop } from "@ferrune/engine"
 import { activeTabOf, type BrowserState, type ShellCommand } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { browserLayer } from "../apps/shell/src/browser/browser.ts"
 import { Browser } from "../apps/shell/src/browser/browser-interface.ts"
 import { portablePlatform } from "../apps/shell/src/engine/portable/platform.ts"
@@ -23,17 +23,18 @@ import { makeStandIn } from "./webkit-module.ts"
 const [WINDOW, INTERFACE] = [1, 2]
 
 let site: Awaited<ReturnType<typeof startSite>>
-const folder = mkdtempSync(join(tmpdir(), "ferrune-transport-"))
+let folder: string
 
 beforeAll(async () => {
   vi.stubEnv("VESK_TELEMETRY", "0")
   vi.stubEnv("VESK_UPDATES", "0")
   site = await startSite()
 })
-afterAll(() => {
-  site.close()
-  rmSync(folder, { recursive: true, force: true })
+afterAll(() => site.close())
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "ferrune-transport-"))
 })
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 /** Runs the browser for as long as it is used. */
 const use = (work: (state: () => BrowserState, tell: (event: object) => void) => Promise<void>) => {
