@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process"
-import { readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { runInFrame } from "@ferrune/platform"
@@ -126,7 +126,7 @@ test.each([
   ["pipe", -10],
   ["/dev/zero", -10],
 ])("the file %s fails with its code", async (name, code) => {
-  if (name === "pipe") execFileSync("mkfifo", [join(folder, name)])
+  if (name === "pipe" && !existsSync(join(folder, name))) execFileSync("mkfifo", [join(folder, name)])
   const url = new URL(name, `${pathToFileURL(folder)}/`).href
   await page.load(url)
   expect(await whenSeen("LoadFailed")).toMatchObject({ code, mainFrame: true, aborted: false })

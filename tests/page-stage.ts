@@ -132,7 +132,13 @@ export const stagePages = (bodies: Record<string, () => string> = {}): void => {
     folder = mkdtempSync(join(tmpdir(), "ferrune-pages-"))
     server = createServer((request, response) => void answer(request, response, bodies)).listen(0, "127.0.0.1")
     await once(server, "listening")
-    chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
+    chromium = await startChromium({
+      profileFolder: join(folder, "profile"),
+      interfaceFiles: folder,
+      headless: true,
+      // It would try a failed page again a second later, in the midst of what a test expects of the failure.
+      flags: ["--disable-auto-reload"],
+    })
     windows = new Windows(chromium)
     pages = new Pages(windows)
     windows.createWindow(FILL).show()
