@@ -1,20 +1,23 @@
-import { afterAll, beforeAll, expect, it } from "vitest"
+import { expect, it } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
-const site = await startSite()
+let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
 const { press } = userOf(() => browser)
 
-beforeAll(async () => {
+const setUp = async () => {
+  site = await startSite()
   browser = await DrivenBrowser.start(folder.path)
-})
-afterAll(async () => {
-  await browser?.quit()
+}
+const tearDown = async () => {
+  await browser.quit()
   site.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 const clickInSettings = (label: string) =>
   browser.run(`[...document.querySelectorAll("button")].find((one) => one.innerText === "${label}").click()`, "Overlay")

@@ -1,8 +1,9 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { share } from "./share.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -27,20 +28,22 @@ const start = async () => {
   browser = await DrivenBrowser.start(folder.path)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
+  isSignedIn = false
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   vi.stubEnv("GITHUB_API_URL", site)
   vi.stubEnv("GH_TOKEN", "secret")
   await start()
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   server.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("a folder fills with the user's pull requests once they are signed in, and opens each in one tab", async () => {
   await browser.send({ _tag: "RunAction", id: "NewPullRequestsFolder" })
