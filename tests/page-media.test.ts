@@ -2,8 +2,9 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { type Chromium, type NativePage, Pages, startChromium, Windows } from "@ferrune/platform"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import * as media from "../apps/shell/src/media/page-media.ts"
+import { share } from "./share.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 
@@ -36,7 +37,7 @@ const run = async <Values extends ReadonlyArray<unknown>>(
   return exceptionDetails?.exception?.description ?? result.value
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   folder = mkdtempSync(join(tmpdir(), "ferrune-media-"))
   chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
   const windows = new Windows(chromium)
@@ -46,12 +47,13 @@ beforeAll(async () => {
   page.view.setBounds(FILL)
   window.addView(page.view)
   await page.load("data:text/html,<body>")
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await chromium.stop()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+}
+share(setUp, tearDown)
 
 test("what was paused plays on, and nothing else", async () => {
   const { pauseAudible, playPaused, playStarted } = media
