@@ -3,9 +3,10 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { type Boost, type BoostChange, CONTENT_INSET } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 /** Nothing may load or run here, not even a style, and nobody may frame it but its own site. */
@@ -51,16 +52,17 @@ const eventually = (tab: string, code: string, answer: unknown) =>
   vi.waitFor(async () => expect(await browser.runInPage(tab, code)).toEqual(answer), PATIENCE)
 const colorOf = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).color`
 
-beforeAll(async () => {
+const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await start()
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   server.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("a boost restyles every open page of its site at once, holds after a restart, and shows itself to no page", async () => {
   const strict = await open("text")

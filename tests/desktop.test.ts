@@ -14,8 +14,9 @@ import {
   Windows,
   writeText,
 } from "@ferrune/platform"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 const DEAF_MS = 600
 const KEYS: Record<string, number> = { Enter: 13, Escape: 27, Tab: 9, ArrowDown: 40, ArrowRight: 39, ArrowLeft: 37 }
@@ -57,7 +58,7 @@ const fieldText = async () => {
   return (await host.session.send("Runtime.evaluate", { expression })).result.value
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   folder = mkdtempSync(join(tmpdir(), "desktop-"))
   writeFileSync(join(folder, "index.html"), "<!doctype html><textarea autofocus></textarea>")
   chromium = await startChromium({ profileFolder: join(folder, "profile"), interfaceFiles: folder, headless: true })
@@ -73,12 +74,13 @@ beforeAll(async () => {
   for (const type of ["mousePressed", "mouseReleased"] as const) {
     await host.session.send("Input.dispatchMouseEvent", { type, x: 20, y: 20, button: "left", clickCount: 1 })
   }
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await chromium.stop()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-})
+}
+share(setUp, tearDown)
 
 test("questions come one at a time, an urgent one at once, and go when they are taken back", async () => {
   const takeBack = new AbortController()

@@ -3,9 +3,10 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import type { ModManifest, ModView } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -40,18 +41,20 @@ const untilShared = async (id: string, test: (value: unknown) => boolean): Promi
   return sharedBy((await browser.until(`${id} shares`, ({ mods }) => test(sharedBy(mods)))).mods)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
+  requests.length = 0
   server.listen(0, "127.0.0.1")
   calls.bind(0, "127.0.0.1")
   await Promise.all([once(server, "listening"), once(calls, "listening"), start()])
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   server.close()
   calls.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("a mod's frame takes clicks, and what it saves is there on its other surfaces and after a restart", async () => {
   const { manifest } = galleryMods.find(({ manifest }) => manifest.id === "vesk.focus")!

@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { expect, test } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 type Point = { readonly x: number; readonly y: number }
 
@@ -10,18 +11,19 @@ let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
 let browser: DrivenBrowser
 
-beforeAll(async () => {
+const setUp = async () => {
   site = await startSite()
   folder = freshFolder()
   browser = await DrivenBrowser.start(folder.path)
   for (const name of ["one", "two", "three"]) await browser.send({ _tag: "OpenTab", input: site.url(name) })
   await browser.until("three pages", ({ tabs }) => tabs.filter(({ title }) => title.startsWith("Page ")).length === 3)
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit("SIGKILL")
   folder.remove()
   site.close()
-})
+}
+share(setUp, tearDown)
 
 const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
 
@@ -104,6 +106,7 @@ test("a tab dropped on the edge of the page stands beside it", async () => {
 
 test("a clicked tab's page gets the keyboard, also one that has to wake first", async () => {
   const two = await tabOf("two")
+  await browser.send({ _tag: "MoveTab", id: two, zone: "Pinned", index: 0 })
   const hasKeyboard = () => browser.run("parent.document.activeElement.localName")
   await click(`[data-select-tab="${two}"]`)
   await expect.poll(hasKeyboard, PATIENCE).toBe("controlledframe")

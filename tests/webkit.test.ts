@@ -4,9 +4,10 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { type ActionId, activeTabOf } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
+import { share } from "./share.ts"
 import { WEBKIT } from "./webkit-module.ts"
 
 /** Who asked for which page, signed in as whom. */
@@ -26,17 +27,18 @@ const folder = freshFolder()
 let browser: DrivenBrowser
 const at = (path: string) => `http://127.0.0.1:${(site.address() as AddressInfo).port}/${path}`
 
-beforeAll(async () => {
+const setUp = async () => {
   vi.stubEnv("FERRUNE_TEST_WEBKIT", "1")
   vi.stubEnv("FERRUNE_SERVICES", JSON.stringify({ manageOrigin: "http://127.0.0.1:9" }))
   await once(site.listen(0, "127.0.0.1"), "listening")
   browser = await DrivenBrowser.start(folder.path)
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   site.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 const act = (id: ActionId) => browser.send({ _tag: "RunAction", id })
 const shows = (path: string, engine: "Chromium" | "WebKit") =>
@@ -88,6 +90,8 @@ test("a site moves to WebKit and back, with its sign-in and its history, and sta
 })
 
 test("a page in WebKit opens tabs, hands on keys, fails and crashes like any other", async () => {
+  await browser.send({ _tag: "OpenTab", input: at("mail") })
+  await shows("mail", "Chromium")
   await act("ToggleSiteEngine")
   const { activeTabId } = await shows("mail", "WebKit")
   await browser.runInPage(activeTabId!, `open(${JSON.stringify(at("linked"))})`)
