@@ -71,8 +71,8 @@ test("the panel's requests are answered with the profile's own sign-in, for the 
   expect(await askWorkspace({ op: "Feed", scope: workshop }, 500)).toBeNull()
 })
 
-const askAssistant = (request: Partial<AgencyRequest>, patience?: number) =>
-  ask("agency", { scope: bakery, tab: "", ...request }, patience) as Promise<AgencyReply | null>
+const askAssistant = (request: Partial<AgencyRequest>) =>
+  ask("agency", { scope: bakery, tab: "", ...request }) as Promise<AgencyReply | null>
 
 test("the shown page is read without what is private or secret, and not at all while the user types", async () => {
   const tab = await open(`${services.support}docs/`, "Le pain de seigle")
@@ -197,14 +197,17 @@ test("a local server is shown in three widths at once, in a window that can be c
   const inWindow = async (code: string) => browser.ask({ _tag: "RunInOtherWindows", code })
   const { port } = new URL(services.manage)
   const { workspaceId: scope } = await browser.state()
-  const opened = await askAssistant({ op: "Triple", text: port, scope }, 60_000)
+  const missing = await askAssistant({ op: "Triple", text: "1024", scope })
+  expect(missing).toMatchObject({ ok: false, message: "Serveur local indisponible." })
+  await eventually(() => inWindow("1"), [])
+  const opened = await askAssistant({ op: "Triple", text: port, scope })
   expect(opened).toMatchObject({ value: "Trois aperçus ouverts." })
   const panes = `Promise.all([...document.querySelectorAll("controlledframe[src^='http:']")].map((pane) =>
     pane.executeScript({ code: "[innerWidth, document.title]" })))`
   const widths = ((await inWindow(panes)) as Array<Array<[[number, string]]>>)[0]?.map(([[width]]) => width) ?? []
   expect(widths.toSorted((one, other) => one - other).map((width) => Math.round(width / 10))).toEqual([39, 77, 128])
   await inWindow(`document.querySelector("iframe").contentDocument.querySelector("[aria-label=Close]").click()`)
-  await vi.waitFor(async () => expect(await inWindow("1")).toEqual([]), { timeout: 10_000 })
+  await eventually(() => inWindow("1"), [])
 })
 
 test("a workspace opens in a profile of its own, which shares neither the sign-in nor the home page", async () => {

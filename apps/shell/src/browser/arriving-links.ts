@@ -10,7 +10,7 @@ export const openArrivingLink =
     if (pilot === undefined) browser.openRazaziVav(address)
     else if (!browser.profile.private && browser.overlays.shown === null && browser.editingCapture === null) {
       browser.runFork(
-        Effect.catch(browser.offlinePages.launch(pilot.id), (cause) =>
+        Effect.catchCause(browser.offlinePages.launch(pilot.id), (cause) =>
           Effect.sync(() => {
             console.warn(`The offline page "${pilot.id}" can't be opened`, cause)
             browser.showWindow()

@@ -40,11 +40,17 @@ export interface TitledWindow {
   readonly arrange: (pages: ReadonlyArray<View>, room: Bounds) => void
 }
 
+interface MadeWindow {
+  readonly window: HostWindow
+  readonly bar: View
+  /** Ends with the window. */
+  readonly own: Scope.Closeable
+}
+
 /** Windows of the browser's own that have nothing but a title above their pages. */
 export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, scope }: TitledWindowsOptions) => {
   const open = new Set<{ readonly window: HostWindow; readonly page: Page }>()
 
-  /** Gives the window with its title, and the scope that ends with it. */
   const make = Effect.fnUntraced(function* ({ title, size, minimumSize }: TitledWindow) {
     const own = yield* Scope.fork(scope)
     const window = windows.createWindow({ title, size, minimumSize, center: true })
@@ -62,30 +68,33 @@ export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, sc
     return { window, bar, own }
   })
 
+  const fill = Effect.fnUntraced(function* ({ window, bar, own }: MadeWindow, wanted: TitledWindow) {
+    const pages = yield* Scope.provide(wanted.pages(window), own)
+    for (const page of pages) window.addView(page)
+    const place = () => {
+      const { width, height } = window.contentSize()
+      bar.setBounds({ x: 0, y: 0, width, height })
+      wanted.arrange(pages, { x: 0, y: TITLE_BAR_HEIGHT, width, height: height - TITLE_BAR_HEIGHT })
+    }
+    place()
+    window.onResize(place)
+
+    const loaded = yield* Effect.forEach(pages, (page) => loads(page, wanted.url), { concurrency: "unbounded" }).pipe(
+      Effect.timeoutOrElse({ duration: PATIENCE, orElse: () => Effect.succeed([false]) }),
+    )
+    if (window.isDestroyed() || !loaded.every(Boolean)) {
+      return yield* Effect.fail(new Error(`${wanted.url} can't be shown`))
+    }
+    present(window)
+    pages[0]?.page.focus()
+    return window
+  })
+
   return {
     /** Shows the window once all its pages have loaded; fails when one doesn't. */
     show: Effect.fnUntraced(function* (wanted: TitledWindow) {
-      const { window, bar, own } = yield* make(wanted)
-      const pages = yield* Scope.provide(wanted.pages(window), own)
-      for (const page of pages) window.addView(page)
-      const place = () => {
-        const { width, height } = window.contentSize()
-        bar.setBounds({ x: 0, y: 0, width, height })
-        wanted.arrange(pages, { x: 0, y: TITLE_BAR_HEIGHT, width, height: height - TITLE_BAR_HEIGHT })
-      }
-      place()
-      window.onResize(place)
-
-      const loaded = yield* Effect.forEach(pages, (page) => loads(page, wanted.url), {
-        concurrency: "unbounded",
-      }).pipe(Effect.timeoutOrElse({ duration: PATIENCE, orElse: () => Effect.succeed([false]) }))
-      if (window.isDestroyed() || !loaded.every(Boolean)) {
-        window.close()
-        return yield* Effect.fail(new Error(`${wanted.url} can't be shown`))
-      }
-      present(window)
-      pages[0]?.page.focus()
-      return window
+      const made = yield* make(wanted)
+      return yield* Effect.onError(fill(made, wanted), () => Effect.sync(() => made.window.close()))
     }),
 
     documents: () => [...open].map((it) => ({ ...it, owner: owner(), accepts: () => false })),

@@ -103,14 +103,14 @@ export class Pages extends Emitter<PagesEvents> {
     return [...this.#byFrame.values()]
   }
 
-  /** A page that is in no window yet. */
-  create(partition: string): NativePage {
+  /** A page that is in no window yet. No other is prepared for the partition of one that stays alone in it. */
+  create(partition: string, staysAlone = false): NativePage {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
       await this.#windows.whenFirstDrawn()
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
-      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition))
+      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, !staysAlone))
       return this.#register(opened ?? (await this.#turns.take(() => page.isShown, make)), page)
     })
     return this.#hear(page)

@@ -20,7 +20,7 @@ export class SpareFrames {
     this.#around = around
   }
 
-  async take(host: HostDocument, partition: string): Promise<ControlledFrame> {
+  async take(host: HostDocument, partition: string, refills: boolean): Promise<ControlledFrame> {
     const spares = this.#spares.get(host) ?? new Map<string, Promise<ControlledFrame>>()
     this.#spares.set(host, spares)
     const spare = spares.get(partition)
@@ -29,7 +29,7 @@ export class SpareFrames {
     const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
     if (!isUsable) prepared?.tell("remove")
     const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
-    setTimeout(() => this.#refill(host, partition), isUsable ? REFILL_AFTER_MS : FILL_AFTER_MS).unref()
+    if (refills) setTimeout(() => this.#refill(host, partition), isUsable ? REFILL_AFTER_MS : FILL_AFTER_MS).unref()
     return frame
   }
 

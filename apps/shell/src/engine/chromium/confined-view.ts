@@ -19,7 +19,7 @@ export const makeConfinedViews = ({
       (own) => Effect.promise(() => sessions.forget(own).catch(() => {})),
     )
     const native = yield* Effect.acquireRelease(
-      Effect.sync(() => pages.create(session.partition)),
+      Effect.sync(() => pages.create(session.partition, true)),
       ({ view }) => Effect.sync(() => view.destroy()),
     )
     sessions.questions.refuseAll(native)
