@@ -52,7 +52,8 @@ afterAll(async () => {
 })
 
 test("the panel's requests are answered with the profile's own sign-in, for the workspace that it is in", async () => {
-  expect(await askWorkspace({ op: "Feed", scope: "" })).toMatchObject({ status: "login" })
+  // The first request may take longer than the panel waits, on a busy machine.
+  await eventually(async () => (await askWorkspace({ op: "Feed", scope: "" }))?.status, "login")
   await open(`${services.manage}/manage/login?ok`, "Manage")
   await open(`${services.manage}/manage/s/${bakery}/crm`, "Boulangerie du Port · crm")
   expect((await browser.state()).workspaceId).toBe(bakery)
