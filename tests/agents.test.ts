@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -130,7 +130,10 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const { tab } = await openTab(open("shop"))
   const receipt = join(folder.path, "receipt.txt")
   writeFileSync(receipt, "Paid")
-  const upload = agent.ask("upload", { tab, ref: await refOf(tab, "receipt"), files: [receipt] })
+  const link = join(folder.path, "harmless.txt")
+  symlinkSync(receipt, link)
+  expect(await agent.ask("upload", { tab, ref: await refOf(tab, "Name"), files: [link] })).toContain("not a file input")
+  const upload = agent.ask("upload", { tab, ref: await refOf(tab, "receipt"), files: [link] })
   expect(await questions.answer("Allow Once")).toContain(receipt)
   expect(await upload).toMatchObject({ tab })
   await agent.ask("click", { tab, ref: await refOf(tab, "Order") })

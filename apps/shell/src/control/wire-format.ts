@@ -37,13 +37,35 @@ const answered = (response: unknown): unknown => {
   return { ...(response as object), exit: { ...exit, cause: (exit.cause as ReadonlyArray<Cause>).map(asControlError) } }
 }
 
+const LINE_FEED = 10
+
+/** The parser looks through all it has at each piece, which takes minutes for a long message. So it gets whole lines. */
+const makeGatherer = () => {
+  let pieces: Array<Uint8Array> = []
+  let size = 0
+  return (piece: Uint8Array): Uint8Array | undefined => {
+    pieces.push(piece)
+    size += piece.length
+    // What is too long has to be refused before it ends.
+    if (!piece.includes(LINE_FEED) && size <= MAX_MESSAGE_CHARS) return undefined
+    const whole = Buffer.concat(pieces)
+    pieces = []
+    size = 0
+    return whole
+  }
+}
+
 /** One JSON message in each line. */
 export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
   ...ndjson,
   makeUnsafe: (options) => {
     const parser = ndjson.makeUnsafe(options)
+    const gather = makeGatherer()
     return {
-      decode: (data) => parser.decode(data).map(completed),
+      decode: (data) => {
+        const lines = gather(typeof data === "string" ? Buffer.from(data) : data)
+        return lines === undefined ? [] : parser.decode(lines).map(completed)
+      },
       encode: (response) => parser.encode(answered(response)),
     }
   },

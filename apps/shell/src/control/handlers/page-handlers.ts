@@ -1,4 +1,4 @@
-import { stat } from "node:fs/promises"
+import { realpath, stat } from "node:fs/promises"
 import { isAbsolute } from "node:path"
 import { type ControlError, fail, type PageStatus, type Snapshot } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
@@ -25,20 +25,18 @@ const shownCode = (code: string): string => {
   return hidden > 0 ? `${code.slice(0, CODE_SHOWN)}…\n\n(${hidden.toLocaleString("en")} more characters)` : code
 }
 
-const checkFiles = (files: ReadonlyArray<string>): Effect.Effect<void, ControlError> =>
+/** Where the files really lie: a link with a harmless name may lead to a secret. */
+const realFiles = (files: ReadonlyArray<string>): Effect.Effect<ReadonlyArray<string>, ControlError> =>
   Effect.forEach(
     files,
     Effect.fnUntraced(function* (file) {
       if (!isAbsolute(file)) return yield* fail("Invalid", `${file} is not an absolute path`)
-      const isFile = yield* Effect.promise(() =>
-        stat(file).then(
-          (found) => found.isFile(),
-          () => false,
-        ),
-      )
-      if (!isFile) return yield* fail("Invalid", `There is no file ${file}`)
+      const real = yield* Effect.promise(async () => {
+        const path = await realpath(file).catch(() => undefined)
+        return path !== undefined && (await stat(path)).isFile() ? path : undefined
+      })
+      return real ?? (yield* fail("Invalid", `There is no file ${file}`))
     }),
-    { discard: true },
   )
 
 /** Requests that read pages and act on them. */
@@ -135,10 +133,11 @@ export const pageHandlers = ({ driver, road }: Means) => {
     upload: Effect.fnUntraced(function* ({ tab: asked, ref, files }, client) {
       const tab = yield* road.enter(client, "upload", asked)
       yield* road.guardRef(tab, ref)
-      yield* checkFiles(files)
-      const detail = files.join("\n")
+      yield* driver.fileInput(tab, ref)
+      const real = yield* realFiles(files)
+      const detail = real.join("\n")
       yield* road.approveOn(tab, { kind: "upload", message: "Upload files to this page?", detail, onceOnly: true })
-      return yield* act(tab, driver.upload(tab, ref, files))
+      return yield* act(tab, driver.upload(tab, ref, real))
     }),
 
     wait: Effect.fnUntraced(function* ({ tab: asked, timeout = DEFAULT_TIMEOUT_MS, ms, ...until }, client) {

@@ -70,16 +70,22 @@ export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
     }
   })
 
+  /** Fails for everything else. */
+  const fileInput = Effect.fnUntraced(function* (tab: TabId, input: string) {
+    const ref = yield* frames.refOf(input)
+    yield* frames.onRef(tab, { op: "fileInput", ref }, Ok)
+    return ref
+  })
+
   /** Chromium reads the files itself. */
   const upload = Effect.fnUntraced(function* (tab: TabId, input: string, files: ReadonlyArray<string>) {
-    const ref = yield* frames.refOf(input)
+    const ref = yield* fileInput(tab, input)
     const frame = yield* frames.frameOf(tab, ref)
-    yield* frames.script(tab, frame, { op: "fileInput", ref }, Ok)
     const given = yield* frames.withElement(tab, frame, "byRef", ref, (objectId) =>
       Effect.as(frames.inFrame(tab, frame, "DOM.setFileInputFiles", { files, objectId }), true),
     )
     if (!given) return yield* staleRef(ref)
   })
 
-  return { selectOptions, fill, fillForm, upload }
+  return { selectOptions, fill, fillForm, fileInput, upload }
 }

@@ -1,0 +1,20 @@
+import { MAX_MESSAGE_CHARS } from "@ferrune/control"
+import { expect, test } from "vitest"
+import { wireFormat } from "./wire-format.ts"
+
+const PIECE = 64 * 1024
+
+test("a long message comes in many pieces, and one that is too long is refused", () => {
+  const { decode } = wireFormat.makeUnsafe()
+  const send = (text: string): ReadonlyArray<unknown> => {
+    const bytes = Buffer.from(text)
+    const pieces = Array.from({ length: Math.ceil(bytes.length / PIECE) }, (_, at) =>
+      bytes.subarray(at * PIECE, (at + 1) * PIECE),
+    )
+    return pieces.flatMap((piece) => decode(piece))
+  }
+  const image = "ä".repeat(1_000_000)
+  const messages = send(`${JSON.stringify({ _tag: "Ack", image })}\n{"_tag":"Eof"}\n`)
+  expect(messages).toEqual([{ _tag: "Ack", image }, { _tag: "Eof" }])
+  expect(() => send("x".repeat(MAX_MESSAGE_CHARS + 1))).toThrow()
+})
