@@ -50,12 +50,12 @@ export class Extensions {
       },
       rules: pages.rules,
       requests: pages.requests,
-      filesOf: ({ nativeId }) => `https://${nativeId}.${EXTENSION_FILES}/`,
+      filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
     const files = new WebFiles({
-      find: (page, nativeId) => this.#partitions.get(page.partition)?.all.find((one) => one.nativeId === nativeId),
+      find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
       favicon: (extension, address) => this.#find(extension.nativeId)[0].favicon(address),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })

@@ -1,8 +1,10 @@
+import { randomBytes } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { ActionState } from "./action-state.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
 import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
+import { idOfKey } from "./manifest/identity.ts"
 import type { Manifest } from "./manifest/manifest.ts"
 import { matchesPattern } from "./manifest/match-pattern.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
@@ -40,6 +42,8 @@ export class LoadedExtension {
   readonly version: string
   readonly kept: KeptState
   readonly action: ActionState
+  /** Stands for it where web pages load its files. New each time, so that no page finds out by guessing who is installed. */
+  readonly alias = idOfKey(randomBytes(32))
   /** The events that any of its contexts has listened to. */
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */

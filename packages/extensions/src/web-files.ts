@@ -46,7 +46,7 @@ const matchesPath = (pattern: string, path: string): boolean => {
 }
 
 export interface WebFilesOptions {
-  readonly find: (page: NativePage, nativeId: string) => LoadedExtension | undefined
+  readonly find: (page: NativePage, alias: string) => LoadedExtension | undefined
   readonly favicon: (extension: LoadedExtension, address: string) => Promise<Uint8Array>
   /** What stands in for the API in a page of the extension that a web page holds in a frame. */
   readonly embeddedScript: (extension: LoadedExtension) => string
@@ -66,20 +66,20 @@ export class WebFiles {
     { url, frameId, isDocument }: PausedRequest,
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
-    const [, nativeId, path = "/"] = ADDRESS.exec(url) ?? []
-    if (nativeId === undefined) {
+    const [, alias, path = "/"] = ADDRESS.exec(url) ?? []
+    if (alias === undefined) {
       if (isDocument) this.#inside.delete(frameId)
       return undefined
     }
     const page = await whenKnown(() => pageOf(frameId))
-    const extension = page && this.#options.find(page, nativeId)
+    const extension = page && this.#options.find(page, alias)
     const tree = page?.frame?.tree
     const frame = tree?.get(frameId)
     const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
-    const isInside = (id: string | undefined) => id !== undefined && this.#inside.get(id) === nativeId
+    const isInside = (id: string | undefined) => id !== undefined && this.#inside.get(id) === alias
     if (extension === undefined || (isDocument && asker === undefined)) return DENY
     if (!isInside(asker?.id) && !this.#isOpen(extension, path, page?.url ?? "")) return DENY
-    if (isDocument) this.#inside.set(frameId, nativeId)
+    if (isDocument) this.#inside.set(frameId, alias)
     if (path === "/_favicon/" && extension.has("favicon")) {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }

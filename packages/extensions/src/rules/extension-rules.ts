@@ -56,8 +56,14 @@ export class ExtensionRules {
 
   /** It has other sites than before. */
   reach(extension: LoadedExtension): void {
-    if (hasRules(extension))
-      this.#enforced.reach(this.#partition, extension.nativeId, extension.hosts.map(patternSource))
+    if (!hasRules(extension)) return
+    const { nativeId, alias, hosts } = extension
+    this.#enforced.reach({
+      partition: this.#partition,
+      extension: nativeId,
+      alias,
+      sites: hosts.map(patternSource),
+    })
   }
 
   apply(extension: LoadedExtension, set: string, isUsed: boolean): Promise<void> {

@@ -1,5 +1,5 @@
 import { Emitter } from "../emitter.ts"
-import type { SentRules } from "../host/document/rules/active-rules.ts"
+import type { RulesReach, SentRules } from "../host/document/rules/active-rules.ts"
 import type { AppliedRule } from "../host/document/rules/enforce.ts"
 import type { CompiledRules } from "../host/document/rules/rule-index.ts"
 import type { HostDocument } from "../host/host-document.ts"
@@ -55,7 +55,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   readonly #pages: () => ReadonlyArray<NativePage>
   readonly #sets = new Map<string, { readonly name: RuleSetName; readonly read: ReadRules }>()
   readonly #sending = new Map<string, Promise<unknown>>()
-  readonly #reaches = new Map<string, object>()
+  readonly #reaches = new Map<string, RulesReach>()
 
   constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
     super()
@@ -83,10 +83,8 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     for (const page of this.#pages()) if (page.frame) void unlessGone(this.watch(page, page.frame))
   }
 
-  /** On which sites an extension may do more than block, as sources of regular expressions. */
-  reach(partition: string, extension: string, sites: ReadonlyArray<string>): void {
-    const reach = { partition, extension, sites }
-    this.#reaches.set(`${partition} ${extension}`, reach)
+  reach(reach: RulesReach): void {
+    this.#reaches.set(`${reach.partition} ${reach.extension}`, reach)
     for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("rules.reach", reach)
   }
 

@@ -14,6 +14,14 @@ interface RulesOwner {
   readonly extension: string
 }
 
+/** What an extension may do with its rules beside blocking. */
+export interface RulesReach extends RulesOwner {
+  /** The sites on which it may do more, as sources of regular expressions. */
+  readonly sites: ReadonlyArray<string>
+  /** What stands for it where web pages load its files. */
+  readonly alias: string
+}
+
 interface SetName extends RulesOwner {
   readonly set: string
 }
@@ -21,14 +29,14 @@ interface SetName extends RulesOwner {
 interface Owned extends ExtensionRules {
   readonly sets: Map<string, RuleIndex>
   sites: ReadonlyArray<RegExp>
+  alias: string
 }
 
 const partitions = new Map<string, Map<string, Owned>>()
 const withHeaders = new Set<string>()
 let onHeaders: (partition: string) => void = () => {}
 
-export const rulesFor = (partition: string): ReadonlyMap<string, ExtensionRules> =>
-  partitions.get(partition) ?? new Map()
+export const rulesFor = (partition: string): ReadonlyMap<string, Owned> => partitions.get(partition) ?? new Map()
 
 /** Until a rule needs them, the headers of requests stay where they are. */
 export const needsHeaders = (partition: string): boolean => withHeaders.has(partition)
@@ -42,6 +50,7 @@ const makeOwned = (): Owned => {
   const owned: Owned = {
     sets: new Map(),
     sites: [],
+    alias: "",
     mayChange: ({ url, asker }: RuledRequest) => reaches(url) && (!asker || reaches(asker)),
   }
   return owned
@@ -62,9 +71,10 @@ const coming = new Map<string, Array<string>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
 register({
-  /** The sites on which the extension may do more than block. */
-  "rules.reach": ({ sites, ...owner }: RulesOwner & { sites: ReadonlyArray<string> }) => {
-    ownedBy(owner).sites = sites.map((source) => new RegExp(source, "is"))
+  "rules.reach": ({ sites, alias, ...owner }: RulesReach) => {
+    const owned = ownedBy(owner)
+    owned.sites = sites.map((source) => new RegExp(source, "is"))
+    owned.alias = alias
   },
   "rules.add": ({ piece, ...name }: SetName & { piece: string }) => {
     const pieces = coming.get(keyOf(name)) ?? []

@@ -50,7 +50,7 @@ const note = (
 
 const hostOf = (url: string): string => URL.parse(url)?.hostname ?? ""
 
-const OWN_FILE = /^chrome-extension:\/\/([a-p]{32})\//
+const OWN_FILE = /^chrome-extension:\/\/[a-p]{32}\//
 
 /** One page's requests, held against the rules of its partition. */
 class PageRequests {
@@ -119,7 +119,10 @@ class PageRequests {
     const isOwnPage = redirect !== undefined && OWN_FILE.test(redirect) && request.type === "main_frame"
     if (isOwnPage) emit("rules.opened", { frame: this.#page.frame, extension: by.extension, url: redirect })
     if (redirect === undefined || isOwnPage) event.preventDefault()
-    else event.redirect(redirect.replace(OWN_FILE, (_, id: string) => `https://${id}.${EXTENSION_FILES}/`))
+    else {
+      const { alias = "" } = rulesFor(this.#page.partition).get(by.extension) ?? {}
+      event.redirect(redirect.replace(OWN_FILE, `https://${alias}.${EXTENSION_FILES}/`))
+    }
   }
 }
 
