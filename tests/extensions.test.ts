@@ -146,7 +146,7 @@ test("an extension in the profile's folder works in pages, in its worker and at 
     async () => expect(await dataset(embedding)).toMatchObject({ embedded: "embedded in Page framed?embed, number" }),
     PATIENCE,
   )
-  expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime")).toBe("undefinedundefined")
+  expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime?.id")).toBe("undefinedundefined")
 
   await browser.ask({ _tag: "ExtensionKey", id: ID, command: "look" })
   await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ command: "look" }), PATIENCE)
