@@ -42,9 +42,15 @@ const menuItemOf = ({ item, label, items, run }: ShownItem): MenuItem => {
   return { _tag: "Action", label, enabled, run, ...(isCheck ? { checked: item.checked === true } : {}) }
 }
 
-/** Several items of one extension stand together under its name. */
-const grouped = ({ name }: LoadedExtension, items: ReadonlyArray<MenuItem>): ReadonlyArray<MenuItem> =>
-  items.length > 1 ? [{ _tag: "Submenu", label: name, items }] : items
+/** Several items of one extension stand together under its name. Its icon tells whose they are. */
+const grouped = (
+  { name }: LoadedExtension,
+  items: ReadonlyArray<MenuItem>,
+  icon: Uint8Array | undefined,
+): ReadonlyArray<MenuItem> => {
+  if (items.length > 1) return [{ _tag: "Submenu", label: name, items, icon }]
+  return items.map((item) => (item._tag === "Action" || item._tag === "Submenu" ? { ...item, icon } : item))
+}
 
 /** The extensions of a profile, for as long as its session lives. */
 export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function* (
@@ -170,7 +176,11 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     sidePanels: streamOf((tell) => partition.on("sidePanel", tell)),
     menuItems: (page, request) =>
       partition.all.flatMap((extension) =>
-        grouped(extension, partition.menus.shown(extension, { page: nativePage(page), request }).map(menuItemOf)),
+        grouped(
+          extension,
+          partition.menus.shown(extension, { page: nativePage(page), request }).map(menuItemOf),
+          icons.get(extension.id),
+        ),
       ),
     logs: (id, after) => partition.logs.since(id, after),
   }

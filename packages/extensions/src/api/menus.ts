@@ -73,6 +73,14 @@ const clickInfo = (item: MenuItemRecord, { page, request }: MenuPlace, wasChecke
 export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
   const change = ({ kept }: LoadedExtension, menus: ReadonlyArray<MenuItemRecord>) => kept.change({ menus })
 
+  /** One of those that stand together is always chosen. */
+  const withChoice = (menus: ReadonlyArray<MenuItemRecord>, added: MenuItemRecord): ReadonlyArray<MenuItemRecord> => {
+    if (added.type !== "radio") return [...menus, added]
+    const isRival = (other: MenuItemRecord) => other.type === "radio" && other.parentId === added.parentId
+    if (!added.checked) return [...menus, { ...added, checked: !menus.some(isRival) }]
+    return [...menus.map((other) => (isRival(other) ? { ...other, checked: false } : other)), added]
+  }
+
   const toggle = (extension: LoadedExtension, item: MenuItemRecord): MenuItemRecord => {
     if (item.type !== "checkbox" && item.type !== "radio") return item
     const toggled = { ...item, checked: item.type === "radio" || !item.checked }
@@ -112,7 +120,7 @@ export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
         throw new Error(`Cannot find menu item with id ${item.parentId}`)
       if (item.type !== "separator" && !item.title)
         throw new Error("All menu items except for separators must have a title")
-      change(extension, [...menus, item])
+      change(extension, withChoice(menus, item))
     },
     "contextMenus.update": ({ extension }, id: string | number, part: Partial<MenuItemRecord>) => {
       const { menus } = extension.kept.values
