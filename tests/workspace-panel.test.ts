@@ -1,12 +1,13 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import sharp from "sharp"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices } from "./maker-services.ts"
 import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -42,7 +43,7 @@ const click = (label: string) =>
     expect(isThere, label).toBe(true)
   }, PATIENCE)
 
-beforeAll(async () => {
+const setUp = async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
   vi.stubEnv("HOME", folder.path)
@@ -58,13 +59,14 @@ beforeAll(async () => {
   await open(`${services.support}sso?next=/`, "Support")
   await open(`${services.manage}/manage/login?ok`, "Manage")
   await open(`${services.manage}/manage/s/${bakery?.key}/crm`, `${bakery?.name} · crm`)
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   services.stop()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("a command leads to the assistant, which answers until nobody is signed in any more", async () => {
   await browser.untilShown(bakery?.host ?? "")
