@@ -1,6 +1,6 @@
 // What the extension does with requests, and with scripts of the user.
 
-import { complete, failure } from "./waiting.js"
+import { complete, failure, until } from "./waiting.js"
 
 const inPage = async (tab, func, ...args) =>
   (await chrome.scripting.executeScript({ target: { tabId: tab.id }, func, args }))[0].result
@@ -41,9 +41,12 @@ export const requestChecks = {
     ]
     await chrome.declarativeNetRequest.updateSessionRules({ addRules: rules })
     const found = [await inPage(tab, fetched, "/changed"), await inPage(tab, fetched, "/short?utm=1&a=%20")]
-    const { rulesMatchedInfo } = await chrome.declarativeNetRequest.getMatchedRules({ tabId: tab.id })
+    // The windows tell of them a moment later.
+    const counted = await until(async () => {
+      const { rulesMatchedInfo } = await chrome.declarativeNetRequest.getMatchedRules({ tabId: tab.id })
+      return rulesMatchedInfo.some(({ rule }) => rule.rulesetId === "_session" && rule.ruleId === 2)
+    })
     await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds: [1, 2] })
-    const counted = rulesMatchedInfo.some(({ rule }) => rule.rulesetId === "_session" && rule.ruleId === 2)
     return [...found, counted]
   },
   "declarativeNetRequest, a damaged rule": () =>
