@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { Effect } from "effect"
-import { afterEach, beforeEach, expect, it, test } from "vitest"
+import { afterEach, beforeEach, expect, it, test, vi } from "vitest"
 import { type DefaultBrowserOptions, makeDefaultBrowser } from "./default-browser.ts"
 import { desktopEntryOf } from "./desktop-entry.ts"
 import type { RunTool, ToolAnswer } from "./run-tool.ts"
@@ -35,10 +35,18 @@ it("becomes the default browser on Linux with an entry of its own, which goes wh
     const list = `[Added Associations]\nx-scheme-handler/https=a\n[Default Applications]\nx-scheme-handler/https=${name};\n`
     writeFileSync(join(home, ".config", "mimeapps.list"), list)
   }
-  const run = answering(calls, (call) => {
-    if (call.includes("set default-web-browser")) choose("vesk.desktop")
-    return { output: "", succeeded: true }
-  })
+  const slowTool = Promise.withResolvers<void>()
+  const run: RunTool = (...call) => {
+    calls.push(call.join(" "))
+    if (call.includes("x-scheme-handler/https")) choose("vesk.desktop")
+    const answer = Effect.succeed({ output: "", succeeded: true })
+    return call[0] === "xdg-settings"
+      ? Effect.andThen(
+          Effect.promise(() => slowTool.promise),
+          answer,
+        )
+      : answer
+  }
   const browser = browserOn("linux", run)
   const entry = join(home, ".local", "share", "applications", "vesk.desktop")
   await Effect.runPromise(browser.makeDefaultBrowser)
@@ -49,11 +57,18 @@ it("becomes the default browser on Linux with an entry of its own, which goes wh
   ])
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([true, true])
   choose("other.desktop")
+  expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, true])
+  slowTool.resolve()
+  await vi.waitFor(async () => {
+    await Effect.runPromise(browser.isDefaultBrowser)
+    expect(existsSync(entry)).toBe(false)
+  })
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, false])
-  mkdirSync(join(entry, ".."), { recursive: true })
-  writeFileSync(entry, "[Desktop Entry]\nName=Packaged\n")
+  const packaged = "[Desktop Entry]\nName=Packaged\n"
+  writeFileSync(entry, packaged)
   await Effect.runPromise(browser.isDefaultBrowser)
-  expect(existsSync(entry)).toBe(true)
+  await Effect.runPromise(browser.makeDefaultBrowser)
+  expect(readFileSync(entry, "utf8")).toBe(packaged)
 })
 
 test("the entry starts the browser with what it was started with, whatever signs are in that", () => {

@@ -33,19 +33,31 @@ const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserO
   const entry = entryPath(environment.XDG_DATA_HOME || join(home, ".local", "share"), name)
   // An entry is there before it is chosen, and must not be taken for one that another browser has replaced.
   const permit = Semaphore.makeUnsafe(1)
+  let settling = 0
 
-  const isChosen = Effect.sync(() => chosenHandler(environment, home, "https") === name)
+  const isChosen = Effect.sync(() => {
+    const chosen = chosenHandler(environment, home, "https") === name
+    if (!chosen && settling === 0) removeEntry(entry)
+    return chosen
+  })
+
+  /** Tells desktops with settings of their own. Links come here already, and it can take many seconds. */
+  const settle = Effect.suspend(() => {
+    settling++
+    return Effect.ensuring(
+      run("xdg-settings", "set", "default-web-browser", name),
+      Effect.sync(() => settling--),
+    )
+  })
 
   return {
     defaultBrowserRoute: "Direct",
-    isDefaultBrowser: permit.withPermit(
-      Effect.tap(isChosen, (chosen) => (chosen ? Effect.void : Effect.sync(() => removeEntry(entry)))),
-    ),
+    isDefaultBrowser: permit.withPermit(isChosen),
     makeDefaultBrowser: permit.withPermit(
       Effect.gen(function* () {
         yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
         for (const scheme of ["http", "https"]) yield* run("xdg-mime", "default", name, `x-scheme-handler/${scheme}`)
-        yield* run("xdg-settings", "set", "default-web-browser", name)
+        yield* Effect.forkDetach(settle, { startImmediately: true })
       }).pipe(Effect.catch((cause) => Effect.logError("Could not make Vesk the default web browser", cause))),
     ),
   }

@@ -40,16 +40,23 @@ ${OURS}
 
 export const entryPath = (dataHome: string, name: string): string => join(dataHome, "applications", name)
 
+/** Whether an entry is there that we wrote; nothing when there is none. */
+const isOurs = (path: string): boolean | undefined => {
+  try {
+    return readFileSync(path, "utf8").includes(OURS)
+  } catch {
+    return undefined
+  }
+}
+
+/** One that somebody else wrote, as a package does, starts the browser too and stays. */
 export const writeEntry = (path: string, entry: string): void => {
+  if (isOurs(path) === false) return
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, entry)
 }
 
 /** Takes away an entry that we wrote, and no other. */
 export const removeEntry = (path: string): void => {
-  try {
-    if (readFileSync(path, "utf8").includes(OURS)) rmSync(path)
-  } catch {
-    // There is none.
-  }
+  if (isOurs(path)) rmSync(path, { force: true })
 }

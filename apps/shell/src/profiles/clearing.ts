@@ -72,9 +72,10 @@ export const makeClearing = (
     return done
   })
 
+  /** At once: whoever asked waits for the end of what they saw begin, and a quick clearing ends before the next push. */
   const tellState = (state: ClearingState) => {
     browser.clearing = state
-    browser.publish()
+    browser.sendState()
   }
 
   const clearBrowsingData = (owner: ProfileRecord, { range, history, cookies, cache, downloads }: BrowsingData) => {

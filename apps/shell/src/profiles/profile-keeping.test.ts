@@ -1,9 +1,17 @@
 import type { Session, SessionOptions } from "@ferrune/engine"
 import { SessionFailed } from "@ferrune/engine"
-import { type ArchivedTab, ArchivedTabId, type BrowsingData, type HistoryEntry } from "@ferrune/protocol"
+import {
+  type ArchivedTab,
+  ArchivedTabId,
+  type BrowserUpdate,
+  type BrowsingData,
+  type HistoryEntry,
+} from "@ferrune/protocol"
 import { Effect, Stream } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, type TestBrowser } from "../browser/browser-fixture.ts"
+import type { FakePage } from "../browser/fake-page.ts"
+import { publishing } from "../browser/state-fixture.ts"
 import { makeProfileKeeping } from "./profile-keeping.ts"
 import { NOTHING_SAVED } from "./profile-record.ts"
 import { type ProfileMeta, readProfiles } from "./saved-profiles.ts"
@@ -189,6 +197,24 @@ it(
     expect([owner.history, tab.history]).toEqual([[], null])
     expect(browser.called("forgetSince")).toEqual([["forgetSince", Number.NEGATIVE_INFINITY]])
     expect(run.files.get("pending-clearings.json")).toBe("[]")
+  }),
+)
+
+it(
+  "tells the interface that a clearing began and that it ended, however quick it is",
+  inBrowser(function* (browser) {
+    keepProfiles(browser)
+    publishing(browser)
+    const { owner } = yield* browser.startProfile(meta("office"))
+    browser.publish()
+    yield* browser.pass(0)
+    browser.clearBrowsingData(owner, { ...ALL, history: false, cookies: false, cache: false })
+    yield* browser.pass(16)
+    const sent = (browser.ui.page as FakePage).sent.map(([, update]) => update as BrowserUpdate)
+    expect(sent.flatMap((update) => (update._tag === "Changes" ? (update.fields.clearing ?? []) : []))).toEqual([
+      "Clearing",
+      "Cleared",
+    ])
   }),
 )
 
