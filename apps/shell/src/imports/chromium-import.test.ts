@@ -156,5 +156,13 @@ test(
     overlayLeft()
     yield* browser.pass(100)
     expect([progress(), browser.idsIn("Pinned").length, browser.profile.history]).toEqual([null, 3, []])
+
+    actions.ImportBookmarks()
+    yield* browser.pass()
+    start()
+    yield* browser.pass()
+    stop()
+    yield* browser.pass()
+    expect(progress()).toEqual({ _tag: "Ready", profiles: [source] })
   }),
 )

@@ -1,5 +1,5 @@
 import type { Overlay } from "@ferrune/protocol"
-import { Effect, type Fiber } from "effect"
+import { Effect, Exit, type Fiber } from "effect"
 
 /** What a sheet needs to know and do around itself. */
 export interface SheetSurroundings {
@@ -34,28 +34,32 @@ export const makeImportSheet = <Progress>(options: ImportSheetOptions<Progress>)
     publish()
   }
 
+  const rescan = () => {
+    if (importing) return
+    const mine = ++scans
+    setProgress(scanning)
+    runFork(
+      Effect.map(scan, (found) => {
+        if (mine === scans && !importing && isShown()) setProgress(found)
+      }),
+    )
+  }
+
   return {
     progress: () => progress,
     setProgress,
     importing: () => importing,
-    rescan: () => {
-      if (importing) return
-      const mine = ++scans
-      setProgress(scanning)
-      runFork(
-        Effect.map(scan, (found) => {
-          if (mine === scans && !importing && isShown()) setProgress(found)
-        }),
-      )
-    },
+    rescan,
     /** Runs the one import that may run. */
     run: (task: Effect.Effect<void>) => {
       importing = true
-      const ended = Effect.sync(() => {
+      const end = (exit: Exit.Exit<void>) => {
         importing = false
         setProgress(isShown() || overlayExiting() ? progress : null)
-      })
-      running = runFork(Effect.ensuring(task, ended))
+        // Its last step would stand there for good.
+        if (Exit.isFailure(exit) && isShown()) rescan()
+      }
+      running = runFork(Effect.onExit(task, (exit) => Effect.sync(() => end(exit))))
     },
     /** What has come over by then stays. */
     stop: () => running?.interruptUnsafe(),

@@ -44,9 +44,13 @@ export const shortName = (match: string, lastLabel: string): string => {
   return BARE_HOST_TLDS.has(lastLabel.toLowerCase()) && !KNOWN_HOSTS.has(host) ? redacted("host") : match
 }
 
+/** What can stand behind an address without a bracket between them: nothing, a sign of the sentence, a port. */
+const ADDRESS_ENDS = [/$/, /[.:]+$/, /:\d+[.:]*$/]
+
 const shortAddress = (match: string): string => {
   const [, address = ""] = /^\[?([^\]%]*)/.exec(match) ?? []
-  return /[\da-f]/i.test(address) && isIPv6(address) ? redacted("ip") : match
+  const isAddress = /[\da-f]/i.test(address) && ADDRESS_ENDS.some((end) => isIPv6(address.replace(end, "")))
+  return isAddress ? redacted("ip") : match
 }
 
 const folderRule = (folder: string | undefined, replacement: string): ReadonlyArray<Rule> =>
@@ -72,8 +76,8 @@ const NAMES: ReadonlyArray<Rule> = [
   [/(?<=^|[\s'"(=])(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?\/\S*/gi, redacted("url")],
   [/(?<=^|[\s'"(=,:])(?:[\w-]+\.)+([a-z]{2,})(?::\d+)?(?![\w@-]|\.[\w-])/gi, shortName],
   [/\b\d{1,3}(?:\.\d{1,3}){3}\b(?::\d+)?/g, redacted("ip")],
-  [/(?<![\w:.])\[?(?:[\da-f]{0,4}:){2,7}[\da-f.]*(?:%\w+)?(?:\](?::\d+)?)?(?![\w:])/gi, shortAddress],
-  [/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, redacted("email")],
+  [/(?<![\w.])\[?(?:[\da-f]{0,4}:){2,8}[\da-f.]*(?:%\w+)?(?:\](?::\d+)?)?(?!\w)/gi, shortAddress],
+  [/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, redacted("email")],
   [/\b[a-p]{32}\b/g, redacted("extension")],
 ]
 

@@ -21,6 +21,8 @@ test.each([
   ["host bank.co:8080, service.name and github.com", "host [REDACTED:host], service.name and github.com"],
   ["from 192.168.1.20:53124", "from [REDACTED:ip]"],
   ["from [2001:db8::8a2e:370:7334]:443, fe80::1%eth0 and ::1", "from [REDACTED:ip], [REDACTED:ip] and [REDACTED:ip]"],
+  ["2001:db8::1: no route", "[REDACTED:ip] no route"],
+  ["local:2001:db8::1. Or 2001:db8:1:2:3:4:5:6:443", "local:[REDACTED:ip] Or [REDACTED:ip]"],
   ["at 12:30:45 in std::vector, module a:b:c", "at 12:30:45 in std::vector, module a:b:c"],
   ["mail ada.l+x@post.example now", "mail [REDACTED:email] now"],
   [`extension ${EXTENSION} crashed`, "extension [REDACTED:extension] crashed"],

@@ -101,7 +101,7 @@ export const update = (model: Model, message: ArcMessage): Step => {
     case "ClickedTryAgain":
       return [model, [scanAgain]]
     case "ClickedStop":
-      return [model, [sendCommand({ _tag: "StopImport" }), sendCloseOverlay]]
+      return [model, [sendCloseOverlay, sendCommand({ _tag: "StopImport" })]]
     case "PressedEnter":
       return pressEnter(model)
     default:

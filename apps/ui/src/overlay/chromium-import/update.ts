@@ -64,7 +64,7 @@ export const update = (model: Model, message: ChromiumMessage): Step => {
     case "ClickedImport":
       return startImport(model)
     case "ClickedStop":
-      return [model, [sendCommand({ _tag: "StopImport" }), sendCloseOverlay]]
+      return [model, [sendCloseOverlay, sendCommand({ _tag: "StopImport" })]]
     case "PressedEnter":
       return pressEnter(model)
     default:
