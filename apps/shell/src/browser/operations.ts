@@ -62,6 +62,7 @@ export interface NewPage {
   readonly title?: string | undefined
   readonly favicon?: string | null | undefined
   readonly name?: string | null | undefined
+  readonly importedAs?: string | undefined
 }
 
 export interface TabOperations {

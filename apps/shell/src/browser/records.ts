@@ -49,6 +49,8 @@ export interface TabRecord {
   openedByAgent: boolean
   /** The tab whose page opened it. */
   opener?: TabId | undefined
+  /** The address that another browser had for it, wherever it has gone since. */
+  importedAs?: string | undefined
   /** The tab's identity among synced devices. */
   syncId?: string | undefined
 }

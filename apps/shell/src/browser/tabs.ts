@@ -48,6 +48,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
       waking: null,
       color: null,
       openedByAgent: false,
+      importedAs: page.importedAs,
     }
     browser.tabs.set(tab.id, tab)
     return tab

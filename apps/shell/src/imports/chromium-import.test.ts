@@ -2,10 +2,10 @@ import type { ChromiumImport, ChromiumProfile, HistoryEntry } from "@ferrune/pro
 import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { inBrowser, type TestBrowser } from "../browser/browser-fixture.ts"
-import { urlOf } from "../browser/browser-model.ts"
 import type { ImportedBookmark } from "./bookmark-file.ts"
 import { makeChromiumImport } from "./chromium-import.ts"
 import { ChromiumImportProblem, type ChromiumReader } from "./chromium-reader.ts"
+import { knownAddresses } from "./known-addresses.ts"
 
 const source: ChromiumProfile = {
   id: "Edge:1",
@@ -49,7 +49,7 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
     runFork: browser.runFork,
     shownProfile: () => browser.profile,
     isOpen: (profile) => browser.profiles.includes(profile),
-    addressesIn: () => new Set(browser.tabs.values().map(urlOf)),
+    addressesIn: (profile) => knownAddresses(browser, profile),
     addTabs: browser.addTabs,
     changeHistory: (profile, history) => {
       profile.history = history
@@ -85,10 +85,13 @@ test(
     const everything = [["Imported from Edge", true, "https://a.example/", ["Work", false, "https://b.example/"]]]
     expect(outline(browser)).toEqual(everything)
 
+    const [first] = browser.idsIn("Pinned").map((id) => browser.tabs.get(id))
+    first!.url = "https://a.example/welcome"
     actions.ImportBookmarks()
     yield* browser.pass()
     start()
     yield* browser.pass()
+    first!.url = "https://a.example/"
     expect(progress()).toEqual({ ...done, pinned: 0, skipped: 4, history: 0 })
     expect(outline(browser)).toEqual(everything)
 

@@ -35,7 +35,7 @@ export const makeChromiumImport = (options: ChromiumImportOptions) => {
     const folders = added.values().map((bookmark) => bookmark.folders)
     addTabs(
       target,
-      added.map(({ url, title, favicon }) => ({ zone: "Pinned", url, title, favicon })),
+      added.map(({ url, title, favicon }) => ({ zone: "Pinned", url, title, favicon, importedAs: url })),
       (tabs) =>
         placeBookmarks(
           target.pinnedTree,

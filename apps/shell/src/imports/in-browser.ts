@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { nextProfileIcon, nextProfileTheme, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { urlOf } from "../browser/browser-model.ts"
 import type { BrowserContext } from "../browser/context.ts"
 import type { ProfileRecord } from "../browser/records.ts"
 import { addThemes } from "../themes.ts"
@@ -11,6 +10,7 @@ import { makeArcThemes } from "./arc/arc-themes.ts"
 import { type ChromiumHome, chromiumHomesOf } from "./chromium-homes.ts"
 import { makeChromiumImport } from "./chromium-import.ts"
 import { makeChromiumReader } from "./chromium-reader.ts"
+import { knownAddresses } from "./known-addresses.ts"
 import { placesFrom } from "./places.ts"
 
 const profileMaker = (browser: BrowserContext) =>
@@ -32,14 +32,6 @@ const profileMaker = (browser: BrowserContext) =>
     return owner
   }, browser.profileStarts.withPermit)
 
-const addressesIn = (browser: BrowserContext, owner: ProfileRecord) =>
-  new Set(
-    browser.tabs
-      .values()
-      .filter(({ profile }) => profile === owner)
-      .map(urlOf),
-  )
-
 /** Imports from other browsers, into the profiles of this one. */
 export const importsOf = (browser: BrowserContext) => {
   const { desktop, window } = browser
@@ -58,7 +50,7 @@ export const importsOf = (browser: BrowserContext) => {
     runFork: browser.runFork,
     shownProfile: () => browser.profile,
     isOpen: (profile: ProfileRecord) => !browser.tearingDown() && browser.profiles.includes(profile),
-    addressesIn: (profile: ProfileRecord) => addressesIn(browser, profile),
+    addressesIn: (profile: ProfileRecord) => knownAddresses(browser, profile),
     addTabs: browser.addTabs,
   }
   const chromiumImport = makeChromiumImport({

@@ -23,11 +23,13 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
   let groups: ReadonlyArray<TabGroup> = []
   let closing = false
 
-  const makeRecord = (profile: ProfileRecord, { url, title = "", favicon = null, name = null }: NewPage) => {
+  const makeRecord = (profile: ProfileRecord, page: NewPage) => {
     const id = TabId.make(`${tabs.size + 1}`)
-    const tab = { id, profile, url, title, favicon, name, history: null, committed: null, contents: null, lastShown: 0 }
-    tabs.set(id, tab as TabRecord)
-    return tab as TabRecord
+    const { url, title = "", favicon = null, name = null, importedAs } = page
+    const tab = { id, profile, url, title, favicon, name, importedAs, history: null, committed: null, contents: null }
+    const record = { ...tab, lastShown: 0 } as TabRecord
+    tabs.set(id, record)
+    return record
   }
 
   const addTab: TabOperations["addTab"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {

@@ -46,6 +46,7 @@ export const sidebarText = (sidebar: Sidebar, { tabs, groupOf }: SidebarTabs, on
         title: titleOf(tab),
         favicon: tab.favicon,
         name: nameOf(tab, zone) ?? undefined,
+        importedAs: tab.importedAs,
         folder,
         split: zone === "Favorite" ? undefined : splitEntry(sidebar, id),
         group: zone === "Today" ? groupEntry(groupOf(id)) : undefined,

@@ -40,6 +40,7 @@ const furnish = ({ addTab, setGroups, profiles }: Run) => {
     _tag: "SetPinned",
     tree: [folderNode(FolderId.make("outer"), "Outer", [tabNode(wiki), inner]), tabNode(loose)],
   })
+  addTab(home, "Pinned", { url: "https://moved.example/", importedAs: "http://old.example/" })
   const [news, maps, gone] = ["news", "maps", "gone"].map((name) => add(home, "Today", name)) as Array<
     ReturnType<typeof add>
   >

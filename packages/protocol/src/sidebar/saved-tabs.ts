@@ -26,6 +26,7 @@ export const SavedTab = Schema.Struct({
   title: Schema.optionalKey(Schema.String),
   favicon: Schema.optionalKey(Schema.NullOr(Schema.String)),
   name: Schema.optionalKey(Schema.String),
+  importedAs: Schema.optionalKey(Schema.String),
   folder: Schema.optionalKey(FolderId),
   split: Schema.optionalKey(Schema.Struct({ id: SplitId, size: Schema.Finite })),
   group: Schema.optionalKey(SavedGroup),

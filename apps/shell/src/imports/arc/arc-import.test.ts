@@ -2,8 +2,8 @@ import type { ArcItem, ArcLibrary, ArcSelection, Theme } from "@ferrune/protocol
 import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { inBrowser, type TestBrowser } from "../../browser/browser-fixture.ts"
-import { urlOf } from "../../browser/browser-model.ts"
 import type { ProfileRecord } from "../../browser/records.ts"
+import { knownAddresses } from "../known-addresses.ts"
 import { makeArcImport, type NewProfile } from "./arc-import.ts"
 import { ArcImportProblem, type ArcReader } from "./arc-reader.ts"
 import { arcThemes } from "./themes.ts"
@@ -113,13 +113,7 @@ test(
       shownProfile: () => browser.profile,
       publicProfiles: () => browser.profiles,
       isOpen: (profile) => browser.profiles.includes(profile),
-      addressesIn: (owner) =>
-        new Set(
-          browser.tabs
-            .values()
-            .filter(({ profile }) => profile === owner)
-            .map(urlOf),
-        ),
+      addressesIn: (owner) => knownAddresses(browser, owner),
       addTabs: browser.addTabs,
       makeProfile: (profile) =>
         Effect.sync(() => {

@@ -107,7 +107,7 @@ export const makeArcImport = (options: ArcImportOptions) => {
     folders: Map<string, FolderId>,
   ): number => {
     if (!isOpen(owner) || items.length === 0) return 0
-    const pages = items.map(({ url, title, favicon }) => ({ zone, url, title, favicon }))
+    const pages = items.map(({ url, title, favicon }) => ({ zone, url, title, favicon, importedAs: url }))
     addTabs(owner, pages, (tabs) =>
       zone === "Favorite"
         ? owner.pinnedTree
