@@ -5,6 +5,7 @@ import {
   type FeedbackDiagnostics,
   type FeedbackReport,
   MAX_FEEDBACK_DETAILS,
+  MAX_FEEDBACK_SCREENSHOT,
   MAX_FEEDBACK_TITLE,
   type Overlay,
 } from "@ferrune/protocol"
@@ -26,9 +27,11 @@ const diagnosticsOf = ({ desktop, engine, profile, profiles }: BrowserContext): 
   profiles: profiles.filter((other) => !other.private).length,
 })
 
+/** A report without a picture is better than none: one that is too large stays out of it. */
 const screenshotOf = (page: Page) =>
   page.snapshot(FEEDBACK_SCREENSHOT_WIDTH).pipe(
-    Effect.map((picture) => (picture?.length ? Buffer.from(picture).toString("base64") : null)),
+    Effect.map((picture) => Buffer.from(picture ?? []).toString("base64")),
+    Effect.map((text) => (text === "" || text.length > MAX_FEEDBACK_SCREENSHOT ? null : text)),
     Effect.catchTag("CaptureFailed", () => Effect.succeed(null)),
   )
 

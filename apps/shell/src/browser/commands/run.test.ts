@@ -1,5 +1,12 @@
 import type { View } from "@ferrune/engine"
-import { DEFAULT_THEME_ID, PRESET_THEMES, type ShellCommand, ThemeId } from "@ferrune/protocol"
+import {
+  DEFAULT_THEME_ID,
+  type FeedbackReport,
+  MAX_FEEDBACK_SCREENSHOT,
+  PRESET_THEMES,
+  type ShellCommand,
+  ThemeId,
+} from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
 import { expect, it } from "vitest"
 import { Feedback } from "../../feedback.ts"
@@ -149,5 +156,30 @@ it(
       { _tag: "Feedback", sending: false, failed: true },
       null,
     ])
+  }),
+)
+
+it(
+  "sends a bug with the picture of its page, unless that is too large, and an idea without one",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const pictures: Array<string | null> = []
+    const send = ({ screenshot }: FeedbackReport) =>
+      Effect.sync(() => {
+        pictures.push(screenshot)
+        return { url: A }
+      })
+    Object.assign(browser, { feedback: { send } })
+    const page = pageOf(browser.openTab(browser.profile, A, true, "Today"))
+    const submit = function* (kind: FeedbackReport["kind"], size: number) {
+      page.picture = new Uint8Array(size)
+      browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
+      browser.run({ _tag: "SubmitFeedback", kind, title: "Tabs", details: "", screenshot: true, diagnostics: false })
+      yield* browser.pass()
+    }
+    yield* submit("Bug", 3)
+    yield* submit("Bug", MAX_FEEDBACK_SCREENSHOT)
+    yield* submit("Idea", 3)
+    expect([pictures, browser.overlays.shown]).toEqual([["AAAA", null, null], null])
   }),
 )
