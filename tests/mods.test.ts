@@ -118,3 +118,19 @@ test("a mod that never rests or floods the window holds up neither that nor anot
   await install(inSidebar("calm", 'mod.save("fine")'))
   expect(await untilShared("calm", (value) => value !== null)).toBe("fine")
 })
+
+test("a mod that keeps asking for the keyboard gets nothing of what is typed elsewhere", async () => {
+  const greedy = `const field = document.body.appendChild(document.createElement("input"))
+setInterval(() => { field.focus(); focus(); mod.save(field.value || "asking") }, 20)`
+  await install(inSidebar("greedy", greedy))
+  await untilShared("greedy", (value) => value === "asking")
+  await user.press("Ctrl+T")
+  await browser.until("the command bar is there", ({ overlay }) => overlay?._tag === "Palette")
+  for (const letter of "secret") {
+    await user.type(letter)
+    await new Promise((resolve) => setTimeout(resolve, 60))
+  }
+  const typed = () => browser.run("document.querySelector('input')?.value", "Overlay")
+  await vi.waitFor(async () => expect(await typed()).toBe("secret"))
+  expect(await untilShared("greedy", () => true)).toBe("asking")
+})

@@ -65,6 +65,8 @@ const makeFrame = (name: string): HTMLIFrameElement => {
   const frame = document.createElement("iframe")
   frame.setAttribute("sandbox", "allow-scripts")
   frame.referrerPolicy = "no-referrer"
+  // What is typed elsewhere would go to a mod that takes the keyboard.
+  frame.allow = "focus-without-user-activation 'none'"
   frame.title = name
   return frame
 }
