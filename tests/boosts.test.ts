@@ -3,6 +3,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { type Boost, type BoostChange, CONTENT_INSET } from "@ferrune/protocol"
+import sharp from "sharp"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
@@ -93,6 +94,22 @@ test("a boost restyles every open page of its site at once, holds after a restar
   ])
   await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
   await browser.until("the boost is gone", ({ site }) => site?.boost === null)
+})
+
+test("a page that leaves its background to the browser turns dark too", async () => {
+  await open("text")
+  await browser.send({ _tag: "CreateBoost" })
+  await change({ colors: "Dark" })
+  /** Red, far from the page's few words. */
+  const brightness = async () => {
+    const picture = browser.ask({ _tag: "Input", method: "Page.captureScreenshot", parameters: {} })
+    const { data } = (await picture) as { readonly data: string }
+    const spot = sharp(Buffer.from(data, "base64")).extract({ left: 900, top: 500, width: 1, height: 1 })
+    return (await spot.raw().toBuffer())[0]
+  }
+  await vi.waitFor(async () => expect(await brightness()).toBeLessThan(40), PATIENCE)
+  await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
+  await vi.waitFor(async () => expect(await brightness()).toBe(255), PATIENCE)
 })
 
 test("a boost's script runs once in each document, whatever the page allows, and a faulty one harms nothing else", async () => {

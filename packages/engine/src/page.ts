@@ -35,6 +35,8 @@ export const openWindowAnswer = (handlers: PageHandlers, url: string, dispositio
   handlers.openWindow?.(url, disposition) ?? "Allow"
 
 export interface Frame {
+  /** The page's own, in which all others stand. */
+  readonly isMain: boolean
   /** Empty when the frame is gone. */
   readonly url: () => string
   readonly isDestroyed: () => boolean

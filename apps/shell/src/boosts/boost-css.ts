@@ -7,11 +7,15 @@ const KEEPS_FONT =
 const INVERT = "invert(1) hue-rotate(180deg)"
 
 const COLORS: Readonly<Record<Exclude<BoostColors, "Original">, string>> = {
-  Dark: `:root { filter: ${INVERT} contrast(0.92) !important }
+  Dark: `:root { filter: ${INVERT} contrast(0.92) !important; color-scheme: light !important }
 img, video, canvas, iframe, embed, object { filter: ${INVERT} !important }`,
   Grayscale: ":root { filter: grayscale(1) !important }",
   Sepia: ":root { filter: sepia(0.65) !important }",
 }
+
+/** The white that Chromium lays under a page isn't turned around with it. Multiplied, this one shows only where nothing else does. */
+const PAPER = `:root::before { content: ""; position: fixed; inset: 0; pointer-events: none; z-index: -2147483648; \
+background: white; mix-blend-mode: multiply }`
 
 const fontCss = ({ font }: Boost) =>
   font === "Original"
@@ -26,10 +30,12 @@ const tintCss = ({ tint, colors }: Boost) => {
 background: ${BOOST_TINT_COLORS[tint]}; mix-blend-mode: ${blend} }`
 }
 
-export const boostCss = (boost: Boost | undefined): string => {
+export const boostCss = (boost: Boost | undefined, isMain: boolean): string => {
   if (!boost?.enabled) return ""
   const colors = boost.colors === "Original" ? "" : COLORS[boost.colors]
+  // Frames may be meant to let through what is behind them.
+  const paper = boost.colors === "Dark" && isMain ? PAPER : ""
   // A selector that doesn't read takes only its own rule with it.
   const zaps = boost.zaps.map((selector) => `${selector} { display: none !important }`)
-  return [fontCss(boost), colors, tintCss(boost), ...zaps, boost.css].filter((part) => part !== "").join("\n")
+  return [fontCss(boost), colors, paper, tintCss(boost), ...zaps, boost.css].filter((part) => part !== "").join("\n")
 }

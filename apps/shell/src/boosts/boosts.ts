@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { join } from "node:path"
-import { forEachEvent, type Page } from "@ferrune/engine"
+import { type Frame, forEachEvent, type Page } from "@ferrune/engine"
 import {
   type Boost,
   type BoostChange,
@@ -47,14 +47,15 @@ export const makeBoosts = (options: BoostsOptions) => {
   const owners = new Map<Page, ProfileRecord>()
   const zapElements = makeZapping()
 
-  const changesFor = (profile: ProfileRecord) => (url: string) => siteChanges(profile.boosts, mods(profile), url)
+  const changesFor = (profile: ProfileRecord) => (frame: Frame) =>
+    siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain)
 
   /** Scripts that changed take effect with the next load, which the page on screen gets at once. */
   const updatePages = (profile: ProfileRecord) => {
     const changesOf = changesFor(profile)
     for (const [page, owner] of owners) {
       if (owner !== profile) continue
-      const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame.url())))
+      const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
       for (const { style } of updates) options.runFork(style)
       if (page === shownPage() && updates.some(({ scriptsChanged }) => scriptsChanged)) page.reload()
     }

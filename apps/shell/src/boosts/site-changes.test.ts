@@ -24,14 +24,14 @@ test("a page gets its nearest boost, then the content of each mod for its site, 
     mod("shop.example", { css: "off" }, false),
     mod("hop.example", { css: "elsewhere" }),
   ]
-  const changes = (url: string) => siteChanges(boosts, mods, url)
+  const changes = (url: string) => siteChanges(boosts, mods, url, true)
   expect(changes("https://www.shop.example/")).toEqual({ css: "a\nc", scripts: ["one()", "three()"] })
   expect(changes("https://docs.shop.example/")).toEqual({ css: "b\nc", scripts: ["two()", "three()", "four()"] })
   expect(changes("about:blank")).toEqual({ css: "", scripts: [] })
 })
 
 test("a boost adds a rule for each thing that it changes, and nothing while it is off or untouched", () => {
-  const cssOf = (change: BoostChange) => siteChanges([boost("a.example", change)], [], "https://a.example").css
+  const cssOf = (change: BoostChange) => siteChanges([boost("a.example", change)], [], "https://a.example", true).css
   expect(cssOf({})).toBe("")
   expect(cssOf({ enabled: false, css: "p {}", colors: "Dark", zaps: ["p"] })).toBe("")
   const zapped = cssOf({ zaps: ["#ad", "main > p"], css: "p {}" })

@@ -18,11 +18,16 @@ const contentFor = (mods: ReadonlyArray<ModView>, url: string) => {
 const written = (text: string | undefined): text is string => text !== undefined && text.trim() !== ""
 
 /** What the user's boosts and mods do to the documents of an address. */
-export const siteChanges = (boosts: ReadonlyArray<Boost>, mods: ReadonlyArray<ModView>, url: string): SiteChanges => {
+export const siteChanges = (
+  boosts: ReadonlyArray<Boost>,
+  mods: ReadonlyArray<ModView>,
+  url: string,
+  isMain: boolean,
+): SiteChanges => {
   const boost = boostFor(boosts, url)
   const content = contentFor(mods, url)
   return {
-    css: [boostCss(boost), ...content.map(({ css }) => css)].filter(written).join("\n"),
+    css: [boostCss(boost, isMain), ...content.map(({ css }) => css)].filter(written).join("\n"),
     scripts: [boostJsOf(boost), ...content.map(({ js }) => js)].filter(written),
   }
 }

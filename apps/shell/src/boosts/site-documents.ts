@@ -20,7 +20,7 @@ const runScript = (frame: Frame, js: string) =>
     Effect.ignore,
   )
 
-/** Brings documents to what `changesOf` says of their address, and keeps in mind what each one has. */
+/** Brings documents to what `changesOf` says of them, and keeps in mind what each one has. */
 export const makeSiteDocuments = () => {
   const documents = new WeakMap<object, Changed>()
 
@@ -46,17 +46,17 @@ export const makeSiteDocuments = () => {
 
   return {
     /** For a document that has just come. Its scripts run once it has been parsed. */
-    arrive: Effect.fnUntraced(function* (frame: Frame, changesOf: (url: string) => SiteChanges) {
+    arrive: Effect.fnUntraced(function* (frame: Frame, changesOf: (frame: Frame) => SiteChanges) {
       const document = frame.document()
       const isThere = () => !frame.isDestroyed() && frame.document() === document
-      const { css, scripts } = changesOf(frame.url())
+      const { css, scripts } = changesOf(frame)
       if (css === "" && scripts.length === 0) return
       const changed = changedOf(frame)
       changed.scripts = null
       yield* Effect.forkChild(style(frame, css))
       yield* frame.domReady
       if (!isThere()) return
-      const parsed = changesOf(frame.url())
+      const parsed = changesOf(frame)
       yield* style(frame, parsed.css)
       changed.scripts = parsed.scripts
       for (const js of parsed.scripts) if (isThere()) yield* runScript(frame, js)

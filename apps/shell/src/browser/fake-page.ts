@@ -166,6 +166,7 @@ export class FakePage implements Page {
   snapshot = () => Effect.sync(() => this.picture)
   frames = (): ReadonlyArray<Frame> => [
     {
+      isMain: true,
       url: this.url,
       isDestroyed: this.isDestroyed,
       run: this.run,

@@ -7,6 +7,7 @@ export const frameOf = ({ pages }: NativePage, frame: PageFrame, ready?: Promise
   const inFrame = <Value>(act: () => Promise<Value>) =>
     Effect.tryPromise({ try: act, catch: (cause) => new ScriptFailed({ cause }) })
   return {
+    isMain: frame.parentId === undefined,
     url: () => (frame.isRemoved ? "" : pages.toShown(frame.url)),
     isDestroyed: () => frame.isRemoved,
     run: (code, userGesture) => inFrame(() => runInFrame(frame, code, userGesture)),

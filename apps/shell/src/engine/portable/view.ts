@@ -84,6 +84,7 @@ export const makeView = (transport: Transport, id: number, owner: PageOwner): Po
     frames: () => (isClosed ? [] : [frame]),
   }
   const frame: Frame = {
+    isMain: true,
     url: page.url,
     isDestroyed: page.isDestroyed,
     run: page.run,
