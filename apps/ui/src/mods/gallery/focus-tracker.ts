@@ -67,8 +67,9 @@ const command = () =>
     header(),
     mod.box({ layout: "row", gap: "md" }, ...[1, 2, 3, 4].map(step)),
     mod.text(all() ? "Take a longer break." : "Select a session to adjust your progress.", { font: "caption", foreground: "muted" }),
-    mod.box(
-      { layout: "row", gap: "sm" },
+    mod.h(
+      "div",
+      { style: { display: "flex", flexWrap: "wrap", gap: 6 } },
       all() ? mod.button({ label: "Start over", click: () => set(0), primary: true }) : logButton(),
       mod.button({ label: "Undo last session", click: () => set(done() - 1), disabled: done() === 0 }),
       mod.button({ label: "Reset progress", click: () => set(0), disabled: done() === 0 }),
