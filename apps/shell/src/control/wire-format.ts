@@ -1,7 +1,10 @@
-import { MAX_MESSAGE_CHARS } from "@ferrune/control"
+import { ControlRpcs, MAX_MESSAGE_CHARS, strictCodec } from "@ferrune/control"
+import type { Schema } from "effect"
 import * as RpcSerialization from "effect/rpc/RpcSerialization"
 
 const ndjson = RpcSerialization.makeNdjson({ maxBufferSize: MAX_MESSAGE_CHARS })
+
+const payloads = new Set<Schema.Top>([...ControlRpcs.requests.values()].map(({ payloadSchema }) => payloadSchema))
 
 type Message = Readonly<Record<string, unknown>>
 
@@ -58,6 +61,7 @@ const makeGatherer = () => {
 /** One JSON message in each line. */
 export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
   ...ndjson,
+  codecFor: (schema) => (payloads.has(schema) ? strictCodec(schema) : ndjson.codecFor(schema)),
   makeUnsafe: (options) => {
     const parser = ndjson.makeUnsafe(options)
     const gather = makeGatherer()
