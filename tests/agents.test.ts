@@ -13,7 +13,9 @@ import { userOf } from "./user.ts"
 const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
   <label>Name <input name=name></label><label><input type=checkbox name=gift> Gift</label>
   <select name=size><option>S<option>M</select><input type=file name=receipt><button>Order</button></form>
-  <button onclick="this.textContent = prompt('Code?')">Voucher</button><a href="/bill.txt" download>Bill</a>`
+  <button onclick="this.textContent = prompt('Code?')">Voucher</button><a href="/bill.txt" download>Bill</a>
+  <button onclick="const field = Object.assign(document.createElement('input'), { type: 'file' })
+    field.onchange = () => (this.textContent = field.files[0].name); field.click()">Attach</button>`
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -114,6 +116,7 @@ test("an agent does a day's work in the background", async () => {
   expect(await agent.ask("click", { tab, ref: await refOf(tab, "Order") })).toMatchObject({ title: "Page /order" })
   expect(await agent.ask("text", { tab })).toMatchObject({ text: expect.stringContaining("name=Ann&gift=on&size=M") })
   expect(await agent.ask("tab_history", { tab, go: "back" })).toMatchObject({ title: "Shop" })
+  expect(await agent.ask("text", { tabId: tab })).toBe("Invalid: There is no field tabId: the fields are tab, ref")
   expect(await agent.ask("wait", { tab, text: "gone", timeout: 300 })).toBe(
     'Timeout: Still waiting after 300ms for the text "gone" to show',
   )
@@ -140,6 +143,13 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   expect(await agent.ask("wait", { tab, text: "receipt=receipt.txt" })).toMatchObject({ tab })
 
   await agent.ask("tab_navigate", { tab, url: open("shop") })
+  const asked = await agent.ask<string>("click", { tab, ref: await refOf(tab, "Attach") })
+  expect(asked).toMatch(/^NotAvailable: The page asks for a file: give it to e\d+ with upload$/)
+  const attached = agent.ask("upload", { tab, ref: /to (e\d+)/.exec(asked)?.[1], files: [receipt] })
+  await questions.answer("Allow Once")
+  await attached
+  expect(await refOf(tab, "receipt.txt")).toMatch(/^e/)
+
   const bill = agent.ask("click", { tab, ref: await refOf(tab, "Bill") })
   expect(await questions.answer("Deny")).toContain("Let an agent download a file?")
   expect(await bill).toMatchObject({ title: "Shop" })

@@ -175,6 +175,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     const before = driver.navigations(tab)
     yield* action
     yield* driver.settle(tab, timeoutMs)
+    yield* driver.refuseChooser(tab)
     return yield* driver.status(tab, before)
   })
 

@@ -1,6 +1,7 @@
 import { type ControlError, fail, parseChord } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, Schedule } from "effect"
+import type { Choosers } from "./choosers.ts"
 import { type Frames, untilDialog } from "./frames.ts"
 import { FocusedElement, Ok, Point } from "./page-request.ts"
 import { LayoutMetrics, send } from "./protocol.ts"
@@ -24,12 +25,13 @@ export const whenActionable = <Value>(attempt: Effect.Effect<Value, ControlError
   })
 
 /** Acts on pages as a person does, with the mouse and the keyboard. */
-export const makeActing = (tabs: Tabs, frames: Frames) => {
+export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Choosers) => {
   const hasDialog = (tab: TabId) => Effect.map(tabs.controlOf(tab), ({ dialog }) => dialog !== null)
 
   /** Input that opens a dialog gets no answer while the dialog is open. */
   const input = Effect.fnUntraced(function* (tab: TabId, method: string, params: object) {
     const { control, client } = yield* tabs.clientOf(tab)
+    yield* holdChoosers(control, client)
     yield* Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params)))
   })
 

@@ -197,6 +197,7 @@ export const makeFrames = (tabs: Tabs) => {
     cdp,
     inFrame,
     mainFrame,
+    worldOf,
     evaluateIn,
     script,
     frameOf,

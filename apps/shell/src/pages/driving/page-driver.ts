@@ -2,6 +2,7 @@ import { type ControlError, fail, type PageStatus } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Clock, Effect, Option } from "effect"
 import { makeActing } from "./acting.ts"
+import { makeChoosers } from "./choosers.ts"
 import { makeForms } from "./forms.ts"
 import { makeFrames } from "./frames.ts"
 import { Checked } from "./page-request.ts"
@@ -53,7 +54,8 @@ export const makePages = ({
 }: TabsOptions & { mayRead?: MayRead }) => {
   const tabs = makeTabs(options)
   const frames = makeFrames(tabs)
-  const acting = makeActing(tabs, frames)
+  const choosers = makeChoosers(tabs, frames)
+  const acting = makeActing(tabs, frames, choosers)
 
   /** The browser hears a new page's title a moment after the page. */
   const titleOf = Effect.fnUntraced(function* (tab: TabId, { page }: TabControl) {
@@ -118,19 +120,25 @@ export const makePages = ({
    * the page would answer nobody any more.
    */
   const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
-    Effect.flatMap(tabs.clientOf(tab), ({ control, client }) =>
-      control.page
-        .run(`if (location.origin !== ${JSON.stringify(origin)}) throw new Error("${ELSEWHERE}");\n${expression}`, true)
-        .pipe(
-          Effect.mapError(({ cause }) => {
-            const message = cause instanceof Error ? cause.message : String(cause)
-            return message.includes(ELSEWHERE) ? fail("NotAvailable", ELSEWHERE) : fail("PageError", message)
-          }),
-          Effect.onInterrupt(() =>
-            Effect.sync(() => void options.runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
+    Effect.tap(tabs.clientOf(tab), ({ control, client }) => choosers.holdChoosers(control, client)).pipe(
+      Effect.flatMap(({ control, client }) =>
+        control.page
+          .run(
+            `if (location.origin !== ${JSON.stringify(origin)}) throw new Error("${ELSEWHERE}");\n${expression}`,
+            true,
+          )
+          .pipe(
+            Effect.mapError(({ cause }) => {
+              const message = cause instanceof Error ? cause.message : String(cause)
+              return message.includes(ELSEWHERE) ? fail("NotAvailable", ELSEWHERE) : fail("PageError", message)
+            }),
+            Effect.onInterrupt(() =>
+              Effect.sync(() => void options.runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
+            ),
           ),
-        ),
-    ).pipe(Effect.flatMap(evaluatedJson))
+      ),
+      Effect.flatMap(evaluatedJson),
+    )
 
   const dialog = Effect.fnUntraced(function* (tab: TabId, accept: boolean, text: string | null) {
     if ((yield* tabs.controlOf(tab)).dialog === null) return yield* fail("NoDialog", "No dialog is open")
@@ -158,6 +166,7 @@ export const makePages = ({
     evaluate,
     dialog,
     frameUrlsOf,
+    refuseChooser: choosers.refuseChooser,
     pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => frames.addressOf(tab, main)),
     ...makeReading(tabs, frames, mayRead),
     ...acting,

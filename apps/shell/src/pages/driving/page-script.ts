@@ -18,10 +18,13 @@ const SCRIPT = `(globalThis.__vesk ??= (() => {
   const fields = (${makeFields})(elements, roles)
   const read = (${makeReader})(elements, roles, names, fields)
   const answer = (${makeAnswers})(elements, names, fields, read, (${makePlaces})(elements, names))
-  return { ...elements.told, answer: (request) => JSON.stringify(answer(request)) }
-})()).answer`
+  return { ...elements.told, asking: elements.asking, answer: (request) => JSON.stringify(answer(request)) }
+})())`
 
-export const requestExpression = (request: PageRequest): string => `${SCRIPT}(${JSON.stringify(request)})`
+export const requestExpression = (request: PageRequest): string => `${SCRIPT}.answer(${JSON.stringify(request)})`
+
+/** Called on a field that the page asked files for, it gives the number of its ref. */
+export const askingExpression = (base: number): string => `function () { return ${SCRIPT}.asking(this, ${base}) }`
 
 /** Gives the element itself, to whoever asks for no value. */
 export const lookupExpression = (table: "byRef" | "frames", key: string): string =>

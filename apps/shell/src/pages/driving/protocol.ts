@@ -33,6 +33,8 @@ export const AttachedToTarget = Schema.Struct({
   targetInfo: Schema.Struct({ targetId: Schema.String, type: Schema.String }),
 })
 export const DetachedFromTarget = Schema.Struct({ sessionId: Schema.String })
+export const ChooserOpened = Schema.Struct({ frameId: Schema.String, backendNodeId: Schema.Int })
+export const Resolved = Schema.Struct({ object: Schema.Struct({ objectId: Schema.String }) })
 export const DialogOpening = Schema.Struct({ type: Schema.String, message: Schema.String })
 
 export const send = (client: DevToolsClient, method: string, params: object = {}, session?: string) =>

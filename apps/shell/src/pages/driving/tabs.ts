@@ -2,7 +2,7 @@ import { type ControlError, fail } from "@ferrune/control"
 import { type DevToolsClient, type DevToolsEvent, forEachEvent, type Page, type PageEvent } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber, Option, Schema, Semaphore } from "effect"
-import { AttachedToTarget, DetachedFromTarget, DialogOpening, send } from "./protocol.ts"
+import { AttachedToTarget, ChooserOpened, DetachedFromTarget, DialogOpening, send } from "./protocol.ts"
 
 /** A frame as the driver reaches it: `token` names its iframe in the frame whose script walked there. */
 export interface DriverFrame {
@@ -16,6 +16,8 @@ interface Handed {
   readonly frame: DriverFrame
 }
 
+export type Chooser = typeof ChooserOpened.Type
+
 /** What is known of a driven tab, for as long as its page lives. */
 export interface TabControl {
   readonly page: Page
@@ -28,6 +30,9 @@ export interface TabControl {
   main: DriverFrame | null
   navigations: number
   dialog: string | null
+  /** What the page asked files for, in place of the system's box. */
+  chooser: Chooser | null
+  choosersHeldUntil: number
   isDebugging: boolean
   /** One reading at a time numbers its refs. */
   readonly lock: Semaphore.Semaphore
@@ -49,6 +54,7 @@ const MOST_RANGES = 1_000
 
 const decodeAttached = Schema.decodeUnknownOption(AttachedToTarget)
 const decodeDetached = Schema.decodeUnknownOption(DetachedFromTarget)
+const decodeChooser = Schema.decodeUnknownOption(ChooserOpened)
 const decodeDialog = Schema.decodeUnknownOption(DialogOpening)
 
 const newControl = (page: Page): TabControl => ({
@@ -59,6 +65,8 @@ const newControl = (page: Page): TabControl => ({
   main: null,
   navigations: 0,
   dialog: null,
+  chooser: null,
+  choosersHeldUntil: 0,
   isDebugging: false,
   lock: Semaphore.makeUnsafe(1),
   attaching: Semaphore.makeUnsafe(1),
@@ -101,7 +109,7 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
 
   const follow = (control: TabControl, client: DevToolsClient, event: DevToolsEvent): Effect.Effect<void> => {
     if (event._tag === "Detached") {
-      Object.assign(control, { isDebugging: false, dialog: null } satisfies Partial<TabControl>)
+      Object.assign(control, { isDebugging: false, dialog: null, choosersHeldUntil: 0 } satisfies Partial<TabControl>)
       control.sessions.clear()
       return Effect.void
     }
@@ -116,6 +124,9 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
         if (dialog) control.dialog = `${dialog.type}: ${dialog.message}`
         break
       }
+      case "Page.fileChooserOpened":
+        control.chooser = Option.getOrNull(decodeChooser(event.params))
+        break
       case "Page.javascriptDialogClosed":
         control.dialog = null
     }
@@ -126,7 +137,9 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
     const { page } = control
     const count = ({ _tag }: PageEvent) =>
       Effect.sync(() => {
-        if (_tag === "Navigated") control.navigations++
+        if (_tag !== "Navigated") return
+        control.navigations++
+        control.chooser = null
       })
     const forget = Effect.sync(() => {
       if (controls.get(tab) === control) controls.delete(tab)

@@ -17,9 +17,12 @@ export const makeElements = () => {
     frameTokens: new WeakMap<Element, string>(),
   }
 
+  /** What the page last asked files for: many make a field for it that they never show. */
+  let asked: Element | undefined
+
   const alive = <E extends Element>(held: WeakRef<E> | undefined): E | undefined => {
     const element = held?.deref()
-    return element?.isConnected ? element : undefined
+    return element?.isConnected || element === asked ? element : undefined
   }
 
   /** A page that draws itself anew all the time would fill the tables with what is long gone. */
@@ -35,6 +38,12 @@ export const makeElements = () => {
     told.refs.set(element, ref)
     told.byRef.set(ref, new WeakRef(element))
     return ref
+  }
+
+  const asking = (element: Element, base: number): number => {
+    asked = element
+    told.next = Math.max(told.next, base)
+    return Number(refOf(element).slice(1))
   }
 
   const tokenOf = (frame: HTMLIFrameElement): string => {
@@ -119,6 +128,7 @@ export const makeElements = () => {
     frameOf: (token: string) => alive(told.frames.get(token)),
     forgetGone,
     refOf,
+    asking,
     tokenOf,
     squash,
     quote: (text: string) => JSON.stringify(text),
