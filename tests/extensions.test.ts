@@ -1,10 +1,11 @@
 import { cpSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
@@ -44,19 +45,25 @@ const check = async (tab: string, group = "pages"): Promise<unknown> => {
   return JSON.parse(text)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   site = await startSite()
   const place = join(folder.path, "Extensions", ID, "1.0")
   mkdirSync(place, { recursive: true })
   cpSync(join(import.meta.dirname, "extension"), place, { recursive: true })
   browser = await DrivenBrowser.start(folder.path)
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   site.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
+
+const connectAgent = async () => {
+  if (!(await browser.state()).agent.enabled) await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  return vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
+}
 
 const TAB_ROWS = {
   "move, pinning and onMoved": ["cab", "2-0", true, "cab"],
@@ -168,8 +175,8 @@ test("an extension has the profile's history, downloads and sign-ins, and pages 
 test("an agent drives the popup as a tab, and it stays open meanwhile", async () => {
   // The user's own popup closes.
   await user.click(400, 400)
-  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
-  const agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
+  await openPage("driven")
+  const agent = await connectAgent()
   const { tab } = await agent.ask<{ readonly tab: string }>("extension_popup", { id: ID })
   const again = await agent.ask("extension_popup", { id: ID })
   expect(again).toMatchObject({ tab, name: "Checker", url: expect.stringContaining("/popup.html") })
@@ -183,6 +190,21 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   expect(await agent.ask("extension_popups")).toHaveLength(1)
   await agent.ask("extension_popup_close", { tab })
   expect(await agent.ask("text", { tab })).toBe(`NoSuchTab: No tab ${tab}`)
+  agent.close()
+})
+
+test("an agent reads and drives an extension's page in a tab, and what the tab shows before and after", async () => {
+  await openPage("own")
+  const agent = await connectAgent()
+  const { tab } = await agent.ask<{ readonly tab: string }>("tab_open", { url: site.url("before") })
+  const reads = (text: string) =>
+    vi.waitFor(async () => expect(await agent.ask("text", { tab })).toMatchObject({ text }), PATIENCE)
+  await reads(expect.stringContaining("/before"))
+  await agent.ask("tab_navigate", { tab, url: site.url("forbidden") })
+  await reads("Go on")
+  expect(await agent.ask("snapshot", { tab })).toMatchObject({ snapshot: '- button "Go on" [ref=e1]' })
+  await agent.ask("click", { tab, ref: "e1" })
+  await reads(expect.stringContaining("/allowed"))
   agent.close()
 })
 
@@ -230,12 +252,15 @@ test("a private profile borrows the extension, and keeps nothing of what it stor
 })
 
 test("after a restart the extension has what it stored, and isn't installed again", async () => {
+  const stored = "storage, as in the run before"
+  const before = (await check(await openPage("framed?before"))) as typeof ROWS
   await browser.quit()
   browser = await DrivenBrowser.start(folder.path)
-  const tab = await openPage("framed?again")
-  expect(await check(tab)).toMatchObject({
+  const after = await check(await openPage("framed?again"))
+  expect(after).toMatchObject({
     events: expect.arrayContaining(["startup", "complete"]),
-    "storage, as in the run before": 1,
-    alarms: ["soon 0", "soon 1"],
+    [stored]: before[stored] + 1,
+    alarms: [...before.alarms, `soon ${before.alarms.length}`],
   })
+  expect(after).not.toMatchObject({ events: expect.arrayContaining(["install"]) })
 })

@@ -1,6 +1,6 @@
 import { type ActionPopup, type Page, type PageEvent, ScriptFailed } from "@ferrune/engine"
 import type { OpenedPopup } from "@ferrune/extensions"
-import { type Chromium, PopupClient } from "@ferrune/platform"
+import { type Chromium, InnerPageClient } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 import { devToolsOf } from "../engine/chromium/devtools-client.ts"
 import { neutralPage } from "../engine/chromium/neutral-page.ts"
@@ -15,7 +15,7 @@ const FIRST_ID = 1_000_000_000
 
 /** An open popup as everyone above the engine knows it. */
 export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chromium): ActionPopup => {
-  const client = new PopupClient(popup, () => chromium.devtools)
+  const client = new InnerPageClient(popup, () => chromium.devtools)
   const run = (expression: string, userGesture = false) =>
     Effect.tryPromise({
       try: async () => {

@@ -1,5 +1,5 @@
 import { type DevToolsClient, type DevToolsEvent, DevToolsFailed } from "@ferrune/engine"
-import type { PopupClient, ProtocolClient } from "@ferrune/platform"
+import type { InnerPageClient, ShownClient } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
@@ -11,7 +11,7 @@ export interface Lifetime {
 }
 
 /** The protocol of one page, for whoever drives it. */
-export const devToolsOf = (client: ProtocolClient | PopupClient, { isOver, onEnd }: Lifetime): DevToolsClient => {
+export const devToolsOf = (client: ShownClient | InnerPageClient, { isOver, onEnd }: Lifetime): DevToolsClient => {
   const events = Stream.callback<DevToolsEvent>((queue) =>
     Effect.acquireRelease(
       Effect.sync(() => [

@@ -10,11 +10,11 @@ import {
   isFrozen,
   type NativePage,
   offerFileInFrame,
-  ProtocolClient,
   processIdOf,
   resume,
   runInFrame,
   runIsolated,
+  ShownClient,
   unlessGone,
 } from "@ferrune/platform"
 import { Channel } from "@ferrune/protocol"
@@ -102,7 +102,7 @@ const tools = (native: NativePage) => {
     startDrag: (path) => void (native.frame && unlessGone(offerFileInFrame(native.frame.tree.main, path))),
     // A page is drawn anew for each picture.
     invalidate: () => {},
-    devTools: devToolsOf(new ProtocolClient(native, () => native.pages.devtools), {
+    devTools: devToolsOf(new ShownClient(native, () => native.pages.devtools), {
       isOver: () => native.isDestroyed,
       onEnd: (hear) => native.on("event", ({ _tag }) => void (_tag === "Destroyed" && hear())),
     }),

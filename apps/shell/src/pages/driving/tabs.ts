@@ -168,6 +168,8 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
       yield* client.attach.pipe(
         Effect.mapError(({ message }) => fail("NotAvailable", `Cannot attach to the tab: ${message}`)),
       )
+      // An extension's page has other frames than the tab that shows it.
+      control.main = null
       control.isDebugging = true
       yield* send(client, "Page.enable")
       yield* send(client, "Emulation.setFocusEmulationEnabled", { enabled: true })

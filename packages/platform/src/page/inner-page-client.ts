@@ -1,7 +1,7 @@
 import type { Bounds } from "@ferrune/engine"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import type { ExtensionPopup } from "./extension-popup.ts"
+import type { HostDocument } from "../host/host-document.ts"
 import { FOREIGN, type ProtocolClientEvents } from "./protocol-client.ts"
 
 const ATTACH_TRIES = 100
@@ -9,18 +9,28 @@ const ATTACH_RETRY_MS = 20
 
 type Command = (params: Record<string, unknown>, session: DevToolsSession) => Promise<unknown>
 
+/** A page of an extension in the document of a window, such as a popup. */
+export interface InnerPage {
+  readonly isOpen: boolean
+  readonly host: HostDocument
+  /** Where it lies in the window. */
+  readonly bounds: () => Promise<Bounds>
+  /** Its document; nothing before it has loaded. */
+  readonly attach: (devtools: DevTools) => Promise<DevToolsSession | undefined>
+}
+
 /**
- * The DevTools protocol of an extension's popup. That is a frame of the window, but its session's pointer and keys reach its
+ * The DevTools protocol of an extension's page. That is a frame of the window, but its session's pointer and keys reach its
  * own document alone: never what lies around it, nor a question over it.
  */
-export class PopupClient extends Emitter<ProtocolClientEvents> {
-  readonly #popup: ExtensionPopup
+export class InnerPageClient extends Emitter<ProtocolClientEvents> {
+  readonly #page: InnerPage
   readonly #devtools: () => DevTools
   #session: DevToolsSession | undefined
 
-  constructor(popup: ExtensionPopup, devtools: () => DevTools) {
+  constructor(page: InnerPage, devtools: () => DevTools) {
     super()
-    this.#popup = popup
+    this.#page = page
     this.#devtools = devtools
   }
 
@@ -47,7 +57,7 @@ export class PopupClient extends Emitter<ProtocolClientEvents> {
 
   async send(method: string, params: object = {}): Promise<unknown> {
     const session = this.#session
-    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The popup is closed")
+    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The page is closed")
     const own = this.#commands[method]
     if (own) return own(params as Record<string, unknown>, session)
     if (FOREIGN.test(method)) throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
@@ -60,13 +70,13 @@ export class PopupClient extends Emitter<ProtocolClientEvents> {
     "Target.setAutoAttach": async () => ({}),
     // Only whole pages are pictured, and this one lies in the window's.
     "Page.captureScreenshot": async ({ clip, format }) => {
-      const box = await this.#popup.bounds()
+      const box = await this.#page.bounds()
       const part = (clip ?? { ...box, x: 0, y: 0 }) as Bounds
       const [left, top] = [Math.max(0, part.x), Math.max(0, part.y)]
       const width = Math.max(1, Math.min(part.x + part.width, box.width) - left)
       const height = Math.max(1, Math.min(part.y + part.height, box.height) - top)
       const place = { x: box.x + Math.min(left, box.width - 1), y: box.y + Math.min(top, box.height - 1) }
-      return this.#popup.host.session.send("Page.captureScreenshot", {
+      return this.#page.host.session.send("Page.captureScreenshot", {
         format: format as "png",
         clip: { ...place, width, height, scale: 1 },
       })
@@ -74,12 +84,12 @@ export class PopupClient extends Emitter<ProtocolClientEvents> {
   }
 
   async #find(): Promise<DevToolsSession> {
-    for (let tries = 0; tries < ATTACH_TRIES && this.#popup.isOpen; tries++) {
-      const found = await this.#popup.attach(this.#devtools())
+    for (let tries = 0; tries < ATTACH_TRIES && this.#page.isOpen; tries++) {
+      const found = await this.#page.attach(this.#devtools())
       if (found) return found
       await new Promise((resolve) => setTimeout(resolve, ATTACH_RETRY_MS))
     }
-    throw new DevToolsError("attach", "Closed", "The popup is closed")
+    throw new DevToolsError("attach", "Closed", "The page is closed")
   }
 
   #lose(session: DevToolsSession): void {
