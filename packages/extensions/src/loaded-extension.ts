@@ -25,6 +25,13 @@ export interface ExtensionPlace {
 }
 
 const FIRST_RUN_MS = 2_000
+const GREETING_TRIES = 50
+const GREETING_PAUSE_MS = 100
+
+interface Greeting {
+  readonly event: string
+  readonly args: ReadonlyArray<unknown>
+}
 
 const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
 
@@ -50,7 +57,7 @@ export class LoadedExtension {
   readonly #called = new Map<number, string>()
   readonly #told = Promise.withResolvers<void>()
   readonly #hub: Hub
-  #greeting: { readonly event: string; readonly args: ReadonlyArray<unknown> } | undefined
+  #greeting: Greeting | undefined
 
   constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
@@ -135,7 +142,15 @@ export class LoadedExtension {
     const greeting = this.#greeting
     if (greeting === undefined || !this.listened.has(greeting.event)) return
     this.#greeting = undefined
-    this.tell(greeting.event, ...greeting.args)
+    void this.#deliver(greeting)
+  }
+
+  /** A worker that speaks already can't always be spoken to. */
+  async #deliver({ event, args }: Greeting): Promise<void> {
+    for (let tries = 0; tries < GREETING_TRIES; tries++) {
+      if (await this.send(["greeting", event, args]).catch(() => undefined)) return
+      await wait(GREETING_PAUSE_MS, undefined, { ref: false })
+    }
   }
 
   /** Wakes it only when it has ever listened. */

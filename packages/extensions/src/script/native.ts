@@ -84,6 +84,10 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "events":
       for (const [name, args] of sent[1]) events.fire(name, args)
       return undefined
+    case "greeting":
+      if (!isWorker) return undefined
+      events.fire(sent[1], sent[2])
+      return Promise.resolve(true)
     case "signIn":
       return signIn(sent[1] as never)
     case "message":
