@@ -55,6 +55,23 @@ export interface PartitionOptions {
 
 const START_PATIENCE_MS = 10_000
 
+/** What was registered for the pages belongs to the version that did it. */
+const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
+  const { version = manifest.version, scripts } = kept.values
+  const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
+  if (version === manifest.version) kept.change({ scripts: lasting })
+  else kept.change({ scripts: [], userScripts: [], userWorlds: [], alarms: [] })
+}
+
+const greet = (extension: LoadedExtension): void => {
+  const { manifest, kept } = extension
+  const { version: before } = kept.values
+  kept.change({ version: manifest.version })
+  if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
+  else if (before === manifest.version) extension.greet("runtime.onStartup")
+  else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
+}
+
 interface PartitionEvents {
   /** An extension came or went. */
   readonly changed: undefined
@@ -189,7 +206,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       kept,
       this.#loading.hub,
     )
+    dropOutdated(extension)
     this.#loaded.set(id, extension)
+    // A page that is made from now on has its scripts. One that is already loading would take none.
+    await this.worlds.refresh(extension)
     this.#follow()
     this.emit("changed", undefined)
     return extension
@@ -214,27 +234,17 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async #start(extension: LoadedExtension): Promise<void> {
-    const { id, folder, copy, manifest, key, kept } = extension
+    const { id, folder, copy, manifest, key } = extension
     const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
     try {
       await this.#loading.whenShown
       await makeCopy({ source: folder, target: copy, manifest, key, script })
-      const { version: before, scripts } = kept.values
-      const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
-      const isUpdated = before !== undefined && before !== manifest.version
-      // What was registered for the pages belongs to the version that did it.
-      kept.change({
-        version: manifest.version,
-        scripts: isUpdated ? [] : lasting,
-        ...(isUpdated ? { userScripts: [], userWorlds: [], alarms: [] } : {}),
-      })
-      if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
-      else if (before === manifest.version) extension.greet("runtime.onStartup")
-      else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
-      await Promise.all([this.#loading.load(copy), this.#rules.use(extension), this.worlds.refresh(extension)])
+      greet(extension)
+      await Promise.all([this.#loading.load(copy), this.#rules.use(extension)])
       await extension.hasRun()
     } catch (cause) {
       if (this.#loaded.get(id) === extension) this.#loaded.delete(id)
+      await this.worlds.refresh(extension)
       await rm(copy, { recursive: true, force: true })
       this.emit("changed", undefined)
       throw cause

@@ -13,6 +13,8 @@ import manifest from "./helper/manifest.json" with { type: "json" }
 const SOURCE = fileURLToPath(new URL("./helper", import.meta.url))
 const OPEN_TRIES = 500
 const OPEN_PAUSE_MS = 20
+/** Everything begins with it, on a machine that has most to do just then. */
+const PATIENCE = { timeout: 60_000 }
 
 /**
  * Extensions have to know whom they talk to, and could tell others. So it has another name at every start, which says nothing
@@ -43,7 +45,7 @@ const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
 const openHidden = async ({ browser }: DevTools, url: string): Promise<string> => {
   for (let tries = 1; ; tries++)
     try {
-      const { targetId } = await browser.send("Target.createTarget", { url, hidden: true })
+      const { targetId } = await browser.send("Target.createTarget", { url, hidden: true }, PATIENCE)
       return targetId
     } catch (cause) {
       if (!(cause instanceof DevToolsError) || cause.failure !== "Refused" || tries === OPEN_TRIES) throw cause
@@ -52,14 +54,14 @@ const openHidden = async ({ browser }: DevTools, url: string): Promise<string> =
 }
 
 const open = async (devtools: DevTools): Promise<DevToolsSession> => {
-  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder })
+  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder }, PATIENCE)
   loaded.add(devtools)
   const targetId = await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`)
   const page = await devtools.attach(targetId)
   // Without its process the page would stay as it is, deaf to everything.
   page.on("Inspector.targetCrashed", () => void unlessGone(devtools.browser.send("Target.closeTarget", { targetId })))
   for (let tries = 0; tries < OPEN_TRIES; tries++) {
-    const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" })
+    const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" }, PATIENCE)
     if (result.value === "object") return page
     await wait(OPEN_PAUSE_MS)
   }

@@ -35,6 +35,8 @@ interface RequestRulesEvents {
 export type ReadRules = () => Promise<CompiledRules>
 
 const PIECE_LETTERS = 200_000
+/** A window that is busy would otherwise be left without a whole list of rules. */
+const PATIENCE = { timeout: 0 }
 
 const piecesOf = (text: string): ReadonlyArray<string> =>
   Array.from({ length: Math.ceil(text.length / PIECE_LETTERS) }, (_, piece) =>
@@ -106,11 +108,11 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   }
 
   async #sendNow(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<void> {
-    if (read === undefined) return host.call("rules.use", name)
+    if (read === undefined) return host.call("rules.use", name, PATIENCE)
     const { text, places, table, ...more } = await read()
-    for (const piece of piecesOf(text)) await host.call("rules.add", { ...name, piece })
+    for (const piece of piecesOf(text)) await host.call("rules.add", { ...name, piece }, PATIENCE)
     const rules: SentRules = { ...more, places: base64Of(places), table: base64Of(table) }
-    await host.call("rules.use", { ...name, rules })
+    await host.call("rules.use", { ...name, rules }, PATIENCE)
   }
 
   #tell(applied: ReadonlyArray<AppliedRule>): void {
