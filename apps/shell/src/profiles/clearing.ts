@@ -34,8 +34,9 @@ export const makeClearing = (
   browser: BrowserContext,
   pending: PendingClearings,
 ): Pick<ProfileKeeping, "clearBrowsingData" | "finishClearing"> => {
-  const forgetHistory = (owner: ProfileRecord, since: number) => {
-    const kept = forgetHistorySince(owner.history, since)
+  const forgetHistory = (owner: ProfileRecord, { since, until = Number.POSITIVE_INFINITY }: Clearing) => {
+    const later = owner.history.filter(({ lastVisit }) => lastVisit > until)
+    const kept = [...later, ...forgetHistorySince(owner.history, since)]
     if (kept.length < owner.history.length) browser.changeHistory(owner, kept)
     if (since > 0) return
     owner.dispatch({ _tag: "ForgetClosed" })
@@ -79,17 +80,19 @@ export const makeClearing = (
   }
 
   const clearBrowsingData = (owner: ProfileRecord, { range, history, cookies, cache, downloads }: BrowsingData) => {
-    const start = clearedSince(range, browser.now())
+    const until = browser.now()
+    const start = clearedSince(range, until)
     const clearing: Clearing = {
       profile: owner.id,
       deleted: false,
       since: Math.max(0, start),
+      until,
       history,
       cookies,
       cache,
     }
     tellState("Clearing")
-    if (history) forgetHistory(owner, clearing.since)
+    if (history) forgetHistory(owner, clearing)
     if (downloads) browser.downloads.forgetSince(start)
     browser.runFork(
       Effect.gen(function* () {
@@ -119,7 +122,7 @@ export const makeClearing = (
       if (clearing.deleted && owner === undefined) yield* finishDeleting(clearing)
       else if (clearing.deleted || owner === undefined) yield* pending.settle(clearing)
       else {
-        if (clearing.history) forgetHistory(owner, clearing.since)
+        if (clearing.history) forgetHistory(owner, clearing)
         yield* clear(owner, clearing)
       }
     }

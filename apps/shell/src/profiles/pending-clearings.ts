@@ -9,6 +9,8 @@ const Clearing = Schema.Struct({
   /** The profile itself is gone, and everything that its session kept is to go. */
   deleted: Schema.Boolean,
   since: Schema.Finite,
+  /** When it was asked for: what was visited later stays, however late it is finished. */
+  until: Schema.optionalKey(Schema.Finite),
   history: Schema.Boolean,
   cookies: Schema.Boolean,
   cache: Schema.Boolean,

@@ -236,6 +236,12 @@ it(
       [visit(1)],
       "[]",
     ])
+
+    const ended = { profile: "office", deleted: false, since: 3, until: 5, history: true, cookies: false, cache: false }
+    run.files.set("pending-clearings.json", JSON.stringify([ended]))
+    owner.history = [6, 4, 2].map(visit)
+    yield* browser.finishClearing
+    expect(owner.history).toEqual([6, 2].map(visit))
   }),
 )
 
