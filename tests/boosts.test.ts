@@ -137,7 +137,7 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
   const size = "[innerWidth, innerHeight]"
   const [width, height] = (await browser.run(size)) as [number, number]
   const [pageWidth, pageHeight] = (await browser.runInPage(page, size)) as [number, number]
-  const outline = "(({ style }) => [style.display, style.height])(document.documentElement.children[3])"
+  const outline = '(({ style }) => [style.display, style.height])(document.querySelectorAll("[popover]")[1])'
   /** Waits for the outline round the element: a pointer that moves only once may do so before the picker is drawn. */
   const pick = async (selector: string) => {
     const box = `(({ x, y, height }) => [x, y, height])(document.querySelector("${selector}").getBoundingClientRect())`
@@ -151,7 +151,7 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
     await eventually(page, isHidden(selector), true)
     await eventually(page, isPicking, true)
   }
-  const isPicking = "document.documentElement.childElementCount > 2"
+  const isPicking = 'document.querySelector("[popover]") !== null'
   const isHidden = (selector: string) => `getComputedStyle(document.querySelector("${selector}")).display === "none"`
 
   await browser.send({ _tag: "ZapElements" })
@@ -163,6 +163,20 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
   expect((await boostNow()).zaps).toEqual(["#text > ul > li:nth-of-type(2)", "#text > code > b"])
   expect(await browser.runInPage(page, "heard")).toEqual([])
   expect(JSON.parse(readFileSync(join(folder.path, "boosts.json"), "utf8")).boosts).toEqual([await boostNow()])
+
+  // A modal dialog goes too, and leaves the rest of the page within reach, also when the page shows it again.
+  const showDialog = `dialog = document.querySelector("dialog") ?? document.body.appendChild(document.createElement("dialog"))
+    dialog.textContent = "Wall"; dialog.showModal()`
+  await browser.runInPage(page, showDialog)
+  await browser.send({ _tag: "ZapElements" })
+  await pick("dialog")
+  await user.press("Escape")
+  await eventually(page, isPicking, false)
+  await eventually(page, "dialog.open", false)
+  await browser.send({ _tag: "RunAction", id: "Reload" })
+  await eventually(page, "typeof dialog", "undefined")
+  await browser.runInPage(page, showDialog)
+  await eventually(page, "dialog.open", false)
 
   // Leaving the page ends it too.
   await browser.send({ _tag: "ZapElements" })

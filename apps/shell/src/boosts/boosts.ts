@@ -16,6 +16,7 @@ import type { ProfileRecord } from "../browser/records.ts"
 import type { Feature } from "../feature.ts"
 import { loadSaved } from "../storage/saved-file.ts"
 import type { Storage } from "../storage/storage.ts"
+import { closeRemovedDialogs } from "./removed-dialogs.ts"
 import { savedBoosts } from "./saved-boosts.ts"
 import { siteChanges } from "./site-changes.ts"
 import { makeSiteDocuments } from "./site-documents.ts"
@@ -120,12 +121,16 @@ export const makeBoosts = (options: BoostsOptions) => {
     }),
 
     followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {
+      const arrive = Effect.fnUntraced(function* (frame: Frame) {
+        yield* documents.arrive(frame, changesFor(profile))
+        if (frame.isMain && boostFor(profile.boosts, frame.url())?.zaps.length) yield* closeRemovedDialogs(page)
+      })
       owners.set(page, profile)
       yield* forEachEvent(
         page.events,
         (event) =>
           event._tag === "FrameNavigated" && event.frame !== undefined
-            ? Effect.forkChild(documents.arrive(event.frame, changesFor(profile)))
+            ? Effect.forkChild(arrive(event.frame))
             : Effect.void,
         "A boosted page's event",
       )

@@ -11,7 +11,8 @@ export const pickElement = (): Promise<string | null> => {
   const root = document.documentElement
   const [cover, outline, hint] = [0, 0, 0].map(() => document.createElement("div")) as [Layer, Layer, Layer]
   const own: ReadonlyArray<Element> = [cover, outline, hint]
-  const isTop = "position: fixed; z-index: 2147483647; box-sizing: content-box; margin: 0;"
+  const isTop = `position: fixed; z-index: 2147483647; box-sizing: content-box; inset: auto; width: auto; height: auto; \
+margin: 0; padding: 0; border: 0; overflow: visible;`
   cover.style.cssText = `${isTop} inset: 0; cursor: crosshair; background: transparent`
   outline.style.cssText = `${isTop} display: none; pointer-events: none; border: 2px solid #ff3b30; \
 border-radius: 3px; background: rgb(255 59 48 / 15%); transition: all 80ms ease-out`
@@ -87,6 +88,12 @@ font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
       finish(selector)
     })
     addEventListener("keydown", hearKey, true)
-    root.append(...own)
+    // A modal dialog lets nothing outside it hear the pointer.
+    const around = [...document.querySelectorAll("dialog:modal")].at(-1) ?? root
+    around.append(...own)
+    for (const element of [cover, outline, hint]) {
+      element.popover = "manual"
+      element.showPopover()
+    }
   })
 }

@@ -1,6 +1,7 @@
 import type { Page } from "@ferrune/engine"
 import { Effect } from "effect"
 import { PICKER_WORLD, pickElement } from "./element-picker.ts"
+import { closeRemovedDialogs } from "./removed-dialogs.ts"
 
 const pick = (page: Page) =>
   page.runIsolated(PICKER_WORLD, `(${pickElement})()`, 0).pipe(
@@ -13,6 +14,7 @@ const pickAll = Effect.fn("Boosts.zapElements")(function* (page: Page, zap: (sel
     const selector = yield* pick(page)
     if (typeof selector !== "string" || selector === "") return
     zap(selector)
+    yield* closeRemovedDialogs(page)
   }
 })
 
