@@ -3,11 +3,12 @@ import { existsSync, writeFileSync } from "node:fs"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { Publisher } from "../packages/extensions/src/store/package-fixture.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
+import { share } from "./share.ts"
 
 const HALF_A_MINUTE = 30_000
 const FIVE_HOURS = 5 * 3_600_000
@@ -34,8 +35,9 @@ const questions = questionsOf(() => browser)
 let site: Awaited<ReturnType<typeof startSite>>
 let store: Server
 let browser: DrivenBrowser
-let version = "1.0"
-let rights = ["storage", "tabs"]
+const RIGHTS = ["storage", "tabs"]
+let version = ""
+let rights = RIGHTS
 
 const pack = () =>
   publisher.pack({
@@ -83,21 +85,36 @@ const tellsPage = async (path: string): Promise<unknown> => {
   }, PATIENCE)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   site = await startSite()
   store = await startStore()
   process.env.FERRUNE_EXTENSION_STORE = `http://127.0.0.1:${(store.address() as AddressInfo).port}/update`
   browser = await DrivenBrowser.start(folder.path)
-})
+}
 
-afterAll(async () => {
+const tearDown = async () => {
   await browser.quit()
   site.close()
   store.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
+
+const install = async () => {
+  await browser.send({ _tag: "InstallExtension", id })
+  await questions.answer("Add Extension")
+}
+
+/** This version alone, as if there had never been another. */
+const begin = async (first: string) => {
+  version = first
+  rights = RIGHTS
+  if ((await installed()).length > 0) await browser.send({ _tag: "UninstallExtension", id })
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
+}
 
 test("an extension is installed with the user's leave, is updated, and goes with all that it kept", async () => {
+  await begin("1.0")
   await browser.send({ _tag: "InstallExtension", id })
   const question = await questions.answer("Cancel")
   expect(question).toContain("Add “Packed”?")
@@ -105,8 +122,7 @@ test("an extension is installed with the user's leave, is updated, and goes with
   await browser.until("the end", ({ extensionInstall }) => extensionInstall === null)
   expect(existsSync(join(folder.path, "Extensions", id))).toBe(false)
 
-  await browser.send({ _tag: "InstallExtension", id })
-  await questions.answer("Add Extension")
+  await install()
   await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.0"]), PATIENCE)
   expect(await tellsPage("first")).toBe('{"1.0":"install"}')
 
@@ -118,12 +134,14 @@ test("an extension is installed with the user's leave, is updated, and goes with
   await browser.send({ _tag: "UninstallExtension", id })
   await vi.waitFor(async () => expect(await installed()).toEqual([]), PATIENCE)
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
-  await browser.send({ _tag: "InstallExtension", id })
-  await questions.answer("Add Extension")
+  await install()
   expect(await tellsPage("third")).toBe('{"1.1":"install"}')
 })
 
 test("an update that may do more comes only with the user's leave", async () => {
+  await begin("1.1")
+  await install()
+  expect(await tellsPage("before")).toBe('{"1.1":"install"}')
   rights = [...rights, "downloads"]
   version = "1.2"
   await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
@@ -144,12 +162,14 @@ test("an update that may do more comes only with the user's leave", async () => 
 })
 
 test("a removal that the browser's end cut short is finished at the next start, with what the extension stored", async () => {
+  await begin("1.3")
+  await install()
+  expect(await tellsPage("stored")).toBe('{"1.3":"install"}')
   await browser.quit()
   writeFileSync(join(folder.path, "Extensions", id, "removed"), "")
   browser = await DrivenBrowser.start(folder.path)
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
-  await browser.send({ _tag: "InstallExtension", id })
-  await questions.answer("Add Extension")
+  await install()
   expect(await tellsPage("fifth")).toBe('{"1.3":"install"}')
 })
 
