@@ -63,7 +63,7 @@ const apply = (element: HTMLElement, change: Placement): void => {
   if (visible !== undefined) style.visibility = visible ? "visible" : "hidden"
   if (order !== undefined) style.zIndex = String(order)
   if (borderRadius !== undefined) style.borderRadius = `${borderRadius}px`
-  if (background !== undefined) style.background = background
+  if (background !== undefined) style.setProperty("--ground", background)
   if (offscreen !== undefined) element.classList.toggle("offscreen", offscreen)
   if (veiled !== undefined) element.classList.toggle("veiled", veiled)
 }
