@@ -213,6 +213,22 @@ test("what is typed on the start page goes into the command bar", async () => {
   await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
 })
 
+test("what is typed goes into the command bar also when its shortcut is heard of only afterwards", async () => {
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.until("the start page", ({ activeTabId, overlay }) => activeTabId === null && overlay === null)
+  await vi.waitUntil(() => browser.run(HAS_KEYBOARD), PATIENCE)
+  const hear = (type: string, key: string, code: string) =>
+    browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: { type, key, code, modifiers: 2 } })
+  await hear("rawKeyDown", "Control", "ControlLeft")
+  await hear("keyUp", "t", "KeyT")
+  await type("ferrune")
+  await browser.ask({ _tag: "HelperKey", keys: "Ctrl+T" })
+  // Had the letters opened it, the shortcut would now close it.
+  await wait(500)
+  const typed = `document.querySelector("input")?.value`
+  await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
+})
+
 test("the first Escape frees a captured pointer, also from a page that captures it again at once", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("capture") })
   await browser.until("a fresh page", (state) => active(state)?.title === "Page capture")

@@ -1,7 +1,7 @@
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
 import { isLoaded, markLoaded } from "./documents.ts"
 import { colorEdge } from "./edge.ts"
-import { focusView, viewGivenKeyboard } from "./modal.ts"
+import { focusView, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
 import { awaitDocument, watchTyping } from "./type-ahead.ts"
@@ -36,8 +36,6 @@ const waiting = new Map<number, () => void>()
 
 /** A view that was given the keyboard before it could take it, and when. */
 let awaited: { readonly id: number; readonly given: string | undefined } | undefined
-
-const lastGiven = () => document.documentElement.dataset.focusGiven
 
 const focus = ({ id }: { id: number }): void => {
   waiting.get(id)?.()

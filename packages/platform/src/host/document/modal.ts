@@ -57,6 +57,9 @@ export const focusedInModal = (): Element | null => root?.activeElement ?? null
 
 export const viewGivenKeyboard = (): HTMLElement | undefined => (given?.isConnected ? given : undefined)
 
+/** Changes whenever a view is given the keyboard. */
+export const lastGiven = (): string | undefined => document.documentElement.dataset.focusGiven
+
 /** Gives a view the keyboard, at the element that had it last. */
 export const focusView = (view: HTMLElement | undefined): void => {
   given = view

@@ -1,10 +1,10 @@
 import { loadedDocument } from "./documents.ts"
-import { hasModal } from "./modal.ts"
+import { hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { register } from "./registry.ts"
 import { type HeardKey, opensField } from "./take-keys.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
-const LONGEST_HOLD_MS = 1_000
+const LONGEST_HOLD_MS = 3_000
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
@@ -12,8 +12,12 @@ const LOOK_MS = 16
 const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
 let held: Array<HeardKey> | undefined
+/** When the keys began to wait. */
+let givenBefore: string | undefined
 let deadline: number | undefined
 let drawn: Promise<unknown> | undefined
+/** Control went down, and no document heard another key since. */
+let isControlLast = false
 
 /** The field may lie in this document, which is still on its way. */
 export const awaitDocument = (isDrawn: Promise<unknown>): void => {
@@ -35,22 +39,26 @@ const focusedField = (): Element | undefined => {
   return focused?.matches("input[type=text]") ? focused : undefined
 }
 
-/** A page that was shown just before takes the keyboard late, and gives it back at once. */
-const fieldSoon = async (): Promise<Element | undefined> => {
-  const end = performance.now() + FIELD_RETURNS_WITHIN_MS
+const fieldWithin = async (milliseconds: number): Promise<Element | undefined> => {
+  const end = performance.now() + milliseconds
   while (!focusedField() && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
   return focusedField()
 }
 
-/** Only fields are typed into: no button is pressed by a key from before it was there. */
-const type = async (key: HeardKey): Promise<void> => {
+/** The shortcut gave an interface document the keyboard, which on a busy machine draws its field much later. */
+const isFieldComing = (): boolean => lastGiven() !== givenBefore && viewGivenKeyboard() instanceof HTMLIFrameElement
+
+/** Only fields are typed into: no button is pressed by a key from before it was there. False without a field. */
+const type = async (key: HeardKey): Promise<boolean> => {
   const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
-  const field = await fieldSoon()
+  // A page that was shown just before takes the keyboard late, and gives it back at once.
+  const field = await fieldWithin(FIELD_RETURNS_WITHIN_MS)
   const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
-  if (!field?.dispatchEvent(press)) return
+  if (!field?.dispatchEvent(press)) return field !== undefined
   const text = isText(key) ? key.key : pasted
   if (text) field.ownerDocument.execCommand("insertText", false, text)
   else if (key.key === "Backspace") field.ownerDocument.execCommand("delete")
+  return true
 }
 
 /** Types what a page kept from before the keyboard left it, then what waited here. False when no field was awaited. */
@@ -62,18 +70,23 @@ const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<boolean> 
   clearTimeout(deadline)
   deadline = undefined
   await drawn
-  for (let key = keys.shift(); key; key = keys.shift()) await type(key)
+  if (isFieldComing()) await fieldWithin(FIELD_OPENS_WITHIN_MS)
+  for (let key = keys.shift(); key; key = keys.shift()) if (!(await type(key))) keys.length = 0
   if (deadline === undefined) held = undefined
   return true
 }
 
 const holdFor = (milliseconds: number): void => {
+  if (held === undefined) givenBefore = lastGiven()
   held ??= []
   clearTimeout(deadline)
   deadline = window.setTimeout(release, milliseconds)
 }
 
-const hold = (): void => holdFor(LONGEST_HOLD_MS)
+const hold = (): void => {
+  isControlLast = false
+  holdFor(LONGEST_HOLD_MS)
+}
 
 const releaseIntoField = (): void => {
   if (deadline === undefined) return
@@ -93,12 +106,13 @@ const starterFor = (target: Window, key: HeardKey): HTMLElement | undefined => {
 }
 
 /** A field takes a moment to open after its shortcut. What is typed into an interface document meanwhile waits for it. */
-export const watchTyping = (target: Window): void =>
+export const watchTyping = (target: Window): void => {
   target.addEventListener(
     "keydown",
     (event) => {
       if (!event.isTrusted || event.isComposing || hasModal()) return
       const key = keyOf(event)
+      isControlLast = /^(Control|Meta)$/.test(key.key) && !key.shift && !key.alt
       if (opensField(key)) return hold()
       const starter = held === undefined ? starterFor(target, key) : null
       if (starter) {
@@ -113,5 +127,10 @@ export const watchTyping = (target: Window): void =>
     },
     { capture: true },
   )
+  // An extension takes these keys before any document hears them go down, and a busy document hears the next letters first.
+  target.addEventListener("keyup", (event) => {
+    if (event.isTrusted && isControlLast && /^[tlf]$/i.test(event.key) && !hasModal()) hold()
+  })
+}
 
 register({ "typing.hold": hold, "typing.release": release })
