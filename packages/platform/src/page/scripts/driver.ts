@@ -19,7 +19,8 @@ export interface Driver {
   readonly listen: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   /** Each listener on the way of a key makes every letter appear later: those stay only while they are needed. */
   readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
-  readonly stop: () => void
+  /** Ends it, and gives what was not fetched yet. */
+  readonly leave: () => ReadonlyArray<readonly [channel: string, payload: unknown]>
   /** Of the field with a list that had the focus last. */
   suggestions?: { readonly stop: AbortController; readonly pick: (row: number) => void }
 }
@@ -32,12 +33,12 @@ declare global {
 /** `succession` is a secret of the browser: a page that knew it could end our scripts. */
 export const installDriver = (succession: string): void => {
   const MAX_WAITING = 500
-  let waiting: Array<readonly [string, unknown]> = []
+  // A document that takes over a blank one's window has its questions too. What else was told was said of the other one.
+  let waiting = (globalThis.ferrune?.leave() ?? []).filter(([channel]) => channel === "ask")
   let wake: ((isCurrent: boolean) => void) | undefined
   const receivers = new Map<string, Set<(payload: never) => unknown>>()
   const stopped = new AbortController()
 
-  globalThis.ferrune?.stop()
   const giveWay = () => {
     stopped.abort()
     globalThis.ferrune = undefined as never
@@ -45,7 +46,10 @@ export const installDriver = (succession: string): void => {
   window.addEventListener(succession, giveWay, { signal: stopped.signal })
   globalThis.ferrune = {
     root: document,
-    stop: () => stopped.abort(),
+    leave: () => {
+      stopped.abort()
+      return waiting
+    },
     next: async () => {
       wake?.(false)
       if (waiting.length === 0) {

@@ -22,16 +22,19 @@ export const placePopup = ({ ask, hear, replace, apply }: PagePort): void => {
   for (const [name, side] of Object.entries(READ))
     replace(globalThis, name, (native, self) => place?.[side] ?? apply(native, self, []), "get")
 
-  const change = (name: string, sides: readonly ["x" | "width", "y" | "height"], isRelative: boolean) =>
-    replace(globalThis, name, (native, self, args) => {
-      if (!place) return apply(native, self, args)
-      const [across, down] = sides
-      const start = isRelative ? [place[across], place[down]] : [0, 0]
-      ask(`card ${across} ${Number(args[0]) + start[0]!} ${down} ${Number(args[1]) + start[1]!}`, take)
+  // It may be asked for right after the window opened, when the place isn't known yet.
+  const change = (
+    name: string,
+    sides: readonly ["x" | "width", "y" | "height"],
+    start: () => readonly [number, number],
+  ) =>
+    replace(globalThis, name, (_native, _self, args) => {
+      const [across, down] = start()
+      ask(`card ${sides[0]} ${Number(args[0]) + across} ${sides[1]} ${Number(args[1]) + down}`, take)
       return undefined
     })
-  change("moveTo", ["x", "y"], false)
-  change("moveBy", ["x", "y"], true)
-  change("resizeTo", ["width", "height"], false)
-  change("resizeBy", ["width", "height"], true)
+  change("moveTo", ["x", "y"], () => [0, 0])
+  change("moveBy", ["x", "y"], () => [screenX, screenY])
+  change("resizeTo", ["width", "height"], () => [0, 0])
+  change("resizeBy", ["width", "height"], () => [outerWidth, outerHeight])
 }
