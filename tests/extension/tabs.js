@@ -33,6 +33,8 @@ const steps = {
   },
   "group and tabGroups": async ({ a, b }) => {
     const groupId = await chrome.tabs.group({ tabIds: [a, b] })
+    // What changes at once is told as one.
+    await until(() => heard.length > 0)
     await chrome.tabGroups.update(groupId, { title: "Work", color: "blue", collapsed: true })
     const [{ title, color, collapsed }] = await chrome.tabGroups.query({ title: "Work" })
     const members = await chrome.tabs.query({ groupId })
@@ -59,6 +61,7 @@ const steps = {
 
 /** What becomes of tabs, all with the same three. */
 export const checkTabs = async (sender) => {
+  for (const events of [heard, moves, zooms]) events.length = 0
   const ids = await open(sender.tab.url)
   const order = async () => {
     const all = await chrome.tabs.query({ currentWindow: true })
