@@ -8,6 +8,13 @@ const SCRIPT_TIMEOUT_MS = 120_000
 /** By the promise that is fresh in each document of a frame. */
 const mainWorlds = new WeakMap<PromiseWithResolvers<void>, Promise<number>>()
 
+/** Numbers that JSON doesn't know come as texts, and a function as an empty object. */
+const valueIn = ({ type, value, unserializableValue: text }: Protocol.Runtime.RemoteObject): unknown => {
+  if (type === "function") return undefined
+  if (text === undefined) return value
+  return type === "bigint" ? BigInt(text.slice(0, -1)) : Number(text)
+}
+
 /** Runs a script and gives its value; a promise is awaited. Fails when the script throws or its document goes away. */
 const evaluate = async (
   session: DevToolsSession,
@@ -20,7 +27,7 @@ const evaluate = async (
     { timeout },
   )
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-  return result.value
+  return valueIn(result)
 }
 
 /**

@@ -13,6 +13,10 @@ const SCROLLED_WITHIN_MS = 50
 /** A page may scroll back. */
 const LOCATE_TRIES = 5
 
+/** From a wheel that turns without end a page never comes back: it takes no further input. */
+const FARTHEST = 1e9
+const within = (distance: number): number => Math.min(FARTHEST, Math.max(-FARTHEST, distance))
+
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
 
@@ -106,7 +110,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     }
     const { cssVisualViewport } = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
     const centre = { x: cssVisualViewport.clientWidth / 2, y: cssVisualViewport.clientHeight / 2 }
-    yield* mouse(tab, "mouseWheel", centre, { deltaX, deltaY })
+    yield* mouse(tab, "mouseWheel", centre, { deltaX: within(deltaX), deltaY: within(deltaY) })
   })
 
   return {

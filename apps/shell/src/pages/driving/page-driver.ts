@@ -37,13 +37,19 @@ const conditionsOf = ({ text, textGone, ref, load }: WaitCondition): string =>
     .filter(Boolean)
     .join(" and ")
 
+const noJson = (reason: string) =>
+  fail("PageError", `The script's result cannot be sent as JSON (${reason}): return a plain value`)
+
+/** Chromium's words for what it can't take out of a page. */
+const NOT_PLAIN = /^Object (couldn't be returned by value|reference chain is too long)/
+
 /** What a script's result is as JSON text, which not everything can be. */
 const evaluatedJson = (value: unknown): Effect.Effect<string, ControlError> =>
   Effect.try({
     try: () => JSON.stringify(value) ?? "undefined",
     catch: (cause) => {
       const reason = cause instanceof Error ? cause.message.split("\n")[0] : String(cause)
-      return fail("PageError", `The script's result cannot be sent as JSON (${reason}): return a plain value`)
+      return noJson(reason ?? "")
     },
   })
 
@@ -130,7 +136,8 @@ export const makePages = ({
           .pipe(
             Effect.mapError(({ cause }) => {
               const message = cause instanceof Error ? cause.message : String(cause)
-              return message.includes(ELSEWHERE) ? fail("NotAvailable", ELSEWHERE) : fail("PageError", message)
+              if (message.includes(ELSEWHERE)) return fail("NotAvailable", ELSEWHERE)
+              return NOT_PLAIN.test(message) ? noJson(message) : fail("PageError", message)
             }),
             Effect.onInterrupt(() =>
               Effect.sync(() => void options.runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
