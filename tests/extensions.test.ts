@@ -218,8 +218,11 @@ test("a rule leads a page to one of the extension's own, from which the user can
     state.tabs.some((tab) => tab.id === state.activeTabId && tab.title === title)
   const { tabs, activeTabId } = await browser.until("the extension's page", isShown("Stopped"))
   expect(tabs.find(({ id }) => id === activeTabId)?.url).toMatch(/^chrome-extension:.*\/stopped\.html$/)
-  await userOf(() => browser).click(700, 400)
-  await browser.until("the page behind it", isShown("Page allowed"))
+  // The page shows before its script runs.
+  await vi.waitFor(async () => {
+    await userOf(() => browser).click(700, 400)
+    expect(await browser.state()).toSatisfy(isShown("Page allowed"))
+  }, PATIENCE)
 })
 
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {

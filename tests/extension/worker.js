@@ -1,7 +1,7 @@
 import { profileChecks } from "./profile.js"
 import { requestChecks } from "./requests.js"
 import { checkTabs } from "./tabs.js"
-import { failure } from "./waiting.js"
+import { failure, until } from "./waiting.js"
 
 const events = []
 chrome.runtime.onInstalled.addListener(({ reason }) => {
@@ -27,7 +27,10 @@ chrome.runtime.onConnect.addListener((port) =>
 
 /** Each gives what it found, as plain as can be. */
 const checks = {
-  events: async () => [...new Set(events)],
+  events: async () => {
+    await until(() => events.includes("install") || events.includes("startup"))
+    return [...new Set(events)]
+  },
   "storage, as in the run before": async () => {
     const { runs = 0 } = await chrome.storage.local.get("runs")
     await chrome.storage.local.set({ runs: runs + 1 })
