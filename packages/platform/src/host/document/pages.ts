@@ -7,6 +7,7 @@ import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
+import { giveKeyboardBack, takeKeyboardFrom } from "./way-out.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -377,6 +378,8 @@ register({
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
   "pages.zoom": setZoom,
   "pages.leaveFullScreen": leaveFullScreen,
+  "pages.takeKeyboard": ({ frame }: { frame: string }) => takeKeyboardFrom(frameOf(frame)),
+  "pages.giveKeyboardBack": ({ frame }: { frame: string }) => giveKeyboardBack(frameOf(frame)),
   "pages.answer": answerQuestion,
   "pages.silence": ({ frame }: { frame: string }) => silenced.add(frame) && undefined,
 })
