@@ -211,24 +211,6 @@ test("a page can't hide its permission prompt by filling the screen, and gets th
   await pageHasKeyboard()
 })
 
-test("Escape takes a page out of full screen, and the window only when the page had brought it there", async () => {
-  await open("film")
-  const full = async () => [
-    await inPage("document.fullscreenElement !== null"),
-    await browser.run("parent.matchMedia('(display-state: fullscreen)').matches"),
-  ]
-  for (const isFull of [false, true]) {
-    if (isFull) await press("F11")
-    await eventually(full, [false, isFull])
-    await fillScreen()
-    await eventually(full, [true, true])
-    await press("Escape")
-    await eventually(full, [false, isFull])
-  }
-  await press("F11")
-  await eventually(full, [false, false])
-})
-
 test("the interface frames a served document under its own policy, and nothing else gets it or moves it", async () => {
   const policy = "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval'; frame-src https:; sandbox allow-scripts"
   await browser.ask({

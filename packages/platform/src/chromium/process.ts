@@ -87,8 +87,6 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--no-default-browser-check",
   ...WITHOUT_SERVICES,
   "--disable-breakpad",
-  // In full screen Chromium would drop a button of its own over ours. Leaving it is then ours to do (`host/document/full-screen.ts`).
-  "--kiosk",
   // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
   "--allow-pre-commit-input",
   "--disable-blink-features=AutomationControlled",

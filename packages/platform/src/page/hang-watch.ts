@@ -60,8 +60,6 @@ export class HangWatch {
     if (this.#asked.get(page) !== asked) return
     asked.isHanging = !isWaiting
     if (isWaiting) return void asked.timer.refresh()
-    // It heard no Escape either.
-    page.leaveFullScreen()
     page.tell({ _tag: "Unresponsive" })
     // It takes a while, and is needed as soon as the user has the page ended.
     if (page.frame && page.navigation.isLeaving) await findSilentProcess(page.pages.devtools, page.frame.tree)

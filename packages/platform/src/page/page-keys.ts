@@ -40,7 +40,7 @@ export const decideKey = (
   const session = page.frame?.session
   if (!page.offers.open(key, frame, runShortcut)) return
   const isTaken =
-    (key.key === "Escape" && (page.freePointer() || page.leaveFullScreen())) ||
+    (key.key === "Escape" && page.freePointer()) ||
     page.handlers.keyDown?.(keyName(key)) ||
     (isReserved(key) && runShortcut())
   const isDeaf = session === undefined || session.isCrashed || page.gaps.isOpen

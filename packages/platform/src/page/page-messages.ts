@@ -61,7 +61,10 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   },
   mouseDown: (_, { page }) => page.tell({ _tag: "MouseDown" }),
   step: (delta: -1 | 1, { page }) => page.step(delta),
-  fullScreen: (isFull: boolean, { page, frame }) => page.fillScreen(isFull ? frame : undefined),
+  fullScreen: (isFull: boolean, { page, frame }) => {
+    page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })
+    page.hint(isFull ? frame : undefined, "fills the screen. Press Esc to leave it.")
+  },
   captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
   key: (key: HeldKey, { page, frame, shortcuts }) => takeKey(page, key, shortcuts, frame),

@@ -76,7 +76,6 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The frame that holds the pointer. */
   #capturing: PageFrame | undefined
   #focused: PageFrame | undefined
-  #fillsScreen = false
   #isHosted = false
   #isLost = false
   /** When the page last came back by itself after Chromium ended. */
@@ -260,19 +259,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     const frame = this.#capturing
     if (frame) this.#frame?.tree.send(frame, "freePointer", true)
     return frame !== undefined
-  }
-
-  fillScreen(frame: PageFrame | undefined): void {
-    if (frame === undefined) this.leaveFullScreen()
-    this.#fillsScreen = frame !== undefined
-    this.tell({ _tag: frame ? "EnteredFullScreen" : "LeftFullScreen" })
-    this.hint(frame, "fills the screen. Press Esc to leave it.")
-  }
-
-  /** False when the page doesn't fill the screen. */
-  leaveFullScreen(): boolean {
-    if (this.#fillsScreen) this.#frame?.tell("leaveFullScreen")
-    return this.#fillsScreen
   }
 
   tell(event: NativePageEvent): void {

@@ -25,7 +25,6 @@ import { ServedPages } from "./served-pages.ts"
 import { SpareFrames } from "./spare-frames.ts"
 import { Spelling } from "./spelling.ts"
 import { Turns } from "./turns.ts"
-import { keepWayOut } from "./way-out.ts"
 
 interface FromFrame {
   readonly frame: string
@@ -81,7 +80,6 @@ export class Pages extends Emitter<PagesEvents> {
       this.#around = this.#watch(devtools)
     })
     new FloodBrake(windows)
-    keepWayOut(windows, () => this.all)
     windows.shortcuts.onControl = () => this.#awaitZoom()
     windows.on("pageKey", ({ frame, key }) => {
       const page = this.#byFrame.get(frame)

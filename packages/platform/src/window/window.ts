@@ -74,8 +74,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #focusTimer: NodeJS.Timeout | undefined
   #isClosing = false
   #isOutOfSight = false
-  /** What was asked for last, until the window is there. */
-  #nextFullScreen: boolean | undefined
 
   constructor(windows: Windows, options: NativeWindowOptions) {
     super()
@@ -191,11 +189,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   setFullScreen(fullScreen: boolean): void {
-    if (fullScreen && this.#options.fullScreenable === false) return
-    // Asked twice, a window that comes back maximised would go on to its normal size.
-    if (fullScreen === (this.#nextFullScreen ?? this.isFullScreen)) return
-    this.#nextFullScreen = fullScreen
-    setTimeout(() => this.#settleFullScreen(), ARRIVES_WITHIN_MS).unref()
+    if (fullScreen === this.isFullScreen || (fullScreen && this.#options.fullScreenable === false)) return
     this.#frame?.setState(fullScreen ? "fullscreen" : "normal")
   }
 
@@ -242,7 +236,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#restored = frame.bounds
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
-    this.#followPage(host)
     answerLeaving(host, () => this.#agreesToClose())
     host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
@@ -272,23 +265,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       if (hasFocus) this.#arrive()
       this.emit(hasFocus ? "focused" : "blurred", undefined)
     }, FOCUS_SETTLES_MS)
-  }
-
-  #followPage(host: HostDocument): void {
-    let wasFullScreen = false
-    host.on("fullScreen.enter", () => {
-      wasFullScreen = this.isFullScreen
-    })
-    host.on("fullScreen.leave", () => {
-      if (wasFullScreen) return host.tell("fullScreen.exit")
-      // The page fills the screen before the window tells that it does.
-      this.#nextFullScreen ??= true
-      this.setFullScreen(false)
-    })
-  }
-
-  #settleFullScreen(): void {
-    this.#nextFullScreen = undefined
   }
 
   #arrive(): void {
@@ -329,7 +305,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (state !== "minimized") this.#isAppearing = false
     if (state === previous || this.#isAppearing) return
     this.#state = state
-    this.#settleFullScreen()
     // Chosen from the taskbar, a window that we only kept minimised is shown for good.
     if (this.#isKeptHidden && state !== "minimized") this.showInactive()
     if (previous === "fullscreen") this.emit("leftFullScreen", undefined)

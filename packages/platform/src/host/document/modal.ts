@@ -3,7 +3,6 @@ import { isCommandKey } from "./command-key.ts"
 import { focusedView } from "./covering.ts"
 import { loadedDocument, loadedDocuments } from "./documents.ts"
 import { themedElement } from "./edge.ts"
-import { leaveFullScreen } from "./full-screen.ts"
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
 
@@ -66,7 +65,7 @@ export const focusView = (view: HTMLElement | undefined): void => {
   // Tells an interface document that was just clicked that it loses the keyboard on purpose.
   document.documentElement.dataset.focusGiven = String(++timesGiven)
   // Nothing can be drawn above a page that fills the screen.
-  if (view instanceof HTMLIFrameElement) leaveFullScreen()
+  if (view instanceof HTMLIFrameElement && document.fullscreenElement) document.exitFullscreen().catch(reportError)
   if (openCount > 0) next = view
   else focus(view)
 }

@@ -1,13 +1,11 @@
 import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
-import { enterFullScreen, leaveFullScreen } from "./full-screen.ts"
 import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
 import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
-import { giveKeyboardBack, takeKeyboardFrom } from "./way-out.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -100,7 +98,6 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   event.preventDefault()
   const id = ++lastId
   const { permission } = event
-  if (permission === "fullscreen") enterFullScreen()
   const element = frameOf(frame)
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
@@ -207,7 +204,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
   releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as FrameEvent))
   on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
   on("buried", () => {
-    if (document.fullscreenElement === element) leaveFullScreen()
+    if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
     emit("pages.buried", { frame })
   })
   on("close", () => emit("pages.close", { frame }))
@@ -377,9 +374,6 @@ register({
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
   "pages.zoom": setZoom,
-  "pages.leaveFullScreen": leaveFullScreen,
-  "pages.takeKeyboard": ({ frame }: { frame: string }) => takeKeyboardFrom(frameOf(frame)),
-  "pages.giveKeyboardBack": ({ frame }: { frame: string }) => giveKeyboardBack(frameOf(frame)),
   "pages.answer": answerQuestion,
   "pages.silence": ({ frame }: { frame: string }) => silenced.add(frame) && undefined,
 })

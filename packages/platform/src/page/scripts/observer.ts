@@ -2,7 +2,7 @@ import type {} from "./driver.ts"
 
 /** Tells of the document what Chromium has no event for. */
 export const observeDocument = (): void => {
-  const { listen, on, push, send } = ferrune
+  const { listen, on, send } = ferrune
   const MAX_TITLE = 4096
   const MAX_ICON = 1_000_000
   const MAX_ICONS = 16
@@ -33,7 +33,7 @@ export const observeDocument = (): void => {
   if (!isMain) return
 
   new PerformanceObserver(() => send("painted", true, "latest")).observe({ type: "paint", buffered: true })
-  listen(document, "fullscreenchange", () => push("fullScreen", document.fullscreenElement !== null))
+  listen(document, "fullscreenchange", () => send("fullScreen", document.fullscreenElement !== null, "latest"))
 
   const rank = ({ sizes, type, href }: HTMLLinkElement): number => {
     if (type === "image/svg+xml" || href.endsWith(".svg")) return 0
