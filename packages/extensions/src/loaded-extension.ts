@@ -122,6 +122,7 @@ export class LoadedExtension {
   /** Once its worker listens to it. */
   greet(event: string, ...args: ReadonlyArray<unknown>): void {
     this.#greeting = { event, args }
+    this.#greetListener()
   }
 
   /** Settles once its worker has run for the first time, and has said what it listens to. */
@@ -139,6 +140,11 @@ export class LoadedExtension {
   listen(events: ReadonlyArray<string>): void {
     this.#told.resolve()
     for (const event of events) this.listened.add(event)
+    this.#greetListener()
+  }
+
+  /** A quick worker listens before it is known how to greet it. */
+  #greetListener(): void {
     const greeting = this.#greeting
     if (greeting === undefined || !this.listened.has(greeting.event)) return
     this.#greeting = undefined

@@ -248,7 +248,8 @@ export class PageWorlds {
 
   async #arrive(page: NativePage, frame: PageFrame): Promise<void> {
     const { ready, url } = frame
-    for (const world of this.#here) if (world.frame === frame && !world.isHere()) this.#here.delete(world)
+    // Also of pages that closed while their worlds were made: those would be kept for good.
+    for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
     const address = WEB.test(url) ? url : makerOf(page, frame)
     if (address === undefined) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
