@@ -205,8 +205,10 @@ test("a local server is shown in three widths at once, in a window that can be c
   expect(opened).toMatchObject({ value: "Trois aperçus ouverts." })
   const panes = `Promise.all([...document.querySelectorAll("controlledframe[src^='http:']")].map((pane) =>
     pane.executeScript({ code: "[innerWidth, document.title]" })))`
-  const widths = ((await inWindow(panes)) as Array<Array<[[number, string]]>>)[0]?.map(([[width]]) => width) ?? []
-  expect(widths.toSorted((one, other) => one - other).map((width) => Math.round(width / 10))).toEqual([39, 77, 128])
+  await eventually(async () => {
+    const widths = ((await inWindow(panes)) as Array<Array<[[number, string]]>>)[0]?.map(([[width]]) => width) ?? []
+    return widths.toSorted((one, other) => one - other).map((width) => Math.round(width / 10))
+  }, [39, 77, 128])
   await inWindow(`document.querySelector("iframe").contentDocument.querySelector("[aria-label=Close]").click()`)
   await eventually(() => inWindow("1"), [])
 })
