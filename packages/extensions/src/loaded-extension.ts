@@ -33,7 +33,8 @@ interface Greeting {
   readonly args: ReadonlyArray<unknown>
 }
 
-const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
+/** Older manifests name hosts among their permissions. */
+export const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
 
 /** An extension that runs in one partition. */
 export class LoadedExtension {

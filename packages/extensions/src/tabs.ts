@@ -1,6 +1,7 @@
 import type { SidebarTab, TabsForExtensions } from "@ferrune/engine"
 import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferrune/platform"
 import type { LoadedExtension } from "./loaded-extension.ts"
+import { Numbered } from "./numbered.ts"
 
 /** Chromium has no window of its own for a tab, and all tabs of a profile are in one. */
 export const MAIN_WINDOW = 1
@@ -66,7 +67,7 @@ export class Tabs extends Emitter<TabsEvents> {
   /** A tab keeps its id while its pages come and go. */
   readonly #ids = new Map<string, number>()
   readonly #tabsOfIds = new Map<number, string>()
-  readonly #groups = new Map<string, number>()
+  readonly #groups = new Numbered()
   readonly #places = new WeakMap<Order, ReadonlyMap<string, Place>>()
   #lastOwnId = FIRST_OWN_ID
 
@@ -141,9 +142,7 @@ export class Tabs extends Emitter<TabsEvents> {
 
   groupIdOf(group: string | null | undefined): number {
     if (group === null || group === undefined) return NO_GROUP
-    const id = this.#groups.get(group) ?? this.#groups.size + 1
-    this.#groups.set(group, id)
-    return id
+    return this.#groups.of(group)
   }
 
   /** Any page that can be reached. */

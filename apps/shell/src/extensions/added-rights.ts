@@ -1,9 +1,7 @@
-import { covers, type Manifest } from "@ferrune/extensions"
+import { covers, isHost, type Manifest } from "@ferrune/extensions"
 import { installWarnings } from "./install-warnings.ts"
 
 type Rights = Pick<Manifest, "permissions" | "host_permissions" | "content_scripts">
-
-const isHost = (permission: string) => permission === "<all_urls>" || permission.includes("://")
 
 const rightsOf = ({ permissions = [], host_permissions = [], content_scripts = [] }: Rights) => ({
   named: permissions.filter((one) => !isHost(one)),
