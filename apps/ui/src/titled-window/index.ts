@@ -1,1 +1,2 @@
+export { TitleBar } from "./title-bar.tsx"
 export { TitledWindow } from "./titled-window.tsx"

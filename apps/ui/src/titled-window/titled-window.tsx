@@ -1,14 +1,13 @@
-import { CaptionButtons, systemWindowButtons } from "@ferrune/interface/kit"
 import { component, onDocument } from "@ferrune/interface/runtime"
 import { currentTheme, themeVariables } from "@ferrune/interface/theme"
-import type { BrowserState, WindowButton } from "@ferrune/protocol"
+import type { BrowserState } from "@ferrune/protocol"
 import { browserStates, sendCommand } from "../bridge/index.ts"
+import { TitleBar } from "./title-bar.tsx"
 
 type Args = { readonly title: string }
 type Model = { readonly browser: BrowserState | null }
 type Message =
-  | { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
-  | { readonly _tag: "ClickedWindowButton"; readonly button: WindowButton }
+  { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState } | { readonly _tag: "PressedEscape" }
 
 /** What surrounds the pages of a window that has only a title. */
 export const TitledWindow = component<Args, Model, Message>({
@@ -18,27 +17,19 @@ export const TitledWindow = component<Args, Model, Message>({
     switch (message._tag) {
       case "ChangedBrowserState":
         return [{ browser: message.state }]
-      case "ClickedWindowButton":
-        return [model, [sendCommand({ _tag: "PressWindowButton", button: message.button })]]
+      case "PressedEscape":
+        return [model, [sendCommand({ _tag: "PressWindowButton", button: "Close" })]]
       default:
         return message satisfies never
     }
   },
   subscriptions: () => [
     browserStates((state) => ({ _tag: "ChangedBrowserState", state })),
-    onDocument("keydown", ({ key }) =>
-      key === "Escape" ? { _tag: "ClickedWindowButton", button: "Close" } : undefined,
-    ),
+    onDocument("keydown", ({ key }) => (key === "Escape" ? { _tag: "PressedEscape" } : undefined)),
   ],
-  view: ({ browser }, send, { title }) => {
-    const mac = systemWindowButtons(browser)
-    return (
-      <div class="titled-window theme" style={themeVariables(currentTheme(browser).backdrop)}>
-        <header class={mac ? "mod-titlebar" : "mod-titlebar windows-caption"}>
-          <span class="label">{title}</span>
-          {mac ? null : <CaptionButtons press={(button) => send({ _tag: "ClickedWindowButton", button })} />}
-        </header>
-      </div>
-    )
-  },
+  view: ({ browser }, _send, { title }) => (
+    <div class="titled-window theme" style={themeVariables(currentTheme(browser).backdrop)}>
+      <TitleBar browser={browser} title={title} />
+    </div>
+  ),
 })

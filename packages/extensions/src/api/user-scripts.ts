@@ -68,7 +68,7 @@ export const userScriptsApi = (context: PartitionContext): ApiFunctions => {
     await worlds.refresh(extension)
   }
 
-  const functions: ApiFunctions = {
+  return {
     "userScripts.register": async ({ extension }, scripts: ReadonlyArray<UserScript>) => {
       const known = extension.kept.values.userScripts
       const ids = [...known, ...scripts].map(({ id }) => id)
@@ -109,13 +109,4 @@ export const userScriptsApi = (context: PartitionContext): ApiFunctions => {
       return run(extension, target, { text, world: where, isImmediate: injectImmediately === true })
     },
   }
-  return Object.fromEntries(
-    Object.entries(functions).map(([name, call]): [string, ApiFunctions[string]] => [
-      name,
-      (caller, ...args) => {
-        if (!caller.extension.has("userScripts")) throw new Error("The 'userScripts' permission is required.")
-        return call(caller, ...args)
-      },
-    ]),
-  )
 }

@@ -1,4 +1,4 @@
-import { globSource } from "../manifest/glob.ts"
+import { globSource } from "@ferrune/platform"
 import { patternSource } from "../manifest/match-pattern.ts"
 import type { Scope } from "./page-script.ts"
 

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
+import { globSource } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { globSource } from "../manifest/glob.ts"
 import { innerFile } from "../manifest/inner-file.ts"
 import { PatternSet } from "../manifest/match-pattern.ts"
 import { fromManifest, fromRegistered, fromUser, type PageScript, type ScriptSource } from "./page-script.ts"

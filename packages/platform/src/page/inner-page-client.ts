@@ -2,6 +2,7 @@ import type { Bounds } from "@ferrune/engine"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { PageConnection } from "./page-connection.ts"
 import { FOREIGN, type ProtocolClientEvents } from "./protocol-client.ts"
 
 const ATTACH_TRIES = 100
@@ -26,38 +27,34 @@ export interface InnerPage {
 export class InnerPageClient extends Emitter<ProtocolClientEvents> {
   readonly #page: InnerPage
   readonly #devtools: () => DevTools
-  #session: DevToolsSession | undefined
+  readonly #connection: PageConnection
 
   constructor(page: InnerPage, devtools: () => DevTools) {
     super()
     this.#page = page
     this.#devtools = devtools
+    this.#connection = new PageConnection(devtools, {
+      taken: (session) =>
+        session.onAny(({ method, params }) => this.emit("message", { method, params, sessionId: undefined })),
+      lost: () => this.emit("detached", undefined),
+    })
   }
 
   get isAttached(): boolean {
-    return this.#session !== undefined && !this.#session.isClosed
+    return this.#connection.session !== undefined
   }
 
-  async attach(): Promise<void> {
-    if (this.isAttached) return
-    const session = await this.#find()
-    this.#session = session
-    session.onAny(({ method, params }) => this.emit("message", { method, params, sessionId: undefined }))
-    void session.closed.then(() => this.#lose(session))
+  attach(): Promise<void> {
+    return this.#connection.attach(() => this.#find())
   }
 
   detach(): void {
-    const session = this.#session
-    if (session === undefined) return
-    this.#devtools()
-      .browser.send("Target.detachFromTarget", { sessionId: session.id })
-      .catch(() => {})
-    this.#lose(session)
+    this.#connection.detach()
   }
 
   async send(method: string, params: object = {}): Promise<unknown> {
-    const session = this.#session
-    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The page is closed")
+    const { session } = this.#connection
+    if (session === undefined) throw new DevToolsError(method, "Closed", "The page is closed")
     const own = this.#commands[method]
     if (own) return own(params as Record<string, unknown>, session)
     if (FOREIGN.test(method)) throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
@@ -90,12 +87,5 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
       await new Promise((resolve) => setTimeout(resolve, ATTACH_RETRY_MS))
     }
     throw new DevToolsError("attach", "Closed", "The page is closed")
-  }
-
-  #lose(session: DevToolsSession): void {
-    if (this.#session !== session) return
-    this.#session = undefined
-    session.close()
-    this.emit("detached", undefined)
   }
 }

@@ -4,6 +4,7 @@ import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.
 import { Emitter } from "../emitter.ts"
 import { whileDrawn } from "./capture.ts"
 import type { NativePage } from "./page.ts"
+import { PageConnection } from "./page-connection.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
 import { pressKey, pressMouse } from "./program-input.ts"
 
@@ -35,40 +36,43 @@ type Command = (params: Record<string, unknown>, session: DevToolsSession) => Pr
 export class ProtocolClient extends Emitter<ProtocolClientEvents> {
   readonly #page: NativePage
   readonly #devtools: () => DevTools
-  #session: DevToolsSession | undefined
+  readonly #connection: PageConnection
   #sessions = new Map<string, DevToolsSession>()
 
   constructor(page: NativePage, devtools: () => DevTools) {
     super()
     this.#page = page
     this.#devtools = devtools
+    this.#connection = new PageConnection(devtools, {
+      taken: (session) => {
+        page.dialogs.isDriven = true
+        this.#listen(session, undefined)
+      },
+      lost: () => {
+        this.#sessions = new Map()
+        page.dialogs.isDriven = false
+        this.emit("detached", undefined)
+      },
+    })
   }
 
   get isAttached(): boolean {
-    return this.#session !== undefined && !this.#session.isClosed
+    return this.#connection.session !== undefined
   }
 
-  async attach(): Promise<void> {
-    if (this.isAttached) return
-    const { targetId } = await this.#page.opened()
-    const session = await this.#devtools().attach(targetId)
-    this.#session = session
-    this.#page.dialogs.isDriven = true
-    this.#listen(session, undefined)
-    void session.closed.then(() => this.#lose(session))
+  attach(): Promise<void> {
+    return this.#connection.attach(async () => {
+      const { targetId } = await this.#page.opened()
+      return this.#devtools().attach(targetId)
+    })
   }
 
   detach(): void {
-    const session = this.#session
-    if (session === undefined) return
-    this.#devtools()
-      .browser.send("Target.detachFromTarget", { sessionId: session.id })
-      .catch(() => {})
-    this.#lose(session)
+    this.#connection.detach()
   }
 
   async send(method: string, params: object = {}, sessionId?: string): Promise<unknown> {
-    const session = sessionId === undefined ? this.#session : this.#sessions.get(sessionId)
+    const session = sessionId === undefined ? this.#connection.session : this.#sessions.get(sessionId)
     if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The page is not attached")
     if (FOREIGN.test(method) && method !== ALLOWED_TARGET_COMMAND)
       throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
@@ -124,14 +128,5 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     this.#sessions.set(sessionId, session)
     this.#listen(session, sessionId)
     void session.closed.then(() => this.#sessions.delete(sessionId))
-  }
-
-  #lose(session: DevToolsSession): void {
-    if (this.#session !== session) return
-    this.#session = undefined
-    this.#sessions = new Map()
-    this.#page.dialogs.isDriven = false
-    session.close()
-    this.emit("detached", undefined)
   }
 }

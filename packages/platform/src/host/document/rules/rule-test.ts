@@ -1,3 +1,4 @@
+import { globSource } from "./glob.ts"
 import type { HeaderCondition, RequestRule, RuledRequest } from "./rule.ts"
 
 const sets = new WeakMap<ReadonlyArray<string>, ReadonlySet<string>>()
@@ -54,10 +55,7 @@ export const isLate = ({ condition }: RequestRule): boolean =>
   condition.responseHeaders !== undefined || condition.excludedResponseHeaders !== undefined
 
 const isValue = (value: string, patterns: ReadonlyArray<string>): boolean =>
-  patterns.some((pattern) => {
-    const source = pattern.replace(/[.*+?^${}()|[\]\\]/g, (sign) => ({ "*": ".*", "?": "." })[sign] ?? `\\${sign}`)
-    return new RegExp(`^${source}$`, "is").test(value)
-  })
+  patterns.some((pattern) => new RegExp(globSource(pattern), "is").test(value))
 
 const hasHeader = (answer: Headers, conditions: ReadonlyArray<HeaderCondition>): boolean =>
   conditions.some(({ header, values, excludedValues }) => {
