@@ -4,8 +4,10 @@ import { checkTabs } from "./tabs.js"
 import { failure, until } from "./waiting.js"
 
 const events = []
+// Kept where it outlives a worker that rests.
+const greet = (greeting) => chrome.storage.session.set({ greeting })
 chrome.runtime.onInstalled.addListener(({ reason }) => {
-  events.push(reason)
+  greet(reason)
   chrome.contextMenus.create({ id: "look", title: "Look up “%s”", contexts: ["selection"] })
 })
 for (const name of ["onCommitted", "onDOMContentLoaded", "onCompleted"])
@@ -19,7 +21,7 @@ chrome.commands.onCommand.addListener((name, tab) =>
     args: [name],
   }),
 )
-chrome.runtime.onStartup.addListener(() => events.push("startup"))
+chrome.runtime.onStartup.addListener(() => greet("startup"))
 chrome.tabs.onUpdated.addListener((_id, { status }) => status === "complete" && events.push("complete"))
 chrome.runtime.onConnect.addListener((port) =>
   port.onMessage.addListener((message) => port.postMessage(`${message} pong`)),
@@ -28,8 +30,8 @@ chrome.runtime.onConnect.addListener((port) =>
 /** Each gives what it found, as plain as can be. */
 const checks = {
   events: async () => {
-    await until(() => events.includes("install") || events.includes("startup"))
-    return [...new Set(events)]
+    const greeting = await until(async () => (await chrome.storage.session.get("greeting")).greeting)
+    return [greeting, ...new Set(events)]
   },
   "storage, as in the run before": async () => {
     const { runs = 0 } = await chrome.storage.local.get("runs")
