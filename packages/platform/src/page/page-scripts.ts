@@ -6,6 +6,7 @@ import { followCapture } from "./scripts/captured-pointer.ts"
 import { carryFiles } from "./scripts/carried-file.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
+import { keepFocus } from "./scripts/focused-frames.ts"
 import { holdKeys } from "./scripts/keys.ts"
 import { holdDepartures, repeatOf } from "./scripts/leaving.ts"
 import { hearProbes, lendKeyboard } from "./scripts/lent-keyboard.ts"
@@ -42,6 +43,7 @@ const WATCHERS = [
   observeDocument,
   reportRoot,
   describeMenus,
+  keepFocus,
   findWords,
   carryFiles,
   followCapture,

@@ -5,6 +5,7 @@ import { PROBE_CODE } from "../host/document/probe-key.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { sendKey } from "../window/send-key.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
+import { noteFocus } from "./focused-frames.ts"
 import type { NativePage } from "./page.ts"
 import { typeIntoPage } from "./page-keys.ts"
 import type { HeldKey } from "./scripts/keys.ts"
@@ -54,12 +55,20 @@ const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promis
   return result
 }
 
-const keep = (page: NativePage, { host }: ControlledFrame): Promise<void> => {
+/** A page that has the keyboard in one of its frames. */
+interface Holder {
+  readonly page: NativePage
+  readonly frame: ControlledFrame
+  readonly returnFocus: () => Promise<void>
+}
+
+const keep = async (page: NativePage, { host }: ControlledFrame): Promise<Holder | undefined> => {
   const holder = page.pages.all.find((other) => other !== page && other.view.isFocused && other.frame?.host === host)
-  return host.call("pages.keepKeyboard", {
-    holder: holder?.frame?.name,
-    isWindowFocused: page.view.window?.hasFocus === true,
-  })
+  const frame = holder?.frame
+  const returnFocus = frame && (await noteFocus(frame.tree))
+  const isWindowFocused = page.view.window?.hasFocus === true
+  await host.call("pages.keepKeyboard", { holder: frame?.name, isWindowFocused })
+  return holder && returnFocus && { page: holder, frame, returnFocus }
 }
 
 /** Sends a key that the user typed meanwhile to where the keyboard is afterwards. */
@@ -106,15 +115,28 @@ const reaches = async (host: HostDocument, frame: ControlledFrame | undefined): 
 const tell = ({ tree }: ControlledFrame, channel: "lend" | "takeBack", expected?: string | null): Promise<unknown> =>
   Promise.all(tree.all.map((inner) => tree.ask(inner, channel, expected, LENT_FOR_MS)))
 
-const giveBack = async (page: NativePage, frame: ControlledFrame): Promise<void> => {
+const beginTaking = (page: NativePage, frame: ControlledFrame, expected: string | null): Promise<unknown> => {
+  borrowers.set(page, Number.POSITIVE_INFINITY)
+  return tell(frame, "lend", expected)
+}
+
+const endTaking = (page: NativePage, frame: ControlledFrame): Promise<unknown> => {
+  borrowers.set(page, performance.now() + LATE_MS)
+  return tell(frame, "takeBack")
+}
+
+const giveBack = async (page: NativePage, frame: ControlledFrame, last: Holder | undefined): Promise<void> => {
   const { host } = frame
+  // On its way to the frame the keyboard comes by the page around it.
+  if (last) await beginTaking(last.page, last.frame, null)
   await host.call("pages.returnKeyboard")
   const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
   const name = typeof holder === "object" ? holder.frame : undefined
   await reaches(host, page.pages.all.find((other) => other.frame?.host === host && other.frame.name === name)?.frame)
+  if (last?.frame.name === name) await last?.returnFocus()
   await host.call("pages.settleKeyboard")
-  borrowers.set(page, performance.now() + LATE_MS)
-  await tell(frame, "takeBack")
+  await endTaking(page, frame)
+  if (last) await endTaking(last.page, last.frame)
 }
 
 interface Loan {
@@ -124,8 +146,12 @@ interface Loan {
   readonly send: () => Promise<unknown>
 }
 
-const mayType = async (frame: ControlledFrame): Promise<boolean> =>
-  (await frame.call<boolean>("lendKeyboard")) && (await reaches(frame.host, frame))
+const mayType = async (frame: ControlledFrame): Promise<boolean> => {
+  const returnFocus = await noteFocus(frame.tree)
+  if (!((await frame.call<boolean>("lendKeyboard")) && (await reaches(frame.host, frame)))) return false
+  await returnFocus?.()
+  return true
+}
 
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
@@ -133,22 +159,25 @@ const lend = async (
   { page, expected, send }: Loan,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  borrowers.set(page, Number.POSITIVE_INFINITY)
-  await tell(frame, "lend", expected)
-  await keep(page, frame)
+  await beginTaking(page, frame, expected)
+  const holder = await keep(page, frame)
   try {
     if (expected !== null && !(await mayType(frame))) return begun(undefined)
     const answer = send()
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
   } finally {
-    await giveBack(page, frame)
+    await giveBack(page, frame, holder)
   }
 }
 
+const siteOf = ({ url }: NativePage): string | undefined => URL.parse(url)?.origin
+
 const borrow = async (loan: Loan): Promise<unknown> => {
   const frame = await loan.page.opened()
+  const site = siteOf(loan.page)
   for (let waited = 0; waited < PATIENCE_MS; waited += RETRY_MS) {
+    if (siteOf(loan.page) !== site) throw new DevToolsError("Input", "Refused", "The page went to another site")
     const answer = await new Promise<{ readonly answer: Promise<unknown> | undefined }>((resolve, reject) => {
       inTurn(frame.host, () => lend(frame, loan, (answer) => resolve({ answer }))).catch(reject)
     })
