@@ -26,7 +26,7 @@ interface Box {
   readonly answer: (answer: BoxAnswer | null) => void
 }
 
-/** Whoever is typing or clicking away must not agree to something that just came up. */
+/** Whoever is typing or clicking away must not agree to something that just came up, and has to stop first. */
 const DEAF_MS = 500
 
 /** The first one is on screen, the others wait for it. */
@@ -73,10 +73,10 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   const check = element("input", { type: "checkbox" })
   const text = element("input", { value: field ?? "", ariaLabel: detail, autofocus: field !== undefined })
   text.onfocus = () => text.select()
-  let shownAt = 0
+  let deafUntil = 0
 
   const press = (button: number, { isTrusted, timeStamp }: Event) => {
-    if (!isTrusted || (button !== cancelButton && timeStamp - shownAt < DEAF_MS)) return
+    if (!isTrusted || (button !== cancelButton && timeStamp < deafUntil)) return
     choose({ button, checked: check.checked, text: text.value })
   }
   const buttons = content.buttons.map((label, index) =>
@@ -100,8 +100,14 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
     element("footer", {}, ...inOrder),
   )
   dialog.addEventListener("beforetoggle", ({ timeStamp }) => {
-    shownAt = timeStamp
+    deafUntil = timeStamp + DEAF_MS
   })
+  for (const type of ["keydown", "pointerdown"]) {
+    const stayDeaf = ({ timeStamp }: Event) => {
+      if (timeStamp < deafUntil) deafUntil = timeStamp + DEAF_MS
+    }
+    dialog.addEventListener(type, stayDeaf, { capture: true })
+  }
   dialog.addEventListener("keydown", (event) => {
     if (event.key === "Enter" && event.target instanceof HTMLInputElement) press(defaultButton, event)
     else if (event.key === "Tab") cycleFocus(dialog, event)

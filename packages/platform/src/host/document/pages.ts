@@ -102,7 +102,8 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
   const mustWait = () =>
-    (permission === "fullscreen" || permission === "pointerLock") && (isCovered(element) || isBuried(element))
+    (permission === "fullscreen" || permission === "pointerLock") &&
+    (hasModal() || isCovered(element) || isBuried(element))
   questions.set(id, { frame, answer: (allow: boolean) => (allow && !mustWait() ? request.allow() : request.deny()) })
   const ask = () => emit("pages.permission", { frame, id, permission, url: event.url ?? request.url ?? event.origin })
   if (mustWait()) setTimeout(ask, COVER_LEAVES_MS)
