@@ -7,7 +7,7 @@ import {
   sensitiveHost,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Clock, Effect, Option, Semaphore } from "effect"
+import { Clock, Context, Effect, Option, Semaphore } from "effect"
 import { decodeJson } from "../storage/saved-file.ts"
 
 const ASK_TIMEOUT_MS = 60_000
@@ -23,6 +23,11 @@ export interface Question {
   /** It is asked each time, whatever was allowed before. */
   readonly onceOnly?: boolean
 }
+
+/** The questions that the user has answered with Allow Once in the request under way, which may come to them again. */
+export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/AllowedOnce", {
+  defaultValue: () => undefined,
+})
 
 export interface ApprovalsOptions {
   readonly ask: Desktop["Service"]["ask"]
@@ -56,8 +61,8 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 /** Asks the user before an agent does what may cost money, secrets or work. */
 export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const grants = new Set<string>()
-  /** Whether frames of these sites may be read within other pages. One question for each is enough. */
-  const readFrames = new Map<string, boolean>()
+  /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
+  const refusedFrames = new Set<string>()
 
   const oneAtATime = Semaphore.makeUnsafe(1)
   let quietUntil = 0
@@ -74,10 +79,15 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     if (button === ALLOW) grants.add(question.kind)
   })
 
-  const approve = (question: Question): Effect.Effect<void, ControlError> =>
-    Effect.suspend(() =>
-      !question.onceOnly && grants.has(question.kind) ? Effect.void : oneAtATime.withPermit(show(question)),
-    )
+  const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
+    if (grants.has(question.kind)) return
+    const allowed = yield* AllowedOnce
+    const text = `${question.message}\n${question.detail}`
+    const ask = Effect.suspend(() => (allowed?.has(text) ? Effect.void : show(question)))
+    yield* oneAtATime.withPermit(ask)
+    allowed?.add(text)
+  })
 
   const sensitiveHostOf = (url: string): Effect.Effect<string | undefined> =>
     Effect.map(readSites, (text) => {
@@ -96,14 +106,12 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const guardSite = (url: string) =>
     Effect.flatMap(sensitiveHostOf(url), (host) => (host === undefined ? Effect.void : askForHost(host)))
 
-  /** Many pages hold a frame of a site where agents ask first, which is not worth a question each time. */
   const mayReadFrame = Effect.fnUntraced(function* (url: string) {
     const host = yield* sensitiveHostOf(url)
-    if (host === undefined || grants.has(`site:${host}`)) return true
-    const known = readFrames.get(host)
-    if (known !== undefined) return known
+    if (host === undefined) return true
+    if (refusedFrames.has(host) && !grants.has(`site:${host}`)) return false
     const isAllowed = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
-    readFrames.set(host, isAllowed)
+    if (!isAllowed) refusedFrames.add(host)
     return isAllowed
   })
 
@@ -119,7 +127,7 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
 
   const forgetGrants = () => {
     grants.clear()
-    readFrames.clear()
+    refusedFrames.clear()
   }
 
   return { approve, guardSite, guardExtension, mayReadFrame, forgetGrants }

@@ -154,8 +154,25 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     yield* approveOn(tab, { kind: "sensitive-field", message: "Type into a password or card field?", detail })
   })
 
-  const guardRef = (tab: TabId, ref: string) =>
-    Effect.flatMap(driver.frameUrlsOf(tab, ref), (urls) => Effect.forEach(urls, guardSite, { discard: true }))
+  const guardSites = (urls: ReadonlyArray<string>) => Effect.forEach(urls, guardSite, { discard: true })
+
+  const guardRef = (tab: TabId, ref: string) => Effect.flatMap(driver.frameUrlsOf(tab, ref), guardSites)
+
+  /** What is typed goes wherever the focus is, which may move while the user is asked. Gives whether it is a secret. */
+  const guardFocus = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<boolean, ControlError> {
+    const { url } = yield* tabContents(tab)
+    const host = hostOf(url())
+    for (let last = ""; ; ) {
+      const { sensitive, urls } = yield* driver.focusOf(tab)
+      const place = [sensitive, ...urls.map(hostOf)].join()
+      if (place === last || place === "false") {
+        return hostOf(url()) === host ? sensitive : yield* fail("NotAvailable", ELSEWHERE)
+      }
+      yield* guardSites(urls)
+      yield* askSensitive(tab, sensitive)
+      last = place
+    }
+  })
 
   const allowedUrl = Effect.fnUntraced(function* (input: string) {
     const url = resolveInput(input, browser.agentState().searchEngine)
@@ -215,6 +232,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     approveOn,
     askSensitive,
     guardRef,
+    guardFocus,
     allowedUrl,
     act,
     load,

@@ -1,10 +1,10 @@
 import { type ControlError, type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
-import type { Automation, Session } from "@ferrune/engine"
+import type { Automation, Page, Session } from "@ferrune/engine"
 import type { PictureKind } from "@ferrune/shots"
 import { Clock, Effect, Schema } from "effect"
 import { decode, LayoutMetrics } from "../pages/driving/protocol.ts"
 import { keepHeights, layoutWidth, picturesLoaded } from "./device-scripts.ts"
-import { openPicturePage, type PicturePage } from "./picture-page.ts"
+import { LEAST_ZOOM, MOST_ZOOM, openPicturePage, type PicturePage } from "./picture-page.ts"
 
 export interface DeviceCapture {
   readonly url: string
@@ -19,11 +19,13 @@ export interface DeviceCapture {
   readonly settleMs: number
   readonly timeoutMs: number
   /** Asked before a picture is given out: the page may have led elsewhere. */
-  readonly guard: (url: string) => Effect.Effect<void, ControlError>
+  readonly guard: (page: Page) => Effect.Effect<void, ControlError>
 }
 
 const AT_ONCE = 6
 const MAX_SURFACE_PX = 16_384
+/** Each takes four bytes, and some pictures are drawn at the same time. */
+const MAX_AREA_PX = 100_000_000
 const FONTS_DEADLINE_MS = 2_000
 const FONTS_READY = "Promise.resolve(document.fonts?.ready).then(() => true)"
 const PICTURES_DEADLINE_MS = 3_000
@@ -51,6 +53,9 @@ export const deviceNamed = (name: string): Device | undefined => {
   if (width === undefined || height === undefined || Math.max(width, height) > MAX_SIDE) return undefined
   return { name: `${width}x${height}`, width, height, pixelRatio: 2, mobile: false }
 }
+
+const scaleOn = ({ width, height, pixelRatio }: Device, asked: number | null): number =>
+  Math.min(Math.max(asked ?? pixelRatio, LEAST_ZOOM), MOST_ZOOM, Math.sqrt(MAX_AREA_PX / (width * height)))
 
 const beDevice = Effect.fnUntraced(function* ({ command }: PicturePage, { mobile, userAgent }: Device) {
   if (userAgent !== undefined) yield* command("Emulation.setUserAgentOverride", { userAgent })
@@ -82,7 +87,8 @@ const unroll = Effect.fnUntraced(function* (
   const answer = yield* picture.command("Page.getLayoutMetrics")
   const { cssContentSize } = yield* decode(LayoutMetrics, answer, "Page.getLayoutMetrics")
   const content = Math.ceil(cssContentSize.height * share)
-  const tallest = Math.min(maxHeight, Math.floor(MAX_SURFACE_PX / scale))
+  const surface = Math.min(MAX_SURFACE_PX, MAX_AREA_PX / (device.width * scale))
+  const tallest = Math.min(maxHeight, Math.floor(surface / scale))
   const height = Math.max(device.height, Math.min(content, tallest))
   if (height > device.height) {
     const taller = picture.setSize({ width: device.width / share, height: height / share }, scale * share)
@@ -95,7 +101,7 @@ const unroll = Effect.fnUntraced(function* (
 export const makeDevicePictures = (automation: Automation | undefined) => {
   const shoot = Effect.fn("shootDevice")(function* (capture: DeviceCapture, device: Device) {
     const { name } = device
-    const scale = capture.scale ?? device.pixelRatio
+    const scale = scaleOn(device, capture.scale)
     const picture = yield* openPicturePage(automation, capture.session, device, `Cannot emulate ${name}`)
     const start = yield* Clock.currentTimeMillis
     yield* beDevice(picture, device)
@@ -111,7 +117,7 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
 
     const { format, quality } = capture
     const { image, width, height } = yield* picture.capture({ format, quality, fast: true }, name)
-    yield* capture.guard(picture.page.url())
+    yield* capture.guard(picture.page)
     const ms = (yield* Clock.currentTimeMillis) - start
     return { device: name, width, height, format, image, ms, cut } satisfies DeviceShot
   }, Effect.scoped)

@@ -9,7 +9,7 @@ const SIZE_DEADLINE_MS = 3_000
 /** Large pictures take a slow machine seconds. */
 const CAPTURE_TRY_MS = 15_000
 /** Chromium magnifies a page no more and no less. */
-const [LEAST_ZOOM, MOST_ZOOM] = [0.25, 5]
+export const [LEAST_ZOOM, MOST_ZOOM] = [0.25, 5] as const
 const MAX_DETAIL = 300
 
 export interface Size {

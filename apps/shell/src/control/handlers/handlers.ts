@@ -1,15 +1,23 @@
+import { Effect } from "effect"
+import { AllowedOnce } from "../approvals.ts"
 import { boostHandlers } from "./boost-handlers.ts"
 import { codeHandlers } from "./code-handlers.ts"
-import type { Handlers, Means } from "./handler.ts"
+import type { AnsweredRequest, Handler, Handlers, Means } from "./handler.ts"
 import { modHandlers } from "./mod-handlers.ts"
 import { pageHandlers } from "./page-handlers.ts"
 import { pictureHandlers } from "./picture-handlers.ts"
 import { siteHandlers } from "./site-handlers.ts"
 import { tabHandlers } from "./tab-handlers.ts"
 
+/** Each has answers of the user of its own, also when a script makes it. */
+const byItself =
+  (handle: Handler<AnsweredRequest>): Handler<AnsweredRequest> =>
+  (payload, client) =>
+    Effect.suspend(() => Effect.provideService(handle(payload, client), AllowedOnce, new Set()))
+
 /** How each request is carried out. */
 export const makeHandlers = (means: Means): Handlers => {
-  const handlers: Handlers = {
+  const all: Handlers = {
     ...tabHandlers(means),
     ...siteHandlers(means),
     ...pageHandlers(means),
@@ -18,5 +26,8 @@ export const makeHandlers = (means: Means): Handlers => {
     ...pictureHandlers(means),
     ...codeHandlers(means, () => handlers),
   }
+  const handlers = Object.fromEntries(
+    Object.entries(all).map(([name, handle]) => [name, byItself(handle as Handler<AnsweredRequest>)]),
+  ) as unknown as Handlers
   return handlers
 }

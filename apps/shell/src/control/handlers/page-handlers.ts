@@ -50,15 +50,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
   const act = (tab: TabId, action: Effect.Effect<unknown, ControlError>): Effect.Effect<PageStatus, ControlError> =>
     road.act(tab, DEFAULT_TIMEOUT_MS, action)
 
-  /** What is typed goes wherever the focus is, which may be a secret. */
-  const typing = Effect.fnUntraced(function* (
-    tab: TabId,
-    type: (isSensitive: boolean) => Effect.Effect<unknown, ControlError>,
-  ) {
-    const isSensitive = yield* driver.focusedSensitive(tab)
-    yield* road.askSensitive(tab, isSensitive)
-    return yield* act(tab, type(isSensitive))
-  })
+  const press = (tab: TabId, key: string) => Effect.andThen(road.guardFocus(tab), driver.press(tab, key))
 
   return {
     snapshot: Effect.fnUntraced(function* ({ tab: asked, depth, ...options }, client) {
@@ -98,7 +90,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
       const tab = yield* road.enter(client, "fill", asked)
       yield* road.guardRef(tab, ref)
       const fill = driver.fill(tab, ref, text, (sensitive) => road.askSensitive(tab, sensitive))
-      return yield* act(tab, submit === true ? Effect.andThen(fill, driver.press(tab, "Enter")) : fill)
+      return yield* act(tab, submit === true ? Effect.andThen(fill, press(tab, "Enter")) : fill)
     }),
 
     fill_form: Effect.fnUntraced(function* ({ tab: asked, fields }, client) {
@@ -110,12 +102,13 @@ export const pageHandlers = ({ driver, road }: Means) => {
 
     type: Effect.fnUntraced(function* ({ tab: asked, text }, client) {
       const tab = yield* road.enter(client, "type", asked)
-      return yield* typing(tab, (isSensitive) => driver.insertText(tab, text, isSensitive))
+      const isSensitive = yield* road.guardFocus(tab)
+      return yield* act(tab, driver.insertText(tab, text, isSensitive))
     }),
 
     press: Effect.fnUntraced(function* ({ tab: asked, key }, client) {
       const tab = yield* road.enter(client, "press", asked)
-      return yield* typing(tab, () => driver.press(tab, key))
+      return yield* act(tab, press(tab, key))
     }),
 
     select: Effect.fnUntraced(function* ({ tab: asked, ref, values }, client) {

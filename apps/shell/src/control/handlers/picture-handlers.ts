@@ -78,7 +78,7 @@ export const pictureHandlers = ({ browser, driver, road, approvals, automation }
       ...{ url, session: browser.sessionOf(tab), ...options },
       settleMs: wait ?? SETTLE_MS,
       timeoutMs: timeout ?? DEFAULT_TIMEOUT_MS,
-      guard: approvals.guardSite,
+      guard: (page) => Effect.andThen(approvals.guardSite(page.url()), driver.guardFrames(page)),
     })
 
   const ownPicture = Effect.fnUntraced(function* (asked: StyledAsked, image: Uint8Array) {

@@ -120,6 +120,10 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     insertInto,
     insertText,
     scroll,
-    focusedSensitive: (tab: TabId) => Effect.map(focused(tab), ({ sensitive }) => sensitive),
+    /** Where keys and text go: whether that is a secret, and the frames around it. */
+    focusOf: Effect.fnUntraced(function* (tab: TabId) {
+      const { frame, sensitive } = yield* focused(tab)
+      return { sensitive, urls: yield* frames.urlsAround(tab, frame) }
+    }),
   }
 }

@@ -192,8 +192,16 @@ export const makeFrames = (tabs: Tabs) => {
       Effect.flatMap(({ value }) => decode(Schema.String, value, `frame ${frame.id}`)),
     )
 
+  /** The addresses of the frame and of those around it, without the page's. */
+  const urlsAround = Effect.fnUntraced(function* (tab: TabId, inner: DriverFrame) {
+    const urls: Array<string> = []
+    for (let frame = inner; frame.parent !== null; frame = frame.parent.frame) urls.push(yield* addressOf(tab, frame))
+    return urls
+  })
+
   return {
     addressOf,
+    urlsAround,
     cdp,
     inFrame,
     mainFrame,

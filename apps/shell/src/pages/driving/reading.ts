@@ -147,7 +147,10 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
       unlessDialog(control, control.lock.withPermit(picture(tab, fullPage, ref))),
     )
 
-  return { snapshot, text, screenshot }
+  /** Fails when the page shows a frame that may not be read. */
+  const guardFrames = (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => openFrames(tab, main, null))
+
+  return { snapshot, text, screenshot, guardFrames }
 }
 
 type View = (typeof LayoutMetrics.Type)["cssVisualViewport"]

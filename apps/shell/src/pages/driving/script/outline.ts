@@ -101,8 +101,10 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
   return (root: Element | null, urls: boolean): FlatOutline => {
     withUrls = urls
     outline = { lines: [], depths: [], kinds: [], frames: {} }
-    if (root === null) walkInside(document.body ?? document.documentElement, 0, 0)
-    else walk(root, 0, 0)
+    const whole: Element | null = document.body ?? document.documentElement
+    if (root !== null) walk(root, 0, 0)
+    // A page that is being written anew has nothing yet.
+    else if (whole !== null) walkInside(whole, 0, 0)
     return outline
   }
 }

@@ -72,7 +72,11 @@ export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
     return found
   }
 
+  /** A click in another document stays there, whatever holds that document. */
+  const HOLDS_DOCUMENT = /^(iframe|frame|fencedframe|object|embed)$/
+
   const leadsTo = (found: Element, element: Element): boolean => {
+    if (HOLDS_DOCUMENT.test(found.localName)) return false
     for (let at: Node | null = found; at !== null; at = at.parentNode ?? (at as ShadowRoot).host ?? null)
       if (at === element) return true
     // A click on its label is one on the field.
@@ -82,9 +86,15 @@ export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
   /** What a click there would hit instead, in the element's document or in one around it. */
   const coverAt = (element: Element, point: Point): Element | null => {
     const found = topmostAt(element, point)
-    if (found !== null && !leadsTo(found, element)) return found
+    return found === null || leadsTo(found, element) ? coverAround(element, point) : found
+  }
+
+  const coverAround = (element: Element, inside: Point): Element | null => {
     const frame = frameAround(element)
-    return frame === null ? null : coverAt(frame, inParent(frame, point))
+    if (frame === null) return null
+    const point = inParent(frame, inside)
+    const found = topmostAt(frame, point)
+    return found === null || found === frame ? coverAround(frame, point) : found
   }
 
   const centreOf = ({ x, y, width, height }: DOMRect): Point => ({ x: x + width / 2, y: y + height / 2 })

@@ -42,7 +42,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   }
 
   const text = (ref: string | null, maxChars: number): object => {
-    const whole = wholeText(ref === null ? (document.body ?? document.documentElement) : elementOf(ref))
+    const root: Element | null = ref === null ? (document.body ?? document.documentElement) : elementOf(ref)
+    const whole = root === null ? "" : wholeText(root)
     return { ok: true, text: whole.slice(0, maxChars), truncated: whole.length > maxChars }
   }
 
