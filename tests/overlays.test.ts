@@ -125,8 +125,7 @@ test("find counts and steps through a page with frames, and leaves its match sel
   await eventually(() => press("Escape").then(async () => (await browser.state()).overlay), null)
 })
 
-// Keys wait only so long for their field, which a starved machine can outlast.
-test("what is typed right after a shortcut goes to its field, or to a page that uses it", { retry: 2 }, async () => {
+test("what is typed right after a shortcut goes to its field, or to a page that uses it", async () => {
   await browser.send({ _tag: "OpenTab", input: at("hasty") })
   await eventually(() => inPage(`globalThis.heard`), "")
   await pageHasKeyboard()

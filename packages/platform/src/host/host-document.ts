@@ -103,7 +103,11 @@ export class HostDocument {
   giveKeyboard(name: string, args: unknown): void {
     const focus = [name, args] as const
     this.#focus = focus
-    queueMicrotask(() => this.#focus === focus && this.tell(name, args))
+    queueMicrotask(() => {
+      if (this.#focus !== focus) return
+      this.tell(name, args)
+      this.#events.emit("keyboard.given", name)
+    })
   }
 
   removeView(id: number): void {

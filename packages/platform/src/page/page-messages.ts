@@ -39,7 +39,9 @@ const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Pro
   if (page.frame === undefined) return
   const { host, session } = page.frame
   await typingFor(host)
-  if (!(await unlessGone(host.call("typing.release", keys)))) typeIntoPage(session, keys)
+  const isTaken = await unlessGone(host.call("typing.release", keys))
+  // What a page that hung tells much later was never meant for it.
+  if (!isTaken && page.view.isFocused) typeIntoPage(session, keys)
 }
 
 /** What our own scripts in a page tell, and what follows from it. */

@@ -5,10 +5,12 @@ import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 
 export type TypingFor = "Field" | "Page"
 
-/** By then the application has told its documents what a shortcut changed. */
-const TOLD_MS = 30
+/** A field that is there already is given the keyboard at once, or not again. */
+const STAYS_MS = 30
+/** On a busy machine the application takes its time to open a field. */
+const OPENS_WITHIN_MS = 1_000
 /** A page that is asked about a shortcut may never answer. */
-const UNDECIDED_MS = 2_000
+const UNDECIDED_MS = 5_000
 
 const undecided = new WeakMap<HostDocument, PromiseWithResolvers<TypingFor>>()
 
@@ -29,14 +31,23 @@ export const expectTyping = (host: HostDocument, press: KeyPress): void => {
   setTimeout(() => undecided.get(host) === decision && decideTyping(host, press, "Page"), UNDECIDED_MS).unref()
 }
 
+/** Settles when the application has given the keyboard to a document of its own, or has one with a field. */
+const fieldOpens = async (host: HostDocument): Promise<void> => {
+  const given = Promise.withResolvers<void>()
+  const stop = host.on("keyboard.given", (name) => name === "views.focus" && given.resolve())
+  const stays = wait(STAYS_MS).then(() => host.call<boolean>("typing.hasField"))
+  await Promise.race([given.promise, stays.then((hasField) => (hasField ? undefined : wait(OPENS_WITHIN_MS)))])
+  stop()
+}
+
 /** Runs a shortcut. After one that opens a field, what is typed waits in the window until it is let go. */
 export const runBeforeTyping = (shortcuts: Shortcuts, press: KeyPress, host: HostDocument | undefined): boolean => {
   if (host === undefined || !opensField(press)) return shortcuts.run(press, host)
   expectTyping(host, press)
-  host.tell("typing.hold")
+  host.tell("typing.begin")
   // The window answers only after it did all that it was told before.
-  wait(TOLD_MS)
-    .then(() => host.call("typing.hold"))
+  fieldOpens(host)
+    .then(() => host.call("typing.awaitPage"))
     .then(() => decideTyping(host, press, "Field"))
     .catch((cause: unknown) => {
       if (!host.isClosed) console.error("What was typed ahead is lost", cause)

@@ -180,7 +180,9 @@ export class Windows extends Emitter<WindowsEvents> {
   /** A key that was taken before any document goes to whoever has the keyboard. */
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
     expectTyping(host, key)
-    const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
+    const holder = await host.call<KeyboardHolder>(
+      opensField(key) && isReserved(key) ? "pages.takeKeyboard" : "pages.keyboardHolder",
+    )
     if (holder === "Modal") decideTyping(host, key, "Page")
     else if (holder !== "Interface") this.emit("pageKey", { ...holder, key })
     else if (isReserved(key)) this.#runShortcut(key, host)

@@ -6,6 +6,7 @@ import { focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
+import { takeFromPage } from "./type-ahead.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -339,8 +340,16 @@ const keyboardHolder = (): KeyboardHolder => {
   return frame === undefined ? "Interface" : { frame }
 }
 
+/** For a shortcut that no page may use. */
+const takeKeyboard = (): KeyboardHolder => {
+  const holder = keyboardHolder()
+  if (typeof holder === "object") takeFromPage(frameOf(holder.frame))
+  return holder
+}
+
 register({
   "pages.keyboardHolder": keyboardHolder,
+  "pages.takeKeyboard": takeKeyboard,
   "pages.keepKeyboard": ({ holder, isWindowFocused }: { holder?: string; isWindowFocused: boolean }) =>
     keepKeyboard(holder === undefined ? undefined : frames.get(holder), isWindowFocused),
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),

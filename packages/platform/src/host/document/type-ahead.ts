@@ -1,10 +1,12 @@
 import { loadedDocument } from "./documents.ts"
-import { hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
+import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { register } from "./registry.ts"
 import { type HeardKey, opensField } from "./take-keys.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
-const LONGEST_HOLD_MS = 3_000
+const LONGEST_HOLD_MS = 8_000
+/** A page that lost the keyboard to a field tells what it kept. */
+const PAGE_TELLS_WITHIN_MS = 1_000
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
@@ -12,9 +14,13 @@ const LOOK_MS = 16
 const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
 let held: Array<HeardKey> | undefined
-/** When the keys began to wait. */
+/** How many keys waited when the keyboard last went to a page. */
+let heldBeforePage = 0
+/** When the last shortcut came. */
 let givenBefore: string | undefined
 let deadline: number | undefined
+/** Gets the keyboard back when no field comes. */
+let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
 /** Control went down, and no document heard another key since. */
 let isControlLast = false
@@ -61,23 +67,25 @@ const type = async (key: HeardKey): Promise<boolean> => {
   return true
 }
 
-/** Types what a page kept from before the keyboard left it, then what waited here. False when no field was awaited. */
-const release = async (earlier: ReadonlyArray<HeardKey> = []): Promise<boolean> => {
+/** Types what waited here, and what a page kept before the keyboard left it. False when no field was awaited. */
+const release = async (kept: ReadonlyArray<HeardKey> = []): Promise<boolean> => {
   const keys = held
   if (keys === undefined) return false
-  keys.unshift(...earlier)
+  keys.splice(heldBeforePage, 0, ...kept)
   if (deadline === undefined) return true
   clearTimeout(deadline)
   deadline = undefined
   await drawn
   if (isFieldComing()) await fieldWithin(FIELD_OPENS_WITHIN_MS)
+  else if (takenFrom?.isConnected && !focusedField()) focusView(takenFrom)
+  takenFrom = undefined
   for (let key = keys.shift(); key; key = keys.shift()) if (!(await type(key))) keys.length = 0
   if (deadline === undefined) held = undefined
   return true
 }
 
 const holdFor = (milliseconds: number): void => {
-  if (held === undefined) givenBefore = lastGiven()
+  if (held === undefined) [givenBefore, heldBeforePage] = [lastGiven(), 0]
   held ??= []
   clearTimeout(deadline)
   deadline = window.setTimeout(release, milliseconds)
@@ -87,6 +95,23 @@ const hold = (): void => {
   isControlLast = false
   holdFor(LONGEST_HOLD_MS)
 }
+
+/** What is typed from now on waits for the field that a shortcut is about to open. */
+const begin = (): void => {
+  hold()
+  givenBefore = lastGiven()
+}
+
+/** The application hears of its shortcut later, and opens the field later still. No page may hear what is typed until then. */
+export const takeFromPage = (page: HTMLElement): void => {
+  begin()
+  takenFrom = page
+  page.blur()
+  window.focus()
+}
+
+/** Only what a page may still have kept is missing. */
+const awaitPage = (): void => holdFor(PAGE_TELLS_WITHIN_MS)
 
 const releaseIntoField = (): void => {
   if (deadline === undefined) return
@@ -127,10 +152,22 @@ export const watchTyping = (target: Window): void => {
     },
     { capture: true },
   )
+  target.addEventListener("blur", () => {
+    const count = held?.length ?? 0
+    // On its way into a page, the focus still counts as this document's while the event lasts.
+    setTimeout(() => {
+      if (!document.hasFocus()) heldBeforePage = count
+    })
+  })
   // An extension takes these keys before any document hears them go down, and a busy document hears the next letters first.
   target.addEventListener("keyup", (event) => {
     if (event.isTrusted && isControlLast && /^[tlf]$/i.test(event.key) && !hasModal()) hold()
   })
 }
 
-register({ "typing.hold": hold, "typing.release": release })
+register({
+  "typing.begin": begin,
+  "typing.awaitPage": awaitPage,
+  "typing.hasField": () => focusedField() !== undefined,
+  "typing.release": release,
+})

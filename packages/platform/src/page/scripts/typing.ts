@@ -10,7 +10,7 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const { listen, on, push, send } = ferrune
   const OPENS_FIELD = /^[tlf]$/i
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
-  const LONGEST_MS = 2_000
+  const LONGEST_MS = 5_000
   /** Keys that were on their way still arrive after the keyboard has left. The field is drawn by then. */
   const LAST_KEY_MS = 50
   const SAME_PRESS_MS = 1
@@ -73,7 +73,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
 
   on("typingFor", ([asked, owner]: [number, TypingFor]) => {
     if (asked !== turn) return
-    if (owner === "Field") leave()
+    // On a busy machine the keyboard leaves much later, and until then every key still comes here.
+    if (owner === "Field") endIn(LONGEST_MS, leave)
     else giveToPage()
   })
   if (document.hasFocus()) ask()
