@@ -13,8 +13,11 @@ type ItemProps = {
   readonly send: Send<DownloadsMessage>
 }
 
-const showThumbnail = (event: { readonly currentTarget: HTMLImageElement }) => {
-  event.currentTarget.dataset.loaded = ""
+/** The system's icon for files without a picture is no larger, and blurs when it fills a tile. */
+const ICON_SIZE = 48
+
+const showThumbnail = ({ currentTarget }: { readonly currentTarget: HTMLImageElement }) => {
+  currentTarget.dataset.loaded = currentTarget.naturalWidth > ICON_SIZE ? "picture" : "icon"
 }
 
 const picture = (download: Download, size: number) => {
