@@ -76,7 +76,7 @@ test("a load is told from its start to its end, with title and icon", async () =
 test.each([
   ["http://127.0.0.1:1/", -312, false],
   ["http://nowhere.invalid/", -105, false],
-  ["chrome://version/", -301, false],
+  ["chrome://newtab/", -301, false],
   [() => `${chromium.origin}/host/index.html`, -301, false],
   ["no address", -300, false],
   [() => at("/empty"), -3, true],

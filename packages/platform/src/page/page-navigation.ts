@@ -24,6 +24,9 @@ const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
 const ERR_DISALLOWED_URL_SCHEME = -301
 
+/** Chromium's own pages. No frame shows them, and all of Chromium ends when one is sent to `chrome://newtab`. */
+const CHROMIUM_PAGE = /^(?:view-source:)?(?:chrome|chrome-untrusted|chrome-search|devtools):/i
+
 const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
 const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
@@ -231,6 +234,8 @@ export class PageNavigation {
 
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
     const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
+    const refuseScheme = () => refuse(ERR_DISALLOWED_URL_SCHEME, "ERR_DISALLOWED_URL_SCHEME")
+    if (CHROMIUM_PAGE.test(url)) return refuseScheme()
     const { isLed } = this
     this.isLed = false
     this.#ownLoads.add(withoutFragment(url))
@@ -242,7 +247,7 @@ export class PageNavigation {
       })
       if (loaderId !== undefined && errorText !== "net::ERR_ABORTED") await this.#settled()
       // Nothing else tells of a load that Chromium refuses from the start.
-      else if (loaderId === undefined && errorText) refuse(ERR_DISALLOWED_URL_SCHEME, "ERR_DISALLOWED_URL_SCHEME")
+      else if (loaderId === undefined && errorText) refuseScheme()
     } catch (cause) {
       if (!session.isClosed) refuse(ERR_INVALID_URL, cause instanceof Error ? cause.message : String(cause))
     }
