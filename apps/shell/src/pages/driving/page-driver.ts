@@ -1,6 +1,5 @@
 import { type ControlError, fail, type PageStatus } from "@ferrune/control"
-import type { Page } from "@ferrune/engine"
-import { TabId } from "@ferrune/protocol"
+import type { TabId } from "@ferrune/protocol"
 import { Clock, Effect, Option } from "effect"
 import { makeActing } from "./acting.ts"
 import { makeChoosers } from "./choosers.ts"
@@ -14,9 +13,6 @@ import { makeTabs, type TabControl, type TabsOptions } from "./tabs.ts"
 export { DEFAULT_TIMEOUT_MS } from "./frames.ts"
 
 export const ELSEWHERE = "The page went to another site during approval. Try again."
-
-/** What a page is called here that no tab shows. */
-const NO_TAB = TabId.make("0")
 
 const SETTLE_MS = 150
 const CHECK_MS = 100
@@ -163,11 +159,6 @@ export const makePages = ({
     return yield* frames.urlsAround(tab, yield* frames.frameOf(tab, yield* frames.refOf(input)))
   })
 
-  const guardFrames = (page: Page) => {
-    const only = makeTabs({ ...options, contentsOf: () => page })
-    return makeReading(only, makeFrames(only), mayRead).guardFrames(NO_TAB)
-  }
-
   return {
     attach: (tab: TabId) => Effect.asVoid(tabs.clientOf(tab)),
     navigations: tabs.navigations,
@@ -183,6 +174,5 @@ export const makePages = ({
     ...makeReading(tabs, frames, mayRead),
     ...acting,
     ...makeForms(frames, acting),
-    guardFrames,
   }
 }

@@ -20,8 +20,6 @@ export type PageRequest =
       readonly textGone: string | null
       readonly ref: string | null
     }
-  /** The frames of other sites that a person sees there. */
-  | { readonly op: "frames"; readonly ref: string | null }
   | { readonly op: "focused" | "showScrollbar" }
   /** Replaces what is selected in the focused field; an empty text deletes it. Secrets are only typed when allowed. */
   | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean }
@@ -63,4 +61,3 @@ export const FocusedElement = answer({ sensitive: Schema.Boolean, frame: Schema.
 export const Box = answer({ ...place, width: Schema.Finite, height: Schema.Finite, ...scrolled })
 export const ThroughFrame = answer({ ...place, ...scrolled, moved: Schema.Boolean })
 export const Checked = answer({ done: Schema.Boolean })
-export const ShownFrames = answer({ tokens: Schema.Array(Schema.String) })

@@ -7,16 +7,17 @@ import {
   renderSnapshot,
   type SnapshotNode,
 } from "@ferrune/control"
-import type { Bounds } from "@ferrune/engine"
+import type { Bounds, Frame, Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
-import { Box, Ok, ShownFrames, SnapshotResult, TextResult } from "./page-request.ts"
+import { Box, Ok, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, type Tabs } from "./tabs.ts"
 
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
+const SIZE_WITHIN_MS = 1_000
 
 export interface SnapshotOptions {
   readonly interactive: boolean
@@ -35,6 +36,26 @@ export interface TabPicture {
 
 /** Asked before a frame of another site is read. */
 export type MayRead = (url: string) => Effect.Effect<boolean>
+
+/** A frame of a pixel only counts its visitors. One that doesn't answer may show anything. */
+const isShown = (frame: Frame): Effect.Effect<boolean> =>
+  frame
+    .run("innerWidth > 1 && innerHeight > 1")
+    .pipe(
+      Effect.timeout(SIZE_WITHIN_MS),
+      Effect.match({ onSuccess: (isLarge) => isLarge !== false, onFailure: () => true }),
+    )
+
+const guardFrame = Effect.fnUntraced(function* (mayRead: MayRead, url: string) {
+  if (!(yield* mayRead(url))) return yield* fail("Denied", `The user did not allow reading ${hostOf(url)}`)
+})
+
+/** Also pictures tell what frames show. Fails when one of them may not be read. */
+export const guardFrames = Effect.fnUntraced(function* (page: Page, mayRead: MayRead) {
+  const inner = page.frames().filter(({ isMain }) => !isMain)
+  const shown = yield* Effect.filter(inner, isShown, { concurrency: "unbounded" })
+  yield* Effect.forEach(shown, ({ url }) => guardFrame(mayRead, url()), { discard: true })
+})
 
 /** What agents read of pages. */
 export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
@@ -69,8 +90,7 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
 
   const openFrame = Effect.fnUntraced(function* (tab: TabId, parent: DriverFrame, token: string) {
     const frame = yield* frames.childFrame(tab, parent, token)
-    const url = yield* frames.addressOf(tab, frame)
-    if (!(yield* mayRead(url))) return yield* fail("Denied", `The user did not allow reading ${hostOf(url)}`)
+    yield* guardFrame(mayRead, yield* frames.addressOf(tab, frame))
     return frame
   })
 
@@ -110,21 +130,10 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     }
   })
 
-  /** Also pictures tell what frames show. A frame that can't be reached shows nothing yet. */
-  const openFrames = (tab: TabId, within: DriverFrame, ref: string | null): Effect.Effect<void, ControlError> =>
-    Effect.gen(function* () {
-      const { tokens } = yield* frames.script(tab, within, { op: "frames", ref }, ShownFrames)
-      for (const token of tokens) {
-        const frame = yield* Effect.result(openFrame(tab, within, token))
-        if (frame._tag === "Success") yield* openFrames(tab, frame.success, null)
-        else if (frame.failure.reason === "Denied") return yield* frame.failure
-      }
-    })
-
   const picture = Effect.fnUntraced(function* (tab: TabId, fullPage: boolean, input: string | null) {
     const { control, client } = yield* tabs.clientOf(tab)
     const ref = input === null ? null : yield* frames.refOf(input)
-    yield* openFrames(tab, yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref), ref)
+    yield* guardFrames(control.page, mayRead)
     const element = ref === null ? undefined : yield* clipOf(tab, ref)
     const { cssContentSize, cssVisualViewport: view } = yield* frames.cdp(
       tab,
@@ -138,6 +147,8 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     const beyond = clip !== undefined && !isWithin(clip, view)
     const params = { format: "png", ...(clip && { clip, captureBeyondViewport: beyond }) }
     const image = yield* pictureFrame(control.page, client, params, `Tab ${tab}`)
+    // One may have gone elsewhere meanwhile.
+    yield* guardFrames(control.page, mayRead)
     if (beyond) yield* frames.script(tab, yield* frames.mainFrame(tab), { op: "showScrollbar" }, Ok)
     return { image, points: clip?.width ?? view.clientWidth }
   })
@@ -147,10 +158,7 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
       unlessDialog(control, control.lock.withPermit(picture(tab, fullPage, ref))),
     )
 
-  /** Fails when the page shows a frame that may not be read. */
-  const guardFrames = (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => openFrames(tab, main, null))
-
-  return { snapshot, text, screenshot, guardFrames }
+  return { snapshot, text, screenshot }
 }
 
 type View = (typeof LayoutMetrics.Type)["cssVisualViewport"]

@@ -57,13 +57,6 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, done: isDone }
   }
 
-  const shownFrames = (ref: string | null): object => {
-    const within = ref === null ? document : elementOf(ref)
-    const frames = [...within.querySelectorAll("iframe")]
-    const foreign = frames.filter((frame) => elements.documentOf(frame) === null && elements.isShownFrame(frame))
-    return { ok: true, tokens: foreign.map(elements.tokenOf) }
-  }
-
   /** Within shadow trees, and within frames that this script can reach. */
   const focusedIn = (from: Document | ShadowRoot): Element | null => {
     const element = from.activeElement
@@ -218,8 +211,6 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
         return text(request.ref, request.maxChars)
       case "check":
         return check(request.text, request.textGone, request.ref)
-      case "frames":
-        return shownFrames(request.ref)
       case "focused":
         return focused()
       case "showScrollbar":
