@@ -147,6 +147,9 @@ const FORM = `<script>const count = () => { document.title = "Page form " + fiel
 
 const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"</script>`
 
+/** Tells the page that made it what its first script finds. */
+const TELLING = "<script>(opener ?? parent).told = { ...document.documentElement.dataset }</script>"
+
 /** A site whose pages carry their address as their title. */
 export const startSite = async () => {
   const server = createServer((request, response) => {
@@ -157,6 +160,7 @@ export const startSite = async () => {
     if (url.endsWith("-login")) response.write(SIGN_IN)
     if (url === "/cookies") return response.end(request.headers.cookie)
     if (url === "/form") return response.end(FORM)
+    if (url === "/telling") return response.end(TELLING)
     const frame = url.startsWith("/framed")
       ? `<iframe src="http://localhost:${request.socket.localPort}/linked"></iframe>`
       : ""

@@ -234,6 +234,19 @@ test("a window that a page opens on its own site gets all content scripts and st
   await vi.waitFor(async () => expect(await dataset(opened)).toMatchObject({ content }), PATIENCE)
 })
 
+test("an extension's scripts come first also where the page reaches a frame or window before it loads", async () => {
+  const tab = await openPage("making")
+  for (const code of [
+    `Object.assign(document.createElement("iframe"), { src: "/telling" })`,
+    `({ contentWindow: open("/telling") })`,
+  ]) {
+    const reach = `{ const made = ${code}; if (made.src) document.body.append(made); made.contentWindow.reached = true; delete window.told }`
+    await browser.ask({ _tag: "RunInPage", tab, code: `${reach}; 0`, userGesture: true })
+    const told = () => browser.runInPage(tab, "window.told")
+    await vi.waitFor(async () => expect(await told()).toMatchObject({ early: "loading without body" }), PATIENCE)
+  }
+})
+
 test("a private profile borrows the extension, and keeps nothing of what it stores", async () => {
   const visit = async (title: string) => {
     await browser.send({ _tag: "OpenTab", input: site.url("page?count") })

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { matchesPattern } from "../manifest/match-pattern.ts"
 import { conditionOf } from "./condition.ts"
+import { withBootstrap } from "./early-script.ts"
 import type { EarlyScript } from "./early-scripts.ts"
 import { fromManifest } from "./page-script.ts"
 import { worldOf } from "./world.ts"
@@ -120,9 +121,10 @@ export const connectableScripts = (extension: LoadedExtension, bootstrap: string
   const event = JSON.stringify(EVENT)
   return [
     {
-      source: `if (${condition}) { if (!globalThis.ferruneContent) ${bootstrap}\nferruneContent.hearPage(${event}) }`,
+      condition,
+      parts: [withBootstrap(bootstrap), `ferruneContent.hearPage(${event})`],
       worldName: worldOf(extension),
     },
-    { source: `if (${condition}) (${offerMessaging})(${event}, ${JSON.stringify(ids)})` },
+    { condition, parts: [`(${offerMessaging})(${event}, ${JSON.stringify(ids)})`] },
   ]
 }

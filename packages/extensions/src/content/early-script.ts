@@ -14,16 +14,26 @@ export const addressOf = ({ origin }: LoadedExtension, { id, sources }: PageScri
 
 /** Runs in the page, as its text: extensions expect the document's root, which comes just before the page's first script. */
 const whenRooted = (run: () => void): void => {
-  if (document.documentElement) run()
-  else
-    new MutationObserver((_, observer) => {
-      if (!document.documentElement) return
-      observer.disconnect()
-      run()
-    }).observe(document, { childList: true })
+  if (document.documentElement) {
+    run()
+    return
+  }
+  const observer = new MutationObserver(() => begin())
+  const begin = () => {
+    if (!document.documentElement) return
+    observer.disconnect()
+    document.removeEventListener("readystatechange", begin)
+    run()
+  }
+  observer.observe(document, { childList: true })
+  // A blank frame is whole before an observer hears of it, and its page may use it at once.
+  document.addEventListener("readystatechange", begin)
 }
 
 const rooted = (code: string): string => `(${whenRooted})(() => {\n${code}\n})`
+
+/** Gives the extension's world what extensions have. */
+export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
 
 /** The part of a content script that comes before the page's own scripts. `bootstrap` gives its world what extensions have. */
 export const earlyScriptOf = async (
@@ -40,20 +50,20 @@ export const earlyScriptOf = async (
   const condition = conditionOf(script.scope, extension.hosts)
   const address = addressOf(extension, script)
   const isMain = world === "Main"
-  const inMain = `if (${condition}) ${rooted(`(function () {\n${code}\n}).call(window)`)}\n${address}`
+  const inMain = `${rooted(`(function () {\n${code}\n}).call(window)`)}\n${address}`
   const steps = [
-    `if (!globalThis.ferruneContent) ${bootstrap}`,
-    css && `ferruneContent.style(${JSON.stringify(css)}, true)`,
+    withBootstrap(bootstrap),
+    css ? `ferruneContent.style(${JSON.stringify(css)}, true)` : "",
     // As one text it shares its names with what runs there later, and costs little where it isn't meant.
-    code &&
-      !isMain &&
-      rooted(
-        `if (ferruneContent.begin(${JSON.stringify(script.id)})) (0, eval)(${JSON.stringify(`${code}\n${address}`)})`,
-      ),
-  ].filter(Boolean)
+    code && !isMain
+      ? rooted(
+          `if (ferruneContent.begin(${JSON.stringify(script.id)})) (0, eval)(${JSON.stringify(`${code}\n${address}`)})`,
+        )
+      : "",
+  ].filter((step) => step !== "")
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
   return [
-    ...(isMain && code ? [{ source: inMain }] : []),
-    ...(css || !isMain ? [{ source: `if (${condition}) { ${steps.join(";\n")} }`, worldName }] : []),
+    ...(isMain && code ? [{ condition, parts: [inMain] }] : []),
+    ...(css || !isMain ? [{ condition, parts: steps, worldName }] : []),
   ]
 }

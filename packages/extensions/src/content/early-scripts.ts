@@ -1,12 +1,91 @@
+import { createHash, randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { type DevToolsSession, unlessGone } from "@ferrune/platform"
 
 const PATIENCE_MS = 500
+/** Extensions often take all their scripts back to register them again a moment later. */
+const PARTS_LAST_MS = 10_000
 
 export interface EarlyScript {
-  readonly source: string
   /** The page's own world when left out. */
   readonly worldName?: string
+  /** Whether the document is one that it is meant for: an expression that holds there. */
+  readonly condition: string
+  /** Its text. A part that several scripts have goes to each page once. */
+  readonly parts: ReadonlyArray<string>
+}
+
+/** One text that Chromium runs in every new document. */
+interface Install {
+  readonly key: string
+  readonly source: string
+  readonly worldName?: string
+  readonly isPart: boolean
+}
+
+interface Installed {
+  readonly install: Install
+  readonly identifier: Promise<string | undefined>
+}
+
+/** Where the parts of a world lie until its last text takes them, which is before the page could look. */
+const SHELF = randomUUID()
+
+const digestOf = (text: string): string => createHash("sha256").update(text).digest("base64url")
+
+/**
+ * Runs in the page, as its text. What a page reaches of a frame or window that is still to load is a document that never
+ * shows. It hands its world on to the next one, for which Chromium runs nothing anew.
+ */
+const inEachDocument = (run: () => void): void => {
+  const passing = document
+  const isPassing = passing.URL === "about:blank" && passing.readyState === "complete"
+  if (!isPassing) run()
+  const { scheduler } = globalThis as unknown as {
+    scheduler: { postTask: (task: () => void, options: { priority: string }) => Promise<void> }
+  }
+  // The next document is there by then, but nothing of it has been read.
+  const renew = () => void scheduler.postTask(() => document !== passing && run(), { priority: "user-blocking" })
+  if (isPassing) addEventListener("pagehide", renew)
+}
+
+/** Runs in the page, as its text. A script that fails keeps no other from running. */
+const attempt = (run: () => void): void => {
+  try {
+    run()
+  } catch (cause) {
+    queueMicrotask(() => {
+      throw cause
+    })
+  }
+}
+
+/** The large parts of a world's scripts, and after them the small text that says which of them run where. */
+const installsFor = (
+  owner: string,
+  worldName: string | undefined,
+  scripts: ReadonlyArray<EarlyScript>,
+): ReadonlyArray<Install> => {
+  const world = worldName === undefined ? {} : { worldName }
+  const shelf = `globalThis[${JSON.stringify(`${SHELF} ${owner}`)}]`
+  const names = new Map(scripts.flatMap(({ parts }) => parts.map((part) => [part, digestOf(part)])))
+  const runs = scripts.map(({ condition, parts }) => {
+    const calls = parts.map((part) => `parts["${names.get(part)}"]()`)
+    return `attempt(() => { if (${condition}) { ${calls.join("; ")} } })`
+  })
+  const choice = `{
+    const parts = ${shelf}, attempt = ${attempt}
+    delete ${shelf}
+    if (parts) (${inEachDocument})(() => { ${runs.join("\n")} })
+  }`
+  const place = `${owner} ${worldName ?? ""}`
+  const shelved = [...names].map(([part, name]) => ({
+    ...world,
+    key: `${place} ${name}`,
+    source: `(${shelf} ??= {})["${name}"] = () => {\n${part}\n}`,
+    isPart: true,
+  }))
+  return [...shelved, { ...world, key: `${place} ${digestOf(choice)}`, source: choice, isPart: false }]
 }
 
 /**
@@ -14,39 +93,58 @@ export interface EarlyScript {
  * every target has all of them from the start, and each decides by itself where it is meant.
  */
 export class EarlyScripts {
-  #scripts: ReadonlyMap<string, EarlyScript> = new Map()
-  readonly #targets = new Map<DevToolsSession, Map<EarlyScript, Promise<string | undefined>>>()
+  readonly #owners = new Map<string, ReadonlyArray<EarlyScript>>()
+  /** In the order in which they have to run. */
+  #wanted: ReadonlyMap<string, Install> = new Map()
+  readonly #targets = new Map<DevToolsSession, Map<string, Installed>>()
+  #tidying: NodeJS.Timeout | undefined
 
   /** Has to be called before the target loads anything. */
   prepare(session: DevToolsSession): void {
-    const installed = new Map<EarlyScript, Promise<string | undefined>>()
+    const installed = new Map<string, Installed>()
     this.#targets.set(session, installed)
     void session.closed.then(() => this.#targets.delete(session))
-    for (const script of this.#scripts.values()) installed.set(script, this.#add(session, script))
+    void this.#adjust(session, installed, false)
   }
 
   /** Replaces those of this owner, for the next documents of every target. */
   async set(owner: string, scripts: ReadonlyArray<EarlyScript>): Promise<void> {
-    const others = [...this.#scripts].filter(([key]) => !key.startsWith(`${owner} `))
-    const own = scripts.map((script) => {
-      const key = `${owner} ${script.worldName ?? ""} ${script.source}`
-      return [key, this.#scripts.get(key) ?? script] as const
-    })
-    this.#scripts = new Map([...others, ...own])
-    const adjusted = Promise.all([...this.#targets].map(([session, installed]) => this.#adjust(session, installed)))
+    // Parts that stay for a while have to be taken off their shelf.
+    const idle = (this.#owners.get(owner) ?? []).map((script) => ({ ...script, condition: "false", parts: [] }))
+    const worlds = new Set(scripts.map(({ worldName }) => worldName))
+    this.#owners.set(owner, [...scripts, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
+    clearTimeout(this.#tidying)
+    this.#tidying = setTimeout(() => this.#tidy(), PARTS_LAST_MS).unref()
     // A page that hangs, or is about to show something else, answers later.
-    await Promise.race([adjusted, wait(PATIENCE_MS, undefined, { ref: false })])
+    await Promise.race([this.#adjustAll(false), wait(PATIENCE_MS, undefined, { ref: false })])
   }
 
-  async #adjust(session: DevToolsSession, installed: Map<EarlyScript, Promise<string | undefined>>): Promise<void> {
-    const wanted = new Set(this.#scripts.values())
-    for (const [script, identifier] of installed) {
-      if (wanted.has(script)) continue
-      installed.delete(script)
+  #tidy(): void {
+    for (const [owner, scripts] of this.#owners) {
+      const used = scripts.filter(({ parts }) => parts.length > 0)
+      if (used.length > 0) this.#owners.set(owner, used)
+      else this.#owners.delete(owner)
+    }
+    void this.#adjustAll(true)
+  }
+
+  async #adjustAll(isTidying: boolean): Promise<void> {
+    const installs = [...this.#owners].flatMap(([owner, scripts]) =>
+      [...Map.groupBy(scripts, ({ worldName }) => worldName)].flatMap(([world, own]) => installsFor(owner, world, own)),
+    )
+    this.#wanted = new Map(installs.map((install) => [install.key, install]))
+    await Promise.all([...this.#targets].map(([session, installed]) => this.#adjust(session, installed, isTidying)))
+  }
+
+  async #adjust(session: DevToolsSession, installed: Map<string, Installed>, isTidying: boolean): Promise<void> {
+    for (const [key, install] of this.#wanted)
+      if (!installed.has(key)) installed.set(key, { install, identifier: this.#add(session, install) })
+    for (const [key, { install, identifier }] of installed) {
+      if (this.#wanted.has(key) || (install.isPart && !isTidying)) continue
+      installed.delete(key)
       void this.#remove(session, identifier)
     }
-    for (const script of wanted) if (!installed.has(script)) installed.set(script, this.#add(session, script))
-    await Promise.all(installed.values())
+    await Promise.all([...installed.values()].map(({ identifier }) => identifier))
   }
 
   async #remove(session: DevToolsSession, added: Promise<string | undefined>): Promise<void> {
@@ -54,7 +152,7 @@ export class EarlyScripts {
     if (identifier) await unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }))
   }
 
-  async #add(session: DevToolsSession, script: EarlyScript): Promise<string | undefined> {
+  async #add(session: DevToolsSession, { key: _, isPart: __, ...script }: Install): Promise<string | undefined> {
     return (await unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { ...script })))?.identifier
   }
 }

@@ -34,6 +34,8 @@ type Call = readonly [id: number, name: string, args: ReadonlyArray<unknown>]
 type Received = { readonly value?: unknown } | undefined
 
 const WEB = /^https?:/
+/** Tells in an extension's world for which document its early scripts ran. */
+const BEGUN = "globalThis.ferruneBegun"
 
 const userOf = ({ world }: PageScript): string | undefined => (typeof world === "object" ? world.user : undefined)
 
@@ -119,24 +121,32 @@ export class PageWorlds {
         return []
       }),
     )
-    return [...(await Promise.all(made)).flat(), ...connectableScripts(extension, this.#bootstrap(extension))]
+    const all = [...(await Promise.all(made)).flat(), ...connectableScripts(extension, this.#bootstrap(extension))]
+    const mark = { worldName: worldOf(extension), condition: "true", parts: [`${BEGUN} = document`] }
+    return all.length === 0 ? [] : [mark, ...all]
   }
 
+  /** For a document that was there before its target had the scripts. */
   async #runEarlyNow(page: NativePage, frame: PageFrame): Promise<void> {
     const { url, session } = frame
     if (!WEB.test(url)) return
     const isTop = frame === page.frame?.tree.main
-    const run = async ({ source, worldName }: EarlyScript) => {
-      const expression = `${source}\n;undefined`
-      if (worldName === undefined) return void (await runInFrame(frame, expression))
+    const runIn = async (worldName: string, expression: string) => {
       const contextId = await isolatedWorld(frame, worldName)
-      await session.send("Runtime.evaluate", { expression, contextId }, { timeout: 0 })
+      return session.send("Runtime.evaluate", { expression, contextId }, { timeout: 0 })
+    }
+    const run = async ({ worldName, condition, parts }: EarlyScript) => {
+      const expression = `if (${condition}) { ${parts.map((part) => `{ ${part}\n}`).join("\n")} }\n;undefined`
+      await (worldName === undefined ? runInFrame(frame, expression) : runIn(worldName, expression))
     }
     await Promise.all(
       this.#options.extensions().map(async (extension) => {
         const scripts = this.scriptsOf(extension)
         const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
-        for (const early of await this.#earlyOf(extension, scripts, meant)) await unlessGone(run(early))
+        const early = await this.#earlyOf(extension, scripts, meant)
+        if (early.length === 0) return
+        const begun = await unlessGone(runIn(worldOf(extension), `${BEGUN} === document`))
+        if (begun?.result.value === false) for (const one of early) await unlessGone(run(one))
       }),
     )
   }

@@ -72,7 +72,7 @@ const { permissions = [] } = manifest
 const chrome: Space = {
   runtime,
   i18n: {
-    getMessage: translate(messages, locale, id),
+    getMessage: translate(messages, locale, files === "" ? id : new URL(files).host),
     getUILanguage: () => locale,
     getAcceptLanguages: answering(async () => [...navigator.languages]),
   },
@@ -124,8 +124,13 @@ const receive = (message: FromMain): unknown => {
   }
 }
 
-const begun = new Set<string>()
-const sheets = new Map<string, CSSStyleSheet>()
+/** What a document has of its extension: the world may outlast it. */
+const makeState = () => ({ document, begun: new Set<string>(), sheets: new Map<string, CSSStyleSheet>() })
+let state = makeState()
+const stateNow = () => {
+  if (state.document !== document) state = makeState()
+  return state
+}
 
 const handle: ContentHandle = {
   open: () => {
@@ -135,8 +140,12 @@ const handle: ContentHandle = {
   },
   receive: (message) => receive(message as FromMain),
   hearPage: (event) => hearPage(event, id, call, ports),
-  begin: (script) => !begun.has(script) && begun.add(script) !== undefined,
+  begin: (script) => {
+    const { begun } = stateNow()
+    return !begun.has(script) && begun.add(script) !== undefined
+  },
   style: (css, isShown) => {
+    const { sheets } = stateNow()
     const sheet = sheets.get(css) ?? new CSSStyleSheet()
     if (!sheets.has(css)) sheet.replaceSync(css)
     const others = document.adoptedStyleSheets.filter((other) => other !== sheet)

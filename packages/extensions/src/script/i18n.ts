@@ -13,15 +13,15 @@ export const fillMessage = ({ message, placeholders = {} }: Message, given: Read
   return fill(named, given)
 }
 
-/** Reads the messages only when one is asked for. */
-export const translate = (json: string, locale: string, id: string) => {
+/** Reads the messages only when one is asked for. `host` is where the extension's own addresses lead. */
+export const translate = (json: string, locale: string, host: string) => {
   let messages: ReadonlyMap<string, Message> | undefined
   const read = () =>
     new Map(
       Object.entries(JSON.parse(json) as Record<string, Message>).map(([key, value]) => [key.toLowerCase(), value]),
     )
   return (key: string, given?: unknown): string => {
-    if (key === "@@extension_id") return id
+    if (key === "@@extension_id") return host
     if (key === "@@ui_locale") return locale.replace("-", "_")
     messages ??= read()
     const message = messages.get(key.toLowerCase())
