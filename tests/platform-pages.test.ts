@@ -465,6 +465,16 @@ test("a page that waits for its server or for a sign-in isn't taken for one that
   expect(waiting).toEqual([])
 })
 
+test("a page that works for longer than a command waits before it answers is heard afterwards", async () => {
+  await page.load(
+    withBody(`<script>
+    for (const end = Date.now() + 11_000; Date.now() < end; );
+    setTimeout(() => { document.title = "Done" }, 100)
+  </script>`),
+  )
+  await eventually(() => page.title, "Done")
+})
+
 test("a title that keeps changing is told at a pace, and its last state always", async () => {
   await page.load(at("/there"))
   const took = await run(`(async () => {

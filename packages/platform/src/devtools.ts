@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from "node:os"
 import type { Readable, Writable } from "node:stream"
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js"
 import { Emitter } from "./emitter.ts"
@@ -11,7 +12,13 @@ export type ParamsOf<Name extends CommandName> = Commands[Name]["paramsType"][0]
 export type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
 
 /** How long a command may take unless its caller says otherwise: several commands never answer. */
-export const COMMAND_TIMEOUT_MS = 10_000
+const COMMAND_TIMEOUT_MS = 10_000
+
+/** On a crowded machine everybody gets only a share of the processors, and the same work takes as many times longer. */
+export const onThisMachine = (milliseconds: number): number => {
+  const [load = 0] = loadavg()
+  return milliseconds * Math.max(1, load / availableParallelism())
+}
 
 /** Chromium drops the whole connection, and every page with it, over a message above 100 MiB. */
 const MAX_MESSAGE_BYTES = 96 * 1024 * 1024
@@ -39,7 +46,7 @@ interface Waiting {
   readonly method: string
   readonly resolve: (result: unknown) => void
   readonly reject: (error: DevToolsError) => void
-  readonly timer: NodeJS.Timeout | undefined
+  timer?: NodeJS.Timeout
 }
 
 interface Message {
@@ -149,13 +156,24 @@ export class DevTools {
     const text = `${JSON.stringify({ id, method, params, sessionId: session.id })}\0`
     if (text.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(text) > MAX_MESSAGE_BYTES)
       return Promise.reject(new DevToolsError(method, "TooLarge", `${method}: the message is too large`))
-    const { timeout = COMMAND_TIMEOUT_MS } = options
     return new Promise((resolve, reject) => {
-      const expire = () => this.#fail(id, "TimedOut", `${method}: no answer within ${timeout} ms`)
-      const timer = timeout > 0 ? setTimeout(expire, timeout) : undefined
-      this.#waiting.set(id, { session, method, resolve, reject, timer })
+      const waiting: Waiting = { session, method, resolve, reject }
+      this.#waiting.set(id, waiting)
+      this.#limit(id, waiting, options.timeout)
       this.#output.write(text)
     })
+  }
+
+  #limit(id: number, waiting: Waiting, timeout: number | undefined): void {
+    if (timeout === 0) return
+    const since = performance.now()
+    const expire = () => {
+      const waited = Math.ceil(performance.now() - since)
+      const left = timeout === undefined ? onThisMachine(COMMAND_TIMEOUT_MS) - waited : 0
+      if (left > 0) waiting.timer = setTimeout(expire, left)
+      else this.#fail(id, "TimedOut", `${waiting.method}: no answer within ${waited} ms`)
+    }
+    waiting.timer = setTimeout(expire, timeout ?? COMMAND_TIMEOUT_MS)
   }
 
   /** Answers everyone still waiting; nothing arrives afterwards. */

@@ -15,6 +15,8 @@ const PREPARES_WITHIN_MS = 60_000
 /** A frame whose target went away either comes back to its parent's within this time or is gone. */
 const RETURN_MS = 200
 const PUSH_BINDING = "ferrunePush"
+/** A document may be at work for any time before it answers, and has to be heard all the same. */
+const PATIENTLY = { timeout: 0 }
 
 export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUrl">
 
@@ -245,16 +247,18 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
    * world is still there, but they listen to a document that is gone.
    */
   async #renewScripts(session: DevToolsSession, contextId: number, condition: string): Promise<boolean> {
-    const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId })
+    const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId }, PATIENTLY)
     if (!result.value) return false
     const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
-    await session.send("Runtime.evaluate", { expression: [END_OTHERS, ...own].join("\n"), contextId })
+    await session.send("Runtime.evaluate", { expression: [END_OTHERS, ...own].join("\n"), contextId }, PATIENTLY)
     return true
   }
 
   async #reopen(frame: PageFrame): Promise<void> {
     await unlessGone(
-      isolatedWorld(frame, DRIVER_WORLD).then((world) => this.#renewScripts(frame.session, world, "true")),
+      isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout).then((world) =>
+        this.#renewScripts(frame.session, world, "true"),
+      ),
     )
     void this.#follow(frame)
   }
@@ -275,7 +279,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #follow(frame: PageFrame): Promise<void> {
     const { session } = frame
     try {
-      const contextId = await isolatedWorld(frame, DRIVER_WORLD)
+      const contextId = await isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout)
       frame.world = contextId
       void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextId: contextId }))
       if (await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document"))
@@ -284,7 +288,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
         const { result, exceptionDetails } = await session.send(
           "Runtime.evaluate",
           { expression: "ferrune.next()", contextId, awaitPromise: true, returnByValue: true },
-          { timeout: 0 },
+          PATIENTLY,
         )
         const messages = result.value as ReadonlyArray<[string, unknown]> | null
         if (exceptionDetails || !messages) return

@@ -1,3 +1,4 @@
+import { onThisMachine } from "../devtools.ts"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
@@ -46,7 +47,8 @@ export class HangWatch {
   async #ask(page: NativePage): Promise<void> {
     const { frame } = page
     if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument) return
-    const asked: Asked = { timer: setTimeout(() => void this.#report(page, asked), PATIENCE_MS), isHanging: false }
+    const timer = setTimeout(() => void this.#report(page, asked), onThisMachine(PATIENCE_MS))
+    const asked: Asked = { timer, isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)
     await hearFrom(frame)
