@@ -24,6 +24,7 @@ import { catchStrays, logStrays } from "./failures.ts"
 import { failToGoOn, failToStart } from "./fatal.ts"
 import { Feedback } from "./feedback.ts"
 import { addressesOf, IncomingLinks, listenForLinks } from "./incoming-links.ts"
+import { removeLeftFolders } from "./private-folders.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
 import { DiskReserve } from "./storage/disk.ts"
@@ -95,6 +96,8 @@ const raiseWindow = Layer.effectDiscard(
   }),
 )
 
+const tidyUp = Layer.effectDiscard(Effect.forkScoped(removeLeftFolders))
+
 /** Quitting waits until everything that runs has ended in order. */
 const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
@@ -110,7 +113,7 @@ const compose = (
   { addition = Layer.empty, engine = pageEngine(started.application.path("userData")) }: Parts,
   running: () => Fiber.Fiber<unknown, unknown>,
 ) =>
-  Layer.mergeAll(logStrays, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
+  Layer.mergeAll(logStrays, tidyUp, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(telemetryExport),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.layer, Telemetry.layer)),

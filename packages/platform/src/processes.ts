@@ -12,6 +12,15 @@ const orElse = <Value>(absent: Value, read: () => Value): Value => {
 const numbersIn = (folder: string): ReadonlyArray<number> =>
   orElse([], () => readdirSync(folder).map(Number).filter(Number.isInteger))
 
+export const isRunning = (processId: number): boolean => {
+  try {
+    return process.kill(processId, 0)
+  } catch (cause) {
+    // Another user's process is there, though it takes no signal.
+    return (cause as NodeJS.ErrnoException).code === "EPERM"
+  }
+}
+
 export const processIds = (): ReadonlyArray<number> => numbersIn("/proc")
 
 export const threadIds = (processId: number): ReadonlyArray<number> => numbersIn(`/proc/${processId}/task`)

@@ -1,9 +1,9 @@
-import { mkdtemp, rm, writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
 import { runTool } from "../local-desk/run-tool.ts"
+import { privateFolder } from "../private-folders.ts"
 
 const PATIENCE_MS = 45_000
 const PUBLISH = 1
@@ -26,11 +26,6 @@ export interface SharingOptions {
   readonly ask: (box: MessageBox) => Effect.Effect<number>
 }
 
-const privateFolder = Effect.acquireRelease(
-  Effect.tryPromise(() => mkdtemp(join(tmpdir(), "ferrune-capture-"))),
-  (folder) => Effect.promise(() => rm(folder, { recursive: true, force: true })),
-)
-
 const isPublicAddress = (text: string, host: string): boolean => {
   const url = URL.parse(text)
   return (
@@ -42,7 +37,7 @@ const isPublicAddress = (text: string, host: string): boolean => {
 }
 
 const upload = Effect.fnUntraced(function* ({ tool, host }: SharingOptions, picture: Uint8Array) {
-  const file = join(yield* privateFolder, "capture.png")
+  const file = join(yield* privateFolder("ferrune-capture"), "capture.png")
   yield* Effect.tryPromise(() => writeFile(file, picture, { flag: "wx", mode: 0o600 }))
   const address = yield* runTool(tool, ["upload", file], PATIENCE_MS)
   return isPublicAddress(address, host) ? address : yield* Effect.fail(new Error("Unexpected Share URL"))

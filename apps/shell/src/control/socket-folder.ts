@@ -1,6 +1,7 @@
 import { chmod, lstat, mkdir, readdir, rm } from "node:fs/promises"
 import { basename, dirname, join } from "node:path"
 import { DiscoveryJson, OPEN_TO_OTHERS, PROTOCOL_VERSION, socketDirProblem, socketPid } from "@ferrune/control"
+import { isRunning } from "@ferrune/platform"
 import { Effect, Option, Schema } from "effect"
 import type { Storage } from "../storage/storage.ts"
 
@@ -21,21 +22,12 @@ const privateDirProblem = (folder: string) =>
     (status) => socketDirProblem(status, process.getuid?.() ?? status.uid),
   )
 
-const isAlive = (pid: number): boolean => {
-  try {
-    return process.kill(pid, 0)
-  } catch (cause) {
-    // Another user's process is there, though it takes no signal.
-    return (cause as NodeJS.ErrnoException).code === "EPERM"
-  }
-}
-
 /** Sockets of browsers that ended without a chance to remove them. */
 const removeStale = (folder: string) =>
   attempt(async () => {
     for (const name of await readdir(folder)) {
       const pid = socketPid(name)
-      if (pid !== undefined && pid !== process.pid && !isAlive(pid)) await rm(join(folder, name), { force: true })
+      if (pid !== undefined && pid !== process.pid && !isRunning(pid)) await rm(join(folder, name), { force: true })
     }
   })
 

@@ -1,8 +1,8 @@
-import { copyFile, mkdtemp, rm, stat } from "node:fs/promises"
-import { tmpdir } from "node:os"
+import { copyFile, rm, stat } from "node:fs/promises"
 import { basename, join } from "node:path"
 import { Worker } from "node:worker_threads"
 import { Effect, Schema } from "effect"
+import { privateFolder } from "../private-folders.ts"
 
 export class DatabaseUnreadable extends Schema.TaggedError<DatabaseUnreadable>()("DatabaseUnreadable", {
   message: Schema.String,
@@ -62,15 +62,10 @@ const ask = (file: string, queries: ReadonlyArray<Query>) =>
     return Effect.promise(() => worker.terminate())
   })
 
-const temporaryFolder = (prefix: string) =>
-  Effect.acquireRelease(Effect.tryPromise({ try: () => mkdtemp(join(tmpdir(), prefix)), catch: failed }), (folder) =>
-    Effect.promise(() => rm(folder, { recursive: true, force: true, maxRetries: 3 })),
-  )
-
 /** Answers each query from a copy of another program's database, in a thread of its own. */
 export const queryCopy = Effect.fnUntraced(
-  function* (file: string, queries: ReadonlyArray<Query>, prefix = "vesk-import-") {
-    const folder = yield* temporaryFolder(prefix)
+  function* (file: string, queries: ReadonlyArray<Query>, name: "vesk-import" | "vesk-arc" = "vesk-import") {
+    const folder = yield* privateFolder(name).pipe(Effect.mapError(failed))
     const copy = yield* Effect.tryPromise({ try: () => copyWhole(file, folder), catch: failed })
     return yield* ask(copy, queries)
   },

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { isRunning } from "../processes.ts"
 
 /** Here Chromium notes every download, and every page that has an icon, those of in-memory partitions too. */
 const NOTES = ["History", "Favicons", "shared_proto_db"]
@@ -11,14 +12,6 @@ const targetOf = (link: string): string | undefined => {
     return readlinkSync(link)
   } catch {
     return undefined
-  }
-}
-
-const isRunning = (pid: number): boolean => {
-  try {
-    return process.kill(pid, 0)
-  } catch (cause) {
-    return (cause as NodeJS.ErrnoException).code === "EPERM"
   }
 }
 

@@ -72,7 +72,7 @@ export const makeArcReader = (places: Places, storagePassword = passwordFromKeyc
     if (folder === undefined) return yield* new ArcImportProblem({ message: "Arc isn't on this computer." })
     const unreadable = ({ message }: DatabaseUnreadable) =>
       new ArcImportProblem({ message: `Couldn't read Arc's cookies (${message}).` })
-    return yield* queryCopy(join(profileIn(folder), "Cookies"), COOKIE_QUERIES, "vesk-arc-").pipe(
+    return yield* queryCopy(join(profileIn(folder), "Cookies"), COOKIE_QUERIES, "vesk-arc").pipe(
       Effect.mapBoth({ onSuccess: cookieDatabaseOf, onFailure: unreadable }),
     )
   })
