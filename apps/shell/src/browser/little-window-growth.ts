@@ -9,7 +9,7 @@ import { presentWindow } from "./present-window.ts"
 import type { RazaziVavRecord } from "./records.ts"
 
 const GROW_MS = 300
-const DRAWN_WITHIN_MS = 2_000
+const DRAWN_WITHIN_MS = 5_000
 const NEXT_PICTURE = "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve(true))))"
 
 type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
@@ -37,7 +37,10 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
       window.close()
     }
     if (little.growth === null) handOver()
-    else browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
+    else {
+      browser.sendState()
+      browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
+    }
   }
 
   /** The main window comes up only once it shows the new tab. */
