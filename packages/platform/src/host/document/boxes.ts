@@ -1,4 +1,4 @@
-import { createModal, element } from "./modal.ts"
+import { createModal, element, mayBeCovered } from "./modal.ts"
 import { register } from "./registry.ts"
 
 export interface BoxContent {
@@ -76,7 +76,8 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   let deafUntil = 0
 
   const press = (button: number, { isTrusted, timeStamp }: Event) => {
-    if (!isTrusted || (button !== cancelButton && timeStamp < deafUntil)) return
+    const isDeaf = timeStamp < deafUntil || mayBeCovered()
+    if (!isTrusted || (button !== cancelButton && isDeaf)) return
     choose({ button, checked: check.checked, text: text.value })
   }
   const buttons = content.buttons.map((label, index) =>

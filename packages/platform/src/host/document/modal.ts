@@ -51,6 +51,15 @@ export const focus = (element: Element | null | undefined): void => {
 
 export const hasModal = (): boolean => openCount > 0
 
+/** A page that fills the screen for a moment lies above all dialogs, and leaves it slowly. */
+const COVERED_MS = 3_000
+let coveredUntil = Number.NEGATIVE_INFINITY
+export const expectCover = (): void => {
+  coveredUntil = performance.now() + COVERED_MS
+}
+/** Whether the user may not see what is asked. */
+export const mayBeCovered = (): boolean => performance.now() < coveredUntil
+
 /** What has the keyboard in the dialogs. */
 export const focusedInModal = (): Element | null => root?.activeElement ?? null
 

@@ -2,7 +2,7 @@ import { isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
 import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
-import { focusView, hasModal } from "./modal.ts"
+import { expectCover, focusView, hasModal } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
@@ -102,9 +102,10 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   const element = frameOf(frame)
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
-  const mustWait = () =>
-    (permission === "fullscreen" || permission === "pointerLock") &&
-    (hasModal() || isCovered(element) || isBuried(element))
+  const takesOver = permission === "fullscreen" || permission === "pointerLock"
+  const mustWait = () => takesOver && (hasModal() || isCovered(element) || isBuried(element))
+  // Until it is refused, the page fills the screen already.
+  if (takesOver && hasModal()) expectCover()
   questions.set(id, { frame, answer: (allow: boolean) => (allow && !mustWait() ? request.allow() : request.deny()) })
   const ask = () => emit("pages.permission", { frame, id, permission, url: event.url ?? request.url ?? event.origin })
   if (mustWait()) setTimeout(ask, COVER_LEAVES_MS)
