@@ -3,14 +3,17 @@ import { Effect } from "effect"
 import { opensFromPage } from "../pages/link-sites.ts"
 import type { BrowserContext } from "./context.ts"
 import type { TabOperations } from "./operations.ts"
+import { isShown } from "./shown-tabs.ts"
 
 type OpenedWindows = Pick<TabOperations, "openWindowFrom" | "followPopup">
 
 export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
   const openWindowFrom: OpenedWindows["openWindowFrom"] = (owner, url, disposition, byAgent, opener) => {
     if (!opensFromPage(url)) return "Deny"
-    if (disposition === "NewWindow") return "Allow"
-    browser.openTab(owner, url, disposition !== "BackgroundTab", "Today", (tab) => {
+    // Agents reach tabs alone, and have nothing to bring before the user.
+    if (disposition === "NewWindow" && !byAgent) return "Allow"
+    const isBehind = byAgent && opener !== undefined && !isShown(browser, opener)
+    browser.openTab(owner, url, disposition !== "BackgroundTab" && !isBehind, "Today", (tab) => {
       Object.assign(tab, { openedByAgent: byAgent, opener })
     })
     return "Deny"

@@ -31,11 +31,26 @@ it.each<[TabZone, Disposition, string, string]>([
 )
 
 it(
+  "gives agents a tab for each window, behind what the user sees",
+  inBrowser(function* (browser) {
+    const [driven, shown] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
+    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    yield* browser.pass()
+    const ask = (disposition: Disposition) => pageOf(driven).handlers.openWindow?.(ELSEWHERE, disposition)
+    expect([ask("ForegroundTab"), ask("NewWindow")]).toEqual(["Deny", "Deny"])
+    expect([browser.tabs.size, browser.shownTab()]).toEqual([4, shown])
+    browser.select(driven!.id)
+    ask("ForegroundTab")
+    expect(browser.shownTab()).toBe([...browser.tabs.values()].at(-1))
+  }),
+)
+
+it(
   "keeps count of what agents opened, over closed tabs and popups of popups, until they are stopped",
   inBrowser(function* (browser) {
     const openFrom = (page: FakePage) => {
       page.handlers.openWindow?.(ELSEWHERE, "ForegroundTab")
-      return browser.shownTab()!
+      return [...browser.tabs.values()].at(-1)!
     }
     const driven = browser.openTab(browser.profile, HERE, true, "Today")
     const own = openFrom(pageOf(driven))
