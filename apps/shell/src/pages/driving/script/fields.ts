@@ -36,6 +36,12 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     return false
   }
 
+  const takesText = (element: Element): boolean => {
+    const input = inputOf(element)
+    if (input !== undefined) return !WITHOUT_TEXT.test(input.type)
+    return element.localName === "textarea" || (element as HTMLElement).isContentEditable
+  }
+
   const isDisabled = (element: Element): boolean =>
     element.matches(":disabled") || element.getAttribute("aria-disabled") === "true"
 
@@ -86,6 +92,7 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     isStoodFor,
     isSeen: (element: Element) => isVisible(element) || isStoodFor(element),
     isSensitive,
+    takesText,
     isDisabled,
     statesOf,
     shownValue,

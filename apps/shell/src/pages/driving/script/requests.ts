@@ -77,9 +77,10 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     if (!isAllowed && fields.isSensitive(element)) {
       return refuse("NotActionable", `The focus has moved to ${describe(element)}: fill it by its ref`)
     }
-    const { ownerDocument } = element
-    if (text === "") ownerDocument.execCommand("delete")
-    else if (!ownerDocument.execCommand("insertText", false, text)) {
+    const edit = () =>
+      element.ownerDocument.execCommand(text === "" ? "delete" : "insertText", false, text) || text === ""
+    // The selection stays in a field that lost the focus, which may be a secret one.
+    if (!fields.takesText(element) || !edit()) {
       return refuse("Invalid", "Nothing that takes text has the focus: click a field first, or fill it by its ref")
     }
     return { ok: true }
@@ -127,8 +128,11 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   const focus = (element: HTMLElement): object => {
     if (!places.isInView(element)) places.scrollTo(element, "center")
     const input = fields.inputOf(element)
-    if (input !== undefined && fields.hasNoText(input)) {
+    if ((input !== undefined && fields.hasNoText(input)) || element.localName === "select") {
       return refuse("Invalid", `${describe(element)} cannot be typed into: click or select it instead`)
+    }
+    if ((element as HTMLInputElement).readOnly) {
+      return refuse("Invalid", `${describe(element)} is read-only: click it instead`)
     }
     element.focus()
     const mode = fields.modeOf(element)
