@@ -190,10 +190,31 @@ test("a dialog is told of, answered, and blocks everything else meanwhile", asyn
   await page.load(at("/dialogs"))
   await ask(driver.click(tab, await refOf("Ask"), "left", 1))
   expect(await ask(driver.status(tab, 0))).toMatchObject({ dialog: "confirm: Sure?" })
-  for (const blocked of [driver.text(tab, null), driver.screenshot(tab, false, null)])
+  for (const blocked of [driver.text(tab, null), driver.screenshot(tab, false, null), driver.scroll(tab, null, 0, 9)])
     expect(await ask(blocked)).toContain("DialogOpen: A dialog is open (confirm: Sure?)")
   await ask(driver.dialog(tab, true, null))
   await eventually(() => run("document.body.innerText"), "true")
+})
+
+test("a page that objects to being left asks whoever drives it", async () => {
+  page.handlers = { beforeUnload: () => new Promise(() => {}) }
+  await page.load(at("/form"))
+  await run("onbeforeunload = (event) => event.preventDefault()")
+  await ask(driver.click(tab, await refOf("Name"), "left", 1))
+  for (const leaves of [false, true]) {
+    void page.load(at("/dialogs"))
+    await ask(driver.untilDialog(tab))
+    expect(await ask(driver.text(tab, null))).toContain("DialogOpen: A dialog is open (beforeunload: )")
+    await ask(driver.dialog(tab, leaves, null))
+    await eventually(() => run("location.pathname"), leaves ? "/dialogs" : "/form")
+  }
+})
+
+test("nothing is typed into a field that has lost the focus", async () => {
+  await page.load(at("/form"))
+  await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
+  expect(await ask(driver.insertText(tab, "typed", false))).toContain("Invalid: Nothing that takes text has the focus")
+  expect(await run("document.forms[0].pw.value")).toBe("secret")
 })
 
 /** The user is in the page on top; another one lies beneath it. */

@@ -27,8 +27,8 @@ export interface PageHandlers {
   readonly openWindow?: (url: string, disposition: Disposition) => Verdict
   /** True swallows the key before the page sees it. Command+K or Control+K arrives as `FerruneCommand`. */
   readonly keyDown?: (key: string) => boolean
-  /** The page objects to being left or closed; true leaves anyway. */
-  readonly beforeUnload?: () => boolean | Promise<boolean>
+  /** The page objects to being left or closed; true leaves anyway. The signal takes the question back. */
+  readonly beforeUnload?: (signal?: AbortSignal) => boolean | Promise<boolean>
 }
 
 export const openWindowAnswer = (handlers: PageHandlers, url: string, disposition: Disposition): Verdict =>

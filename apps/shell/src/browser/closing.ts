@@ -87,13 +87,13 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     }
   }
 
-  const askToLeave: ClosingOperations["askToLeave"] = async (window = browser.window) =>
-    (await browser.desktop.askNow(window, LEAVE_QUESTION)) === 0
+  const askToLeave: ClosingOperations["askToLeave"] = async (window = browser.window, signal) =>
+    (await browser.desktop.askNow(window, LEAVE_QUESTION, signal)) === 0
 
-  const mayUnload: ClosingOperations["mayUnload"] = async (id) => {
+  const mayUnload: ClosingOperations["mayUnload"] = async (id, signal) => {
     const closing = unloading.get(id)
     stopDeadline(closing)
-    const leaves = await askToLeave()
+    const leaves = await askToLeave(browser.window, signal)
     if (closing === undefined || unloading.get(id) !== closing) return leaves
     if (leaves) {
       startDeadline(id, closing)

@@ -31,6 +31,6 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
       return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page), tab.id)
     },
     keyDown: (key) => (key === "Escape" && dismissPrompt()) || browser.features.pageKey(tab, key),
-    beforeUnload: () => browser.mayUnload(tab.id),
+    beforeUnload: (signal) => browser.mayUnload(tab.id, signal),
   }
 }

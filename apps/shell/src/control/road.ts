@@ -196,11 +196,14 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return yield* driver.status(tab, before)
   })
 
+  /** A page with a dialog open goes nowhere until that is answered. */
   const load = (tab: TabId, url: string, timeoutMs: number) =>
     act(
       tab,
       timeoutMs,
-      Effect.flatMap(tabContents(tab), (page) => Effect.timeoutOption(page.loadAndWait(url), timeoutMs)),
+      Effect.flatMap(tabContents(tab), (page) =>
+        Effect.timeoutOption(Effect.raceFirst(page.loadAndWait(url), driver.untilDialog(tab)), timeoutMs),
+      ),
     )
 
   const release = (tab: TabId) =>

@@ -22,9 +22,9 @@ const ask = (window: HostWindow, content: BoxContent): Effect.Effect<BoxAnswer> 
 export const questions: Questions = {
   ask: (window, box) => Effect.map(ask(window, contentOf(box)), ({ button }) => button),
   askWithCheckbox: (window, box, checkbox) => ask(window, { ...contentOf(box), checkbox }),
-  askNow: async (window, box) => {
+  askNow: async (window, box, signal) => {
     const content = contentOf(box)
-    const answer = await askInWindow(windows.nativeOf(window), content, { isUrgent: true })
+    const answer = await askInWindow(windows.nativeOf(window), content, { isUrgent: true, ...(signal && { signal }) })
     return answer?.button ?? content.cancelButton
   },
 }

@@ -31,11 +31,38 @@ const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
 export class Dialogs {
   #open: { readonly id: number; readonly frame: ControlledFrame; readonly withdraw: AbortController } | undefined
   #inARow = 0
-  /** Someone drives the page and answers its dialogs, whether or not they are shown. */
-  isDriven = false
+  #tellDriver: ((question: "Opened" | "Closed") => void) | undefined
+  #leave: ((leaves: boolean) => void) | undefined
 
   get isOpen(): boolean {
-    return this.#open !== undefined
+    return this.#open !== undefined || this.#leave !== undefined
+  }
+
+  get isDriven(): boolean {
+    return this.#tellDriver !== undefined
+  }
+
+  /**
+   * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and hear of
+   * the question whether to leave it, which Chromium never asks.
+   */
+  drive(tell: ((question: "Opened" | "Closed") => void) | undefined): void {
+    this.#tellDriver = tell
+    if (tell === undefined) this.#leave?.(false)
+  }
+
+  /** Asks whoever drives the page, and its user. The first answer counts. */
+  async mayLeave(askUser: (signal: AbortSignal) => Promise<boolean | undefined>): Promise<boolean> {
+    const { promise, resolve } = Promise.withResolvers<boolean>()
+    const withdraw = new AbortController()
+    this.#leave = resolve
+    this.#tellDriver?.("Opened")
+    void askUser(withdraw.signal).then((leaves) => leaves !== undefined && resolve(leaves))
+    const leaves = await promise
+    this.#leave = undefined
+    withdraw.abort()
+    this.#tellDriver?.("Closed")
+    return leaves
   }
 
   /** The user does something in the page. */
@@ -65,6 +92,10 @@ export class Dialogs {
 
   /** Answers the open dialog, whoever does it first. */
   answer(answer: string | undefined, id = this.#open?.id): boolean {
+    if (id === undefined && this.#leave) {
+      this.#leave(answer !== undefined)
+      return true
+    }
     if (this.#open === undefined || this.#open.id !== id) return false
     const { frame, withdraw } = this.#open
     this.#open = undefined
@@ -77,6 +108,7 @@ export class Dialogs {
   drop(): void {
     this.#open?.withdraw.abort()
     this.#open = undefined
+    this.#leave?.(true)
     this.rest()
   }
 }

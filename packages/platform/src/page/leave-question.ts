@@ -18,7 +18,7 @@ const isRecent = (time: number): boolean => performance.now() - time < OBJECTION
  * or close that follows is held. Where nothing could be held, a navigation that leads nowhere brings out the objection first.
  */
 export class LeaveQuestion {
-  readonly #ask: () => boolean | Promise<boolean>
+  readonly #ask: (isClosing: boolean) => boolean | Promise<boolean>
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
   #objectedAt = NEVER
@@ -26,7 +26,7 @@ export class LeaveQuestion {
   #stayedAt = NEVER
   #answer: Promise<boolean> | undefined
 
-  constructor(ask: () => boolean | Promise<boolean>) {
+  constructor(ask: (isClosing: boolean) => boolean | Promise<boolean>) {
     this.#ask = ask
   }
 
@@ -61,7 +61,7 @@ export class LeaveQuestion {
     await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
     if (!isRecent(this.#objectedAt)) return true
     this.#objectedAt = NEVER
-    const isAgreed = await this.#askOnce()
+    const isAgreed = await this.#askOnce(destination === "")
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
   }
@@ -78,22 +78,22 @@ export class LeaveQuestion {
   }
 
   /** Whether a departure that has begun goes on. Asks only when the page has just objected. */
-  async mayGoOn(): Promise<boolean> {
+  async mayGoOn(isClosing = false): Promise<boolean> {
     if (this.#answer) return this.#answer
     if (!isRecent(this.#objectedAt)) return true
     this.#objectedAt = NEVER
-    return this.#askForPage()
+    return this.#askForPage(isClosing)
   }
 
   /** A page that tries again and again would keep its user in the question. */
-  async #askForPage(): Promise<boolean> {
-    const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce())
+  async #askForPage(isClosing: boolean): Promise<boolean> {
+    const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce(isClosing))
     if (!isAgreed) this.#stayedAt = performance.now()
     return isAgreed
   }
 
-  #askOnce(): Promise<boolean> {
-    this.#answer ??= Promise.resolve(this.#ask()).finally(() => {
+  #askOnce(isClosing: boolean): Promise<boolean> {
+    this.#answer ??= Promise.resolve(this.#ask(isClosing)).finally(() => {
       this.#answer = undefined
     })
     return this.#answer

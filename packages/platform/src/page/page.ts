@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises"
 import type { PageHandlers, PageHistory } from "@ferrune/engine"
 import { DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
@@ -38,6 +39,7 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
   return deferred
 }
 
+const SIGHT_CHECK_MS = 200
 /** A page that came back and was lost again before that stays away. */
 const TRUSTED_AFTER_MS = 30_000
 
@@ -63,8 +65,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   isMuted = false
   zoom = 1
   readonly navigation = new PageNavigation(this)
-  /** A popup has nobody to ask, and could otherwise never go on. */
-  readonly leaving = new LeaveQuestion(() => this.handlers.beforeUnload?.() ?? this.isPopup)
+  readonly leaving = new LeaveQuestion((isClosing) => this.#mayLeave(isClosing))
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number
   readonly #source: FrameSource
@@ -139,6 +140,17 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
+  /**
+   * Driven pages lie beneath others: what they ask waits until the user turns to them. False when nobody drives the page
+   * any more, or the signal ends the wait.
+   */
+  async inSight(signal: AbortSignal): Promise<boolean> {
+    const isHidden = () => !this.isShown || this.view.isBuried
+    if (!this.dialogs.isDriven) return true
+    while (this.dialogs.isDriven && isHidden() && !signal.aborted) await setTimeout(SIGHT_CHECK_MS)
+    return !isHidden() && !signal.aborted
+  }
+
   /** Whether putting the page to sleep would interrupt something or lose what was typed. */
   get isInUse(): boolean {
     return !this.isDestroyed && (this.isAudible || this.activity.isBusy)
@@ -205,7 +217,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
-    if (await this.leaving.mayGoOn()) this.view.destroy()
+    if (await this.leaving.mayGoOn(true)) this.view.destroy()
   }
 
   /** For the interception of document requests. */
@@ -267,6 +279,13 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   #keepPace({ session }: ControlledFrame): void {
     void unlessGone(session.send("Emulation.setFocusEmulationEnabled", { enabled: !this.#isThrottled }))
+  }
+
+  /** A popup has nobody to ask, and could otherwise never go on. Only its user closes a page that somebody drives. */
+  #mayLeave(isClosing: boolean): boolean | Promise<boolean> {
+    const askUser = (signal?: AbortSignal) => this.handlers.beforeUnload?.(signal) ?? this.isPopup
+    if (isClosing || !this.dialogs.isDriven) return askUser()
+    return this.dialogs.mayLeave(async (signal) => ((await this.inSight(signal)) ? askUser(signal) : undefined))
   }
 
   async #unload({ session }: ControlledFrame): Promise<void> {

@@ -234,7 +234,8 @@ export class Pages extends Emitter<PagesEvents> {
       page.dialogs.show(
         page.frame,
         { ...opened, url: this.toShown(opened.url) },
-        handler && ((dialog, signal) => handler(page, dialog, signal)),
+        handler &&
+          (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
       )
     )
   }

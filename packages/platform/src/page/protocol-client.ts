@@ -45,12 +45,15 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     this.#devtools = devtools
     this.#connection = new PageConnection(devtools, {
       taken: (session) => {
-        page.dialogs.isDriven = true
+        page.dialogs.drive((question) => {
+          const method = question === "Opened" ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
+          this.emit("message", { method, params: { type: "beforeunload", message: "" }, sessionId: undefined })
+        })
         this.#listen(session, undefined)
       },
       lost: () => {
         this.#sessions = new Map()
-        page.dialogs.isDriven = false
+        page.dialogs.drive(undefined)
         this.emit("detached", undefined)
       },
     })
@@ -118,6 +121,8 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
         const { context } = params as Protocol.Runtime.ExecutionContextCreatedEvent
         if (context.name === DRIVER_WORLD) return
       }
+      // Chromium lets the page go at once, whatever it says.
+      if (method === "Page.javascriptDialogOpening" && (params as { type?: string }).type === "beforeunload") return
       if (method === "Target.attachedToTarget") this.#adopt(params as Protocol.Target.AttachedToTargetEvent)
       this.emit("message", { method, params, sessionId })
     })

@@ -117,6 +117,20 @@ export class NativeView extends Emitter<ViewEvents> {
     this.clear()
   }
 
+  /** Something else in the window lies over all of it. */
+  get isBuried(): boolean {
+    const { x, y, width, height } = this.bounds
+    const above = this.window?.views.slice(this.#order) ?? []
+    return above.some(
+      ({ isVisible, bounds }) =>
+        isVisible &&
+        bounds.x <= x &&
+        bounds.y <= y &&
+        bounds.x + bounds.width >= x + width &&
+        bounds.y + bounds.height >= y + height,
+    )
+  }
+
   get #isDrawn(): boolean {
     return this.isVisible && (this.window !== undefined || this.#isOffscreen)
   }

@@ -145,6 +145,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
 
     eval: Effect.fnUntraced(function* ({ tab: asked, expression }, client) {
       const tab = yield* road.enter(client, "eval", asked)
+      yield* driver.refuseDialog(tab)
       const page = yield* road.tabContents(tab)
       const detail = `On ${page.url()}:\n\n${shownCode(expression)}`
       const question = { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true }

@@ -2,7 +2,7 @@ import { type ControlError, fail, parseChord } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, Schedule } from "effect"
 import type { Choosers } from "./choosers.ts"
-import { type Frames, untilDialog } from "./frames.ts"
+import { type Frames, inTime, untilDialog } from "./frames.ts"
 import { FocusedElement, Ok, Point } from "./page-request.ts"
 import { LayoutMetrics, send } from "./protocol.ts"
 import type { DriverFrame, Tabs } from "./tabs.ts"
@@ -36,7 +36,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
   const input = Effect.fnUntraced(function* (tab: TabId, method: string, params: object) {
     const { control, client } = yield* tabs.clientOf(tab)
     yield* holdChoosers(control, client)
-    yield* Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params)))
+    yield* inTime(Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params))))
   })
 
   const mouse = (tab: TabId, type: string, { x, y }: { readonly x: number; readonly y: number }, extra: object = {}) =>

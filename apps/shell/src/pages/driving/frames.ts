@@ -42,6 +42,13 @@ export const unlessDialog = <Value>(
       : refuseDialog(control),
   )
 
+/** For what a page that hangs never answers. */
+export const inTime = <Value>(work: Effect.Effect<Value, ControlError>): Effect.Effect<Value, ControlError> =>
+  Effect.timeoutOrElse(work, {
+    duration: DEFAULT_TIMEOUT_MS,
+    orElse: () => Effect.fail(fail("Timeout", "The page did not answer in time")),
+  })
+
 export type Frames = ReturnType<typeof makeFrames>
 
 /** Runs the page script in the frames of driven tabs. */
@@ -55,8 +62,8 @@ export const makeFrames = (tabs: Tabs) => {
     params: object,
     record: Schema.Codec<Value, Encoded>,
   ) {
-    const { client } = yield* tabs.clientOf(tab)
-    return yield* decode(record, yield* send(client, method, params), method)
+    const { control, client } = yield* tabs.clientOf(tab)
+    return yield* decode(record, yield* inTime(unlessDialog(control, send(client, method, params))), method)
   })
 
   const inFrame = Effect.fnUntraced(function* (tab: TabId, frame: DriverFrame, method: string, params: object) {
@@ -106,10 +113,7 @@ export const makeFrames = (tabs: Tabs) => {
         times: CONTEXT_TRIES - 1,
         while: ({ reason, message }) => reason === "PageError" && message.includes("Cannot find context"),
       }),
-      Effect.timeoutOrElse({
-        duration: DEFAULT_TIMEOUT_MS,
-        orElse: () => Effect.fail(fail("Timeout", "The page did not answer in time")),
-      }),
+      inTime,
     )
 
   const script = Effect.fnUntraced(function* <Value, Encoded>(

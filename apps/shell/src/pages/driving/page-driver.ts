@@ -4,7 +4,7 @@ import { Clock, Effect, Option } from "effect"
 import { makeActing } from "./acting.ts"
 import { makeChoosers } from "./choosers.ts"
 import { makeForms } from "./forms.ts"
-import { makeFrames } from "./frames.ts"
+import { makeFrames, unlessDialog, untilDialog } from "./frames.ts"
 import { Checked } from "./page-request.ts"
 import { send } from "./protocol.ts"
 import { type MayRead, makeReading } from "./reading.ts"
@@ -87,8 +87,8 @@ export const makePages = ({
   /** Never fails: a page that has gone has settled too. */
   const settle = Effect.fnUntraced(function* (tab: TabId, timeoutMs: number) {
     yield* Effect.sleep(SETTLE_MS)
-    if (timeoutMs > 0) yield* Effect.timeoutOption(hearFrom(tab), timeoutMs)
     const end = (yield* Clock.currentTimeMillis) + timeoutMs
+    if (timeoutMs > 0) yield* Effect.timeoutOption(hearFrom(tab), timeoutMs)
     while ((yield* Clock.currentTimeMillis) < end) {
       const control = yield* Effect.option(tabs.controlOf(tab))
       if (control._tag === "None" || !control.value.page.isLoading() || control.value.dialog !== null) return
@@ -170,6 +170,9 @@ export const makePages = ({
     dialog,
     frameUrlsOf,
     refuseChooser: choosers.refuseChooser,
+    /** Fails while a dialog is open. */
+    refuseDialog: (tab: TabId) => Effect.flatMap(tabs.controlOf(tab), (control) => unlessDialog(control, Effect.void)),
+    untilDialog: (tab: TabId) => Effect.flatMap(tabs.controlOf(tab), untilDialog),
     pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => frames.addressOf(tab, main)),
     ...makeReading(tabs, frames, mayRead),
     ...acting,
