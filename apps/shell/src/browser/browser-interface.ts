@@ -7,7 +7,7 @@ import type {
   ScriptFailed,
   Session,
 } from "@ferrune/engine"
-import type { ActionId, Boost, BoostId, BrowserState, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
+import type { ActionId, Boost, BoostId, BrowserState, GroupId, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
 import { Context, type Effect } from "effect"
 import type { ModHost } from "../mods/mod-host.ts"
 import { agentView } from "../pages/agent-view.ts"
@@ -33,9 +33,10 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly agentState: () => BrowserState
   readonly agentControlOn: () => boolean
   readonly privateOnScreen: () => boolean
-  readonly isPrivateTab: (id: TabId) => boolean
   /** Also of a sleeping tab, which stays asleep. Agents know no private ones. */
   readonly hasTab: (id: TabId) => boolean
+  /** Also of one without tabs, which no state shows. */
+  readonly hasGroup: (id: GroupId) => boolean
   readonly window: HostWindow
   readonly activateExtension: (action: ExtensionAction) => Effect.Effect<void, ScriptFailed>
   readonly onPopup: (listener: PopupListener) => Remove
@@ -77,7 +78,7 @@ const adding =
 const tabsOfInterface = (browser: BrowserContext) => {
   const isPrivateTab = (id: TabId) => browser.tabs.get(id)?.profile.private === true
   return {
-    isPrivateTab,
+    hasGroup: (id) => browser.groups.some((group) => group.id === id && !group.tabs.some(isPrivateTab)),
     hasTab: (id) => browser.tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),

@@ -253,8 +253,8 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
         : Effect.void,
     ),
     visibleTabs: (tabs: ReadonlyArray<TabId>): Effect.Effect<void, ControlError> => {
-      const hidden = tabs.find(browser.isPrivateTab)
-      return hidden === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${hidden}`))
+      const missing = tabs.find((id) => !browser.hasTab(id))
+      return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
     },
     guardActive,
   }

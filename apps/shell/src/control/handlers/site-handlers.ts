@@ -3,11 +3,15 @@ import { atLeastLevel, type ExtensionLog, fail, hostOf, isPasswordManager } from
 import { Cause, Effect, Exit } from "effect"
 import type { Handlers, Means } from "./handler.ts"
 
+const GONE_WITHIN_MS = 5_000
+const CHECK_MS = 50
+
 /** Requests about what the user decides for sites, about extensions and about downloads. */
 export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Means) => {
+  const find = (id: string) => browser.agentState().extensions.find((known) => known.id === id)
   const installed = (id: string) =>
     Effect.suspend(() => {
-      const extension = browser.agentState().extensions.find((known) => known.id === id)
+      const extension = find(id)
       return extension ? Effect.succeed(extension) : Effect.fail(fail("NotAvailable", `No extension ${id}`))
     })
 
@@ -71,11 +75,14 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       yield* road.outsidePrivate
       yield* installed(id)
       browser.uninstallExtension(id)
+      for (let waited = 0; waited < GONE_WITHIN_MS && find(id) !== undefined; waited += CHECK_MS)
+        yield* Effect.sleep(CHECK_MS)
     }),
 
     extension_pin: Effect.fnUntraced(function* ({ id, pinned }, client) {
       yield* road.enterBrowser(client, "extension_pin")
       yield* road.outsidePrivate
+      yield* installed(id)
       browser.setExtensionPinned(id, pinned)
     }),
 

@@ -21,7 +21,7 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
 
   const hasGroup = (group: GroupId) =>
     Effect.suspend(() =>
-      groupOf(group) === undefined ? Effect.fail(fail("NotAvailable", `No group ${group}`)) : Effect.void,
+      browser.hasGroup(group) ? Effect.void : Effect.fail(fail("NotAvailable", `No group ${group}`)),
     )
 
   const open = Effect.fnUntraced(function* (
