@@ -122,7 +122,7 @@ const ROWS = {
   "tabs.get of nothing": "No tab with id: 999.",
   "the same with a callback": "No tab with id: 999.",
   "scripting.executeScript": ["in /framed true", "in /linked true", "main /framed false"],
-  "scripting.insertCSS and removeCSS": ["rgb(9, 9, 9)", "rgb(1, 2, 3)"],
+  "scripting.insertCSS and removeCSS": Array.from({ length: 3 }, () => ["rgb(9, 9, 9)", "rgb(1, 2, 3)"]).flat(),
   cookies: ["here", null],
   declarativeNetRequest: ["blocked", "from the extension", "<script></script><ti", "blocked"],
   "webNavigation.getAllFrames": [

@@ -61,10 +61,14 @@ const checks = {
     const css = "h1 { color: rgb(9, 9, 9) !important }"
     const func = () => getComputedStyle(document.querySelector("h1")).color
     const read = async () => (await chrome.scripting.executeScript({ target, func }))[0].result
-    await chrome.scripting.insertCSS({ target, css })
-    const inserted = await read()
-    await chrome.scripting.removeCSS({ target, css })
-    return [inserted, await read()]
+    const colours = []
+    for (const origin of ["AUTHOR", "USER", "USER"]) {
+      await chrome.scripting.insertCSS({ target, css, origin })
+      colours.push(await read())
+      await chrome.scripting.removeCSS({ target, css, origin })
+      colours.push(await read())
+    }
+    return colours
   },
   cookies: async ({ tab }) => {
     const { url } = tab

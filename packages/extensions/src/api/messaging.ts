@@ -30,11 +30,14 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
 
   const senderOf = ({ extension, url, content }: Caller): object => {
     if (content === undefined) return { id: extension.nativeId, url, origin: extension.origin }
-    const { page, frame } = content
+    const { page, frame, isOwnPage } = content
+    const origin = URL.parse(frame.url)?.origin
     return {
       id: extension.nativeId,
-      url: frame.url,
-      origin: URL.parse(frame.url)?.origin,
+      // Extensions trust their own pages by their origin.
+      ...(isOwnPage && origin
+        ? { url: frame.url.replace(origin, extension.origin), origin: extension.origin }
+        : { url: frame.url, origin }),
       frameId: worlds.frameIdOf(page, frame),
       documentId: worlds.documentIdOf(frame),
       documentLifecycle: "active",

@@ -5,6 +5,7 @@ import { isPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 import { makeInjection, type Target } from "./injection.ts"
+import { UserStyles } from "./user-styles.ts"
 
 interface Injection {
   readonly target: Target
@@ -47,6 +48,7 @@ const checkOne = ({ id, matches = [], excludeMatches = [], js, css }: Registered
 export const scriptingApi = (context: PartitionContext): ApiFunctions => {
   const { worlds } = context
   const { framesOf, run } = makeInjection(context)
+  const userStyles = new UserStyles()
 
   const style = async ({ extension }: { extension: LoadedExtension }, styling: Styling, isShown: boolean) => {
     const { page, frames } = framesOf(extension, styling.target)
@@ -55,9 +57,8 @@ export const scriptingApi = (context: PartitionContext): ApiFunctions => {
     const css = styling.css ?? (await worlds.scriptsOf(extension).read(styling.files))
     await Promise.all(
       frames.map(async (frame) => {
-        // Only what the page itself can't overrule; there is no way back from it.
-        if (isShown && styling.origin?.toUpperCase() === "USER" && frame === page.frame?.tree.main)
-          return page.frame.call("insertUserStyle", { code: css })
+        if (styling.origin?.toUpperCase() === "USER" && frame === page.frame?.tree.main)
+          return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
         const world = await worlds.enter(extension, page, frame)
         return world && worlds.run(world, `ferruneContent.style(${JSON.stringify(css)}, ${isShown})`)
       }),
