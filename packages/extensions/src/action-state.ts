@@ -11,8 +11,6 @@ export interface ActionLook {
   readonly icon?: { readonly path: Icon } | { readonly picture: string }
 }
 
-export const BADGE_COLOR = "#5f6368"
-
 /** What a toolbar button looks like: in general, and on single pages. */
 export class ActionState {
   readonly #general: ActionLook
@@ -22,7 +20,7 @@ export class ActionState {
   iconChanges = 0
 
   constructor(title: string, action: Manifest["action"]) {
-    this.#general = { title, badge: "", badgeColor: BADGE_COLOR, popup: action?.default_popup ?? "", isEnabled: true }
+    this.#general = { title, badge: "", popup: action?.default_popup ?? "", isEnabled: true }
   }
 
   on(page?: number): ActionLook {

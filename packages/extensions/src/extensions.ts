@@ -28,7 +28,7 @@ export class Extensions {
     this.#loading = {
       hub,
       whenShown: shown.promise,
-      scriptFor: ({ id, manifest }, isPrivate) => {
+      scriptFor: ({ id, translatedManifest: manifest }, isPrivate) => {
         const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },

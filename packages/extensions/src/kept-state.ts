@@ -1,6 +1,7 @@
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
 import type { MenuItemRecord } from "./api/menus.ts"
+import type { PageRule } from "./api/page-rules.ts"
 import type { RegisteredScript } from "./content/registered-script.ts"
 import type { UserScript, UserWorld } from "./content/user-script.ts"
 import type { Rule } from "./rules/rule.ts"
@@ -13,6 +14,7 @@ export interface Kept {
   /** Optional permissions and sites that the user allowed. */
   readonly granted: ReadonlyArray<string>
   readonly menus: ReadonlyArray<MenuItemRecord>
+  readonly pageRules: ReadonlyArray<PageRule>
   readonly scripts: ReadonlyArray<RegisteredScript>
   readonly userScripts: ReadonlyArray<UserScript>
   readonly userWorlds: ReadonlyArray<UserWorld>
@@ -31,6 +33,7 @@ export interface Kept {
 const NOTHING: Kept = {
   granted: [],
   menus: [],
+  pageRules: [],
   scripts: [],
   userScripts: [],
   userWorlds: [],

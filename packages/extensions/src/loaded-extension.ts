@@ -84,6 +84,15 @@ export class LoadedExtension {
     return localized(text, this.manifest.default_locale, this.locale, readMessagesIn(this.folder))
   }
 
+  /** The manifest as the extension itself reads it: in the user's language. */
+  get translatedManifest(): Manifest {
+    const { manifest, locale } = this
+    if (manifest.default_locale === undefined) return manifest
+    const translate = (_: string, value: unknown) =>
+      typeof value === "string" ? value.replace(/__MSG_[\w@]+__/g, (name) => this.text(name)) : value
+    return { ...JSON.parse(JSON.stringify(manifest), translate), current_locale: locale.replace("-", "_") }
+  }
+
   /** All its translated texts, the user's language first. */
   get messages(): object {
     const read = readMessagesIn(this.folder)

@@ -16,6 +16,7 @@ import { makeIdentity } from "./api/identity.ts"
 import { makeMenus } from "./api/menus.ts"
 import { messagingApi } from "./api/messaging.ts"
 import { makeNavigation } from "./api/navigation.ts"
+import { makePageRules } from "./api/page-rules.ts"
 import { permissionsApi } from "./api/permissions.ts"
 import { makeProfileApis } from "./api/profile-apis.ts"
 import { runtimeApi } from "./api/runtime.ts"
@@ -156,6 +157,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...commandsApi,
       ...consoleApi(this.logs),
       ...actionApi(context, this.popups, () => this.emit("action", undefined)),
+      ...makePageRules(context, () => this.emit("action", undefined)),
       ...this.menus.api,
       ...this.sidePanels.api,
       ...this.#navigation.api,
@@ -169,9 +171,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     })
     this.#refreshes = [refreshTabs, ...ofProfile.refreshes]
     this.tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
-    this.tabs.on("updated", ({ tab, change }) => {
-      if (change.status === "loading" && change.url !== undefined) this.#renewActions(tab.page)
-    })
+    this.tabs.on("left", (page) => this.#renewActions(page))
   }
 
   close(): void {

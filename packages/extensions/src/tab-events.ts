@@ -42,7 +42,10 @@ export const makeTabEvents = (
     const { url: _, title: __, favIconUrl: ___, ...open } = change
     for (const extension of all()) {
       const known = tabs.maySee(tab, extension) ? change : open
-      if (Object.keys(known).length > 0) extension.tell("tabs.onUpdated", tab.id, known, tabs.describe(tab, extension))
+      if (Object.keys(known).length === 0) continue
+      const { status } = change
+      const described = { ...tabs.describe(tab, extension), ...(status ? { status } : {}) }
+      extension.tell("tabs.onUpdated", tab.id, known, described)
     }
   }
 

@@ -41,6 +41,8 @@ export interface Place {
 const NOWHERE: Place = { index: -1, isPinned: false }
 
 interface TabsEvents {
+  /** It shows another document. */
+  readonly left: NativePage
   /** A page says something new, as the sidebar may not know yet. */
   readonly updated: { readonly tab: AwakeTab; readonly change: TabChange }
   readonly zoomed: { readonly tab: AwakeTab; readonly from: number; readonly to: number }
@@ -64,6 +66,8 @@ export class Tabs extends Emitter<TabsEvents> {
   readonly #sidebar: TabsForExtensions
   readonly #pages = new Map<number, NativePage>()
   readonly #favicons = new WeakMap<NativePage, string>()
+  /** What was last told of each page. */
+  readonly #addresses = new WeakMap<NativePage, string>()
   /** A tab keeps its id while its pages come and go. */
   readonly #ids = new Map<string, number>()
   readonly #tabsOfIds = new Map<number, string>()
@@ -153,8 +157,9 @@ export class Tabs extends Emitter<TabsEvents> {
     page.on("event", (event) => {
       if (event._tag === "Destroyed") return this.remove(page)
       if (event._tag === "MouseDown") return this.emit("pressed", page)
-      const change = this.#changeOf(page, event)
-      if (change) this.emit("updated", { tab: this.ofPage(page), change })
+      if (event._tag === "Navigated") this.emit("left", page)
+      if (event._tag === "StoppedLoading") return void this.#tellLoaded(page)
+      for (const change of this.#changesOf(page, event)) this.emit("updated", { tab: this.ofPage(page), change })
     })
     page.on("zoomed", ({ from, to }) => this.emit("zoomed", { tab: this.ofPage(page), from, to }))
   }
@@ -238,29 +243,41 @@ export class Tabs extends Emitter<TabsEvents> {
     return { id: this.#idOfRow(row, page?.id), page, row: found }
   }
 
-  #changeOf(page: NativePage, event: NativePageEvent): TabChange | undefined {
+  /** The document's title may still be on its way, and extensions read it then. */
+  async #tellLoaded(page: NativePage): Promise<void> {
+    const main = page.frame?.tree.main
+    const ready = main?.ready
+    await ready?.promise
+    if (main?.ready !== ready || page.isLoading || page.isDestroyed) return
+    this.emit("updated", { tab: this.ofPage(page), change: { status: "complete" } })
+  }
+
+  #changesOf(page: NativePage, event: NativePageEvent): ReadonlyArray<TabChange> {
     switch (event._tag) {
-      case "StartedLoading":
-        return { status: "loading" }
-      case "StoppedLoading":
-        return { status: "complete" }
-      case "Navigated":
+      case "Navigated": {
+        const isReload = this.#addresses.get(page) === event.url
+        this.#addresses.set(page, event.url)
         this.#favicons.delete(page)
-        return { status: "loading", url: event.url }
-      case "NavigatedInPage":
-        return event.mainFrame ? { url: event.url } : undefined
+        return [{ status: "loading", ...(isReload ? {} : { url: event.url }) }]
+      }
+      case "NavigatedInPage": {
+        if (!event.mainFrame) return []
+        this.#addresses.set(page, event.url)
+        const start = { status: "loading", url: event.url } as const
+        return page.isLoading ? [start] : [start, { status: "complete" }]
+      }
       case "TitleChanged":
-        return { title: event.title }
+        return [{ title: event.title }]
       case "FaviconsChanged": {
         const [favicon] = event.favicons
-        if (favicon === undefined) return undefined
+        if (favicon === undefined) return []
         this.#favicons.set(page, favicon)
-        return { favIconUrl: favicon }
+        return [{ favIconUrl: favicon }]
       }
       case "AudioChanged":
-        return { audible: event.audible }
+        return [{ audible: event.audible }]
       default:
-        return undefined
+        return []
     }
   }
 }

@@ -1,5 +1,7 @@
 import type { ActionPopups } from "../action-popups.ts"
-import { type ActionLook, BADGE_COLOR } from "../action-state.ts"
+import type { ActionLook } from "../action-state.ts"
+import type { LoadedExtension } from "../loaded-extension.ts"
+import { innerFile } from "../manifest/inner-file.ts"
 import type { Icon } from "../manifest/manifest.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -13,12 +15,33 @@ type Color = string | ReadonlyArray<number>
 const cssColor = (color: Color): string =>
   typeof color === "string" ? color : `rgb(${color.slice(0, 3).join(" ")} / ${(color[3] ?? 255) / 255})`
 
-/** As extensions read it back. */
+/** As extensions read it back; all zero when it is left to the browser. */
 const channels = (color: string | undefined): ReadonlyArray<number> => {
-  const hex = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})([\da-f]{2})?$/i.exec(color ?? BADGE_COLOR)
-  if (hex) return hex.slice(1, 5).map((part) => (part === undefined ? 255 : Number.parseInt(part, 16)))
-  const [red = 0, green = 0, blue = 0, alpha = 1] = (color?.match(/[\d.]+/g) ?? []).map(Number)
+  const [red = 0, green = 0, blue = 0, alpha = 0] = (color?.match(/[\d.]+/g) ?? []).map(Number)
   return [red, green, blue, Math.round(alpha * 255)]
+}
+
+const popupOf = ({ origin }: LoadedExtension, path: string): string => {
+  if (path === "") return ""
+  const url = URL.parse(path, `${origin}/`)?.href
+  if (url?.startsWith(`${origin}/`)) return url
+  throw new Error("The specified popup path is invalid. Ensure it is a path to a file in this extension.")
+}
+
+/** As found from the calling document, or else from the extension's folder. */
+const iconFile = async ({ extension, url }: Caller, path: string): Promise<string> => {
+  const origin = `${extension.origin}/`
+  for (const base of [url ?? origin, origin]) {
+    const file = decodeURIComponent(new URL(path, base).pathname)
+    if (await innerFile(extension.folder, file)) return file
+  }
+  throw new Error(`Failed to set icon '${path}': Failed to fetch`)
+}
+
+const filesOf = async (caller: Caller, icon: Icon): Promise<Icon> => {
+  if (typeof icon === "string") return iconFile(caller, icon)
+  const sizes = Object.entries(icon).map(async ([size, path]) => [size, await iconFile(caller, path)] as const)
+  return Object.fromEntries(await Promise.all(sizes))
 }
 
 export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, changed: () => void): ApiFunctions => {
@@ -42,12 +65,13 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
     "action.getBadgeBackgroundColor": (caller, details?: OfTab) => channels(read(caller, details).badgeColor),
     "action.setBadgeTextColor": (caller, details: OfTab & { color: Color }) =>
       set(caller, details, { textColor: cssColor(details.color) }),
-    "action.getBadgeTextColor": (caller, details?: OfTab) => channels(read(caller, details).textColor ?? "#ffffff"),
-    "action.setTitle": (caller, details: OfTab & { title: string }) => set(caller, details, { title: details.title }),
+    "action.getBadgeTextColor": (caller, details?: OfTab) => channels(read(caller, details).textColor),
+    "action.setTitle": (caller, details: OfTab & { title?: string }) =>
+      set(caller, details, { title: details.title ?? "" }),
     "action.getTitle": (caller, details?: OfTab) => read(caller, details).title,
-    "action.setPopup": (caller, details: OfTab & { popup: string }) => set(caller, details, { popup: details.popup }),
-    "action.getPopup": (caller, details?: OfTab) =>
-      read(caller, details).popup && `${caller.extension.origin}/${read(caller, details).popup?.replace(/^\//, "")}`,
+    "action.setPopup": (caller, details: OfTab & { popup?: string }) =>
+      set(caller, details, { popup: popupOf(caller.extension, details.popup ?? "") }),
+    "action.getPopup": (caller, details?: OfTab) => popupOf(caller.extension, read(caller, details).popup ?? ""),
     "action.enable": (caller, tabId?: number) =>
       set(caller, { ...(tabId === undefined ? {} : { tabId }) }, { isEnabled: true }),
     "action.disable": (caller, tabId?: number) =>
@@ -60,11 +84,11 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
       if (!popup) throw new Error("Extension does not have a popup on the active tab.")
       popups.openAgain(extension, popup)
     },
-    "action.setIcon": (caller, details: OfTab & { path?: Icon; picture?: string }) => {
+    "action.setIcon": async (caller, details: OfTab & { path?: Icon; picture?: string }) => {
       const { path, picture } = details
-      if (picture !== undefined) set(caller, details, { icon: { picture } })
-      else if (path !== undefined) set(caller, details, { icon: { path } })
-      else throw new Error("Either the path or imageData property must be specified.")
+      if (picture !== undefined) return set(caller, details, { icon: { picture } })
+      if (path === undefined) throw new Error("Either the path or imageData property must be specified.")
+      set(caller, details, { icon: { path: await filesOf(caller, path) } })
     },
   }
 }

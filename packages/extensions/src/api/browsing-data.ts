@@ -8,8 +8,9 @@ interface Options {
   readonly excludeOrigins?: ReadonlyArray<string>
 }
 
-/** What each name of Chromium's stands for here. The browser keeps no passwords and no form data. */
+/** What each name of Chromium's stands for here. The browser keeps no passwords, no form data and nothing for plug-ins. */
 const KINDS: Readonly<Record<string, keyof ClearedData | undefined>> = {
+  appcache: undefined,
   cache: "cache",
   cacheStorage: "cookies",
   cookies: "cookies",
@@ -20,6 +21,7 @@ const KINDS: Readonly<Record<string, keyof ClearedData | undefined>> = {
   indexedDB: "cookies",
   localStorage: "cookies",
   passwords: undefined,
+  pluginData: undefined,
   serviceWorkers: "cookies",
   webSQL: "cookies",
 }

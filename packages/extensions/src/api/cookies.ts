@@ -9,6 +9,7 @@ interface Wanted {
   readonly path?: string
   readonly secure?: boolean
   readonly session?: boolean
+  readonly storeId?: string
 }
 
 interface NewCookie extends Wanted {
@@ -21,6 +22,9 @@ interface NewCookie extends Wanted {
 
 const STORE = "0"
 
+/** Browsers take it for as safe as an encrypted site. */
+const isThisMachine = (host: string) => host === "localhost" || host === "127.0.0.1"
+
 const hostOf = ({ domain, url }: NativeCookie): string => domain ?? new URL(url).hostname
 
 const isFor = (cookie: NativeCookie, address: string): boolean => {
@@ -28,7 +32,7 @@ const isFor = (cookie: NativeCookie, address: string): boolean => {
   const host = hostOf(cookie)
   const isHost = host.startsWith(".") ? `.${hostname}`.endsWith(host) : hostname === host
   const isPath = pathname === cookie.path || pathname.startsWith(cookie.path.replace(/\/?$/, "/"))
-  return isHost && isPath && (!cookie.secure || protocol === "https:" || hostname === "localhost")
+  return isHost && isPath && (!cookie.secure || protocol === "https:" || isThisMachine(hostname))
 }
 
 /** As extensions see it. */
@@ -47,13 +51,18 @@ export const describeCookie = (cookie: NativeCookie) => ({
 })
 
 export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions => {
+  const checkStore = ({ storeId = STORE }: Wanted) => {
+    if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
+  }
   const check = ({ extension }: Caller, url: string) => {
-    if (!URL.canParse(url)) throw new Error(`Invalid url: "${url}".`)
-    if (!extension.reaches(url)) throw new Error(`No host permissions for cookies at url: "${url}".`)
+    const address = URL.parse(url)?.href
+    if (address === undefined) throw new Error(`Invalid url: "${url}".`)
+    if (!extension.reaches(address)) throw new Error(`No host permissions for cookies at url: "${url}".`)
   }
 
-  const find = async ({ extension }: Caller, wanted: Wanted) =>
-    (await session.cookies())
+  const find = async ({ extension }: Caller, wanted: Wanted) => {
+    checkStore(wanted)
+    return (await session.cookies())
       .filter((cookie) => {
         const { url, name, domain, path, secure } = wanted
         const host = hostOf(cookie).replace(/^\./, "")
@@ -69,11 +78,15 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
         )
       })
       .toSorted((a, b) => b.path.length - a.path.length)
+  }
 
   const set = async (caller: Caller, cookie: NewCookie) => {
     check(caller, cookie.url)
     const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
-    await session.setCookie({
+    const refusal = `Failed to parse or set cookie named "${name}".`
+    if (domain !== undefined && !`.${new URL(url).hostname}`.endsWith(`.${domain.replace(/^\./, "")}`))
+      throw new Error(refusal)
+    const setting = session.setCookie({
       url,
       name,
       value,
@@ -83,6 +96,9 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
       sameSite: sameSite ?? "unspecified",
       ...(domain === undefined ? {} : { domain }),
       ...(expirationDate === undefined ? {} : { expirationDate }),
+    })
+    await setting.catch((cause: unknown) => {
+      throw new Error(refusal, { cause })
     })
     const [made] = await find(caller, { url, name })
     return made && describeCookie(made)
@@ -96,12 +112,11 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
     },
     "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
     "cookies.set": set,
-    "cookies.remove": async (caller, wanted: Wanted & { url: string }) => {
+    "cookies.remove": async (caller, wanted: Wanted & { url: string; name: string }) => {
       check(caller, wanted.url)
       const [found] = await find(caller, wanted)
-      if (found === undefined) return null
-      await session.setCookie({ ...found, value: "", expirationDate: 1 })
-      return { url: wanted.url, name: found.name, storeId: STORE }
+      if (found) await session.setCookie({ ...found, value: "", expirationDate: 1 })
+      return { url: wanted.url, name: wanted.name, storeId: STORE }
     },
     "cookies.getAllCookieStores": () => [{ id: STORE, tabIds: tabs.listed.map(({ id }) => id) }],
   }

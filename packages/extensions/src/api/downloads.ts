@@ -120,7 +120,7 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
 
   const find = (id: number): ProfileDownload => {
     const found = downloads.list().find((download) => numbers.of(download.id) === id)
-    if (found === undefined) throw new Error("Invalid download id")
+    if (found === undefined) throw new Error("Invalid downloadId")
     return found
   }
   const running = (id: number): string => {

@@ -48,12 +48,16 @@ export const makeIdentity = ({ handlers }: Pick<PartitionContext, "handlers">) =
 
   const api: ApiFunctions = {
     "identity.launchWebAuthFlow": ({ extension }, { url, interactive = false, ...details }: Details) => {
-      if (!/^https?:/i.test(url)) throw new Error("The authorization page could not be loaded.")
+      if (!/^https?:/i.test(url))
+        throw new Error("The auth url has an invalid scheme. Only http:// and https:// schemes are allowed.")
       const patience = interactive ? undefined : (details.timeoutMsForNonInteractive ?? QUIET_MS)
       return signIn(extension, url, interactive, patience)
     },
     // Nobody is signed in to the browser itself.
     "identity.getProfileUserInfo": () => ({ email: "", id: "" }),
+    "identity.getAccounts": () => [],
+    "identity.removeCachedAuthToken": () => {},
+    "identity.clearAllCachedAuthTokens": () => {},
   }
 
   /** For each document that a page is about to load. */

@@ -5,14 +5,15 @@ import type { ApiFunctions, Caller } from "./api.ts"
 const describe = (extension: LoadedExtension) => {
   const { manifest, nativeId, origin, name, version } = extension
   const { permissions = [], options_page: page, options_ui: inner, icons = {} } = manifest
-  const { description = "", homepage_url: home = "" } = manifest as { description?: string; homepage_url?: string }
+  const { description = "", homepage_url: home = "", short_name: shortName, version_name: versionName } = manifest
   const options = inner?.page ?? page
   return {
     id: nativeId,
     name,
-    shortName: name,
+    shortName: shortName === undefined ? name : extension.text(shortName),
     description: extension.text(description),
     version,
+    ...(versionName === undefined ? {} : { versionName }),
     mayDisable: true,
     enabled: true,
     type: "extension",

@@ -1,7 +1,7 @@
-import type { NativePage } from "@ferrune/platform"
 import { isConnectable } from "../content/connectable-pages.ts"
 import type { World } from "../content/world.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
+import { isWorkerFile } from "../manifest/prepared-copy.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
@@ -9,6 +9,12 @@ const NO_RECEIVER = "Could not establish connection. Receiving end does not exis
 
 /** An end of a port: a document of a web page, or the extension itself. */
 type End = { readonly world: World } | { readonly extension: LoadedExtension }
+
+/** One of a page's documents. Without a word about it all are meant. */
+interface Receiver {
+  readonly frameId?: number | null
+  readonly documentId?: string | null
+}
 
 interface PortRecord {
   readonly ends: readonly [from: End, to: ReadonlyArray<End>]
@@ -18,6 +24,10 @@ interface PortRecord {
 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
   "world" in end ? end.world === content : end.extension === extension && content === undefined
+
+/** The worker runs from a file of ours. */
+const placeOf = ({ origin, manifest }: LoadedExtension, url: string | undefined): string | undefined =>
+  url && isWorkerFile(url) ? `${origin}/${manifest.background?.service_worker?.replace(/^\/+/, "")}` : url
 
 /** Without a word about it every extension may, and no page. */
 const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boolean => {
@@ -29,7 +39,7 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   const ports = new Map<string, PortRecord>()
 
   const senderOf = ({ extension, url, content }: Caller): object => {
-    if (content === undefined) return { id: extension.nativeId, url, origin: extension.origin }
+    if (content === undefined) return { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
     const { page, frame, isOwnPage } = content
     const origin = URL.parse(frame.url)?.origin
     return {
@@ -64,10 +74,22 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
     return other
   }
 
-  const worldsIn = (extension: LoadedExtension, page: NativePage, frameId: number | undefined) =>
-    worlds
+  /** None in a tab that is gone, or sleeps. */
+  const worldsIn = (
+    extension: LoadedExtension,
+    tab: number,
+    { frameId, documentId }: Receiver,
+  ): ReadonlyArray<World> => {
+    const page = tabs.find(tab)?.page
+    if (page === undefined) return []
+    return worlds
       .of(extension, page)
-      .filter(({ frame }) => frameId === undefined || frameId === null || worlds.frameIdOf(page, frame) === frameId)
+      .filter(
+        ({ frame }) =>
+          (frameId ?? worlds.frameIdOf(page, frame)) === worlds.frameIdOf(page, frame) &&
+          (documentId ?? worlds.documentIdOf(frame)) === worlds.documentIdOf(frame),
+      )
+  }
 
   /** The first answer of all frames counts, and none is an answer too. */
   const askFrames = async (found: ReadonlyArray<World>, message: unknown, sender: object): Promise<unknown> => {
@@ -154,8 +176,8 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
           : []
       return open(id, connect, [endOf(caller), [{ extension }]])
     },
-    "tabs.sendMessage": (caller, id: number, message: unknown, options?: { frameId?: number } | null) => {
-      const found = worldsIn(caller.extension, tabs.get(id).page, options?.frameId)
+    "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
+      const found = worldsIn(caller.extension, id, options ?? {})
       return askFrames(found, message, senderOf(caller))
     },
     "runtime.connect": (caller, id: string, name: string) => {
@@ -167,9 +189,9 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
           : []
       return open(id, connect, [endOf(caller), [{ extension }]])
     },
-    "tabs.connect": (caller, id: string, name: string, tab: number, frameId?: number) => {
+    "tabs.connect": (caller, id: string, name: string, tab: number, receiver: Receiver) => {
       const { extension } = caller
-      const to = worldsIn(extension, tabs.get(tab).page, frameId).map((world) => ({ world }))
+      const to = worldsIn(extension, tab, receiver).map((world) => ({ world }))
       const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
       return open(id, connect, [{ extension }, to])
     },

@@ -5,6 +5,24 @@ import type { ApiFunctions } from "./api.ts"
 
 const ERROR = "net::ERR_FAILED"
 
+interface Start {
+  readonly url: string
+  readonly navigationType: string
+}
+
+/** How the frame came to its document, as far as Chromium says. */
+const transitionOf = ({ url }: PageFrame, isMain: boolean, start: Start | undefined): object => {
+  const { navigationType = "" } = start ?? {}
+  const plain = (address: string) => address.replace(/#.*$/s, "")
+  return {
+    transitionType: !isMain ? "auto_subframe" : /^reload/.test(navigationType) ? "reload" : "link",
+    transitionQualifiers: [
+      ...(start && plain(start.url) !== plain(url) ? ["server_redirect"] : []),
+      ...(/^history/.test(navigationType) ? ["forward_back"] : []),
+    ],
+  }
+}
+
 /** What `webNavigation` tells of the pages of a partition. */
 export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
   const parentOf = (page: NativePage, frame: PageFrame): number => {
@@ -33,8 +51,10 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
   }
 
   const watch = (page: NativePage, { tree, session }: ControlledFrame) => {
+    const starts = new WeakMap<PageFrame, Start>()
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
       const frame = tree.get(frameId)
+      if (frame) starts.set(frame, { url, navigationType })
       if (!/samedocument/i.test(navigationType) && /^(https?|file):/.test(url))
         tell("onBeforeNavigate", page, frame, { url })
     })
@@ -42,17 +62,18 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
       if (frame.url === "" || frame.url.startsWith("about:blank#")) return
       if (info.unreachableUrl !== undefined) return tell("onErrorOccurred", page, frame, { error: ERROR })
       const { ready } = frame
-      tell("onCommitted", page, frame, {
-        transitionType: frame === tree.main ? "link" : "auto_subframe",
-        transitionQualifiers: [],
-      })
+      tell("onCommitted", page, frame, transitionOf(frame, frame === tree.main, starts.get(frame)))
       void ready.promise.then(() => {
         if (frame.ready !== ready || frame.isRemoved) return
         tell("onDOMContentLoaded", page, frame)
         if (frame !== tree.main) tell("onCompleted", page, frame)
       })
     })
-    session.on("Page.loadEventFired", () => tell("onCompleted", page, tree.main))
+    session.on("Page.loadEventFired", async () => {
+      const { ready } = tree.main
+      await ready.promise
+      if (tree.main.ready === ready) tell("onCompleted", page, tree.main)
+    })
     tree.on("movedInPage", ({ frame, url }) => {
       const before = page.url
       const isFragment = url.replace(/#.*$/s, "") === before.replace(/#.*$/s, "") && url.includes("#")

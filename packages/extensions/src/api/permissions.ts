@@ -42,11 +42,19 @@ export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => 
     return true
   },
   "permissions.remove": ({ extension }, { permissions = [], origins = [] }: Permissions) => {
-    const { granted } = extension.kept.values
+    const { manifest, kept } = extension
     const gone = new Set([...permissions, ...origins])
-    if ([...gone].some((one) => !granted.includes(one))) throw new Error("You cannot remove required permissions.")
-    extension.kept.change({ granted: granted.filter((one) => !gone.has(one)) })
-    extension.tell("permissions.onRemoved", { permissions, origins })
+    if ([...(manifest.permissions ?? []), ...(manifest.host_permissions ?? [])].some((one) => gone.has(one)))
+      throw new Error("You cannot remove required permissions.")
+    const { granted } = kept.values
+    const left = granted.filter((one) => !gone.has(one))
+    if (left.length === granted.length) return true
+    kept.change({ granted: left })
+    const isGone = (one: string) => granted.includes(one)
+    extension.tell("permissions.onRemoved", {
+      permissions: permissions.filter(isGone),
+      origins: origins.filter(isGone),
+    })
     return true
   },
 })

@@ -88,6 +88,7 @@ export const scriptingApi = (context: PartitionContext): ApiFunctions => {
       framesOf(extension, target)
       if ((func === undefined) === (files === undefined))
         throw new Error("Exactly one of 'func' and 'files' must be specified.")
+      if (files?.length === 0) throw new Error("At least one file must be specified.")
       const text =
         func === undefined ? await worlds.scriptsOf(extension).read(files) : `(${func})(...${JSON.stringify(args)})`
       const where = world === "MAIN" ? "Main" : "Extension"

@@ -1,5 +1,5 @@
 import { capturePng } from "@ferrune/platform"
-import { matchesPattern } from "../manifest/match-pattern.ts"
+import { isPattern, matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { type AwakeTab, type ExtensionTab, MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -137,7 +137,7 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
     const last = tabs.places.size - 1
     for (const [at, { row }] of moving.entries()) profile.tabs.move(row.id, index === -1 ? last : index + at)
     const moved = moving.map((tab) => again(caller, tab))
-    return Array.isArray(ids) ? moved : moved[0]
+    return moved.length === 1 ? moved[0] : moved
   }
 
   const textOf = async (caller: Caller, { page }: AwakeTab): Promise<string> => {
@@ -152,8 +152,11 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
       const own = tabs.listed.find(({ page }) => page !== undefined && page.url !== "" && page.url === caller.url)
       return own && describe(caller, own)
     },
-    "tabs.query": (caller, query: Query = {}) =>
-      tabs.listed.filter((tab) => isWanted(caller, query ?? {}, tab)).map((tab) => describe(caller, tab)),
+    "tabs.query": (caller, query: Query = {}) => {
+      const damaged = [query?.url ?? []].flat().find((pattern) => !isPattern(pattern))
+      if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
+      return tabs.listed.filter((tab) => isWanted(caller, query ?? {}, tab)).map((tab) => describe(caller, tab))
+    },
     "tabs.create": (caller, wanted: New = {}) => {
       const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
       checkWindow(wanted.windowId)

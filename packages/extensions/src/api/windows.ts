@@ -1,4 +1,5 @@
 import type { NativeWindow } from "@ferrune/platform"
+import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -40,7 +41,9 @@ const setState = (window: NativeWindow, state: NonNullable<Patch["state"]>): voi
 }
 
 /** All tabs of a profile are in the browser's window, so there is one. */
-export const makeWindows = ({ tabs, handlers, isPrivate, all }: PartitionContext) => {
+export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: PartitionContext) => {
+  /** What each extension got instead of windows of its own. */
+  const opened = new WeakMap<LoadedExtension, ReadonlyArray<number>>()
   let known: NativeWindow | undefined
   /** A profile that isn't shown has no page in the window. */
   const mainWindow = (): NativeWindow | undefined => {
@@ -86,9 +89,13 @@ export const makeWindows = ({ tabs, handlers, isPrivate, all }: PartitionContext
       options?.windowTypes?.includes("normal") === false ? [] : [withTabs(caller, options)],
     "windows.create": (caller, { url = [], tabId, incognito = isPrivate }: Wanted = {}) => {
       if (incognito !== isPrivate) throw new Error("Extensions can't open windows of another profile.")
-      if (typeof tabId === "number") tabs.known(tabId)
+      const moved = typeof tabId === "number" ? [tabs.known(tabId)] : []
+      const before = new Set(tabs.places.keys())
       handlers.createWindow([url].flat().map((one) => resolveUrl(caller, one)))
-      return withTabs(caller, { populate: true })
+      const own = [...moved, ...tabs.listed.filter(({ row }) => row && !before.has(row.id))]
+      const { extension } = caller
+      opened.set(extension, [...(opened.get(extension) ?? []), ...own.map(({ id }) => id)])
+      return { ...describe(), tabs: own.map((tab) => tabs.describe(tab, extension)) }
     },
     "windows.update": (caller, id: number, { focused, state, left, top, width, height }: Patch = {}) => {
       checkWindow(id)
@@ -107,8 +114,14 @@ export const makeWindows = ({ tabs, handlers, isPrivate, all }: PartitionContext
       if (focused) window.show()
       return withTabs(caller)
     },
-    "windows.remove": () => {
-      throw new Error("The browser's window stays open.")
+    "windows.remove": ({ extension }, id: number) => {
+      checkWindow(id)
+      const own = (opened.get(extension) ?? []).flatMap((tab) => tabs.find(tab) ?? [])
+      opened.delete(extension)
+      if (own.length === 0) throw new Error("The browser's window stays open.")
+      for (const { page, row } of own)
+        if (page) handlers.removeTab(page)
+        else if (row) profile.tabs.close(row.id)
     },
   }
   return { api, refresh: () => void mainWindow() }

@@ -201,7 +201,7 @@ export class PageWorlds {
   }
 
   #textFor(extension: LoadedExtension, isOwnPage: boolean): string {
-    const { nativeId: id, manifest, locale, messages } = extension
+    const { nativeId: id, translatedManifest: manifest, locale, messages } = extension
     const setup: ContentSetup = {
       id,
       files: this.#options.filesOf(extension),
@@ -328,7 +328,8 @@ export class PageWorlds {
       ? this.#options.answer(world, name, args)
       : Promise.reject(new Error(`${name} can't be used in a web page`))
     const answer = await asked.then(
-      (value) => [value],
+      // JSON would make nothing something.
+      (value) => (value === undefined ? [] : [value]),
       (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
     )
     await unlessGone(this.run(world, `ferruneContent.receive(${literal(["answer", id, ...answer])})`))

@@ -28,6 +28,10 @@ export interface Manifest {
   readonly manifest_version: number
   readonly name: string
   readonly version: string
+  readonly short_name?: string
+  readonly version_name?: string
+  readonly description?: string
+  readonly homepage_url?: string
   readonly key?: string
   readonly default_locale?: string
   readonly minimum_chrome_version?: string

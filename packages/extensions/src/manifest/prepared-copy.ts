@@ -14,6 +14,7 @@ export interface CopyOptions {
 }
 
 const WORKER = /^ferrune-worker.*\.js$/
+export const isWorkerFile = (path: string): boolean => WORKER.test(posix.basename(path))
 const AT_ONCE = 32
 
 const share = (from: string, to: string): Promise<void> => link(from, to).catch(() => copyFile(from, to))
@@ -81,7 +82,7 @@ const writeOwn = async (target: string, manifest: Manifest, key: string, script:
   const folder = posix.dirname(worker ?? "")
   const digest = createHash("sha256").update(script).digest("hex").slice(0, 16)
   const name = `ferrune-worker-${digest}.js`
-  const there = (await readdir(join(target, folder))).filter((one) => WORKER.test(one))
+  const there = (await readdir(join(target, folder))).filter(isWorkerFile)
   // Chromium may be reading it.
   if (there.includes(name)) return
   await Promise.all(there.map((former) => rm(join(target, folder, former), { force: true })))

@@ -8,30 +8,7 @@ export interface Namespace {
   readonly constants?: Readonly<Record<string, unknown>>
 }
 
-const names = (...texts: ReadonlyArray<string>) =>
-  Object.fromEntries(texts.map((text) => [text.toUpperCase().replaceAll("-", "_"), text]))
-
 const RULES = ["declarativeNetRequest", "declarativeNetRequestWithHostAccess"]
-
-const REQUEST_TYPES = names(
-  "main_frame",
-  "sub_frame",
-  "stylesheet",
-  "script",
-  "image",
-  "font",
-  "object",
-  "xmlhttprequest",
-  "ping",
-  "csp_report",
-  "media",
-  "websocket",
-  "webtransport",
-  "webbundle",
-  "other",
-)
-
-const ANSWER_OPTIONS = { BLOCKING: "blocking", RESPONSE_HEADERS: "responseHeaders", EXTRA_HEADERS: "extraHeaders" }
 
 /** What our own script offers in place of Chromium, which has neither tabs nor profiles to offer. */
 export const API: Readonly<Record<string, Namespace>> = {
@@ -43,8 +20,8 @@ export const API: Readonly<Record<string, Namespace>> = {
     constants: {
       TAB_ID_NONE: -1,
       TAB_INDEX_NONE: -1,
+      SPLIT_VIEW_ID_NONE: -1,
       MAX_CAPTURE_VISIBLE_TAB_CALLS_PER_SECOND: 2,
-      TabStatus: names("unloaded", "loading", "complete"),
     },
   },
   windows: {
@@ -67,16 +44,11 @@ export const API: Readonly<Record<string, Namespace>> = {
     needs: ["scripting"],
     functions:
       "executeScript getRegisteredContentScripts insertCSS registerContentScripts removeCSS unregisterContentScripts updateContentScripts",
-    constants: {
-      ExecutionWorld: { ISOLATED: "ISOLATED", MAIN: "MAIN" },
-      StyleOrigin: { AUTHOR: "AUTHOR", USER: "USER" },
-    },
   },
   userScripts: {
     needs: ["userScripts"],
     functions:
       "configureWorld execute getScripts getWorldConfigurations register resetWorldConfiguration unregister update",
-    constants: { ExecutionWorld: { MAIN: "MAIN", USER_SCRIPT: "USER_SCRIPT" } },
   },
   contextMenus: {
     needs: ["contextMenus"],
@@ -84,8 +56,6 @@ export const API: Readonly<Record<string, Namespace>> = {
     events: "onClicked",
     constants: {
       ACTION_MENU_TOP_LEVEL_LIMIT: 6,
-      ContextType: names("all", "page", "frame", "selection", "link", "editable", "image", "video", "audio", "action"),
-      ItemType: names("normal", "checkbox", "radio", "separator"),
     },
   },
   commands: { functions: "getAll", events: "onCommand" },
@@ -106,6 +76,7 @@ export const API: Readonly<Record<string, Namespace>> = {
     events: "onClosed onOpened",
   },
   permissions: { functions: "contains getAll remove request", events: "onAdded onRemoved" },
+  declarativeContent: { needs: ["declarativeContent"], functions: "" },
   declarativeNetRequest: {
     needs: RULES,
     functions:
@@ -117,6 +88,7 @@ export const API: Readonly<Record<string, Namespace>> = {
       GUARANTEED_MINIMUM_STATIC_RULES: 30_000,
       GETMATCHEDRULES_QUOTA_INTERVAL: 10,
       MAX_GETMATCHEDRULES_CALLS_PER_INTERVAL: 20,
+      MAX_NUMBER_OF_DYNAMIC_AND_SESSION_RULES: 5_000,
       MAX_NUMBER_OF_DYNAMIC_RULES: 30_000,
       MAX_NUMBER_OF_ENABLED_STATIC_RULESETS: 50,
       MAX_NUMBER_OF_REGEX_RULES: 1_000,
@@ -124,18 +96,6 @@ export const API: Readonly<Record<string, Namespace>> = {
       MAX_NUMBER_OF_STATIC_RULESETS: 100,
       MAX_NUMBER_OF_UNSAFE_DYNAMIC_RULES: 5_000,
       MAX_NUMBER_OF_UNSAFE_SESSION_RULES: 5_000,
-      ResourceType: REQUEST_TYPES,
-      RuleActionType: {
-        BLOCK: "block",
-        REDIRECT: "redirect",
-        ALLOW: "allow",
-        UPGRADE_SCHEME: "upgradeScheme",
-        MODIFY_HEADERS: "modifyHeaders",
-        ALLOW_ALL_REQUESTS: "allowAllRequests",
-      },
-      HeaderOperation: names("append", "set", "remove"),
-      DomainType: { FIRST_PARTY: "firstParty", THIRD_PARTY: "thirdParty" },
-      RequestMethod: names("connect", "delete", "get", "head", "options", "patch", "post", "put", "other"),
     },
   },
   downloads: {
@@ -143,7 +103,6 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions: "cancel download erase open pause removeFile resume search show showDefaultFolder",
     events: "onChanged onCreated onErased",
     missingEvents: "onDeterminingFilename",
-    constants: { State: names("in_progress", "interrupted", "complete") },
   },
   history: {
     needs: ["history"],
@@ -160,14 +119,19 @@ export const API: Readonly<Record<string, Namespace>> = {
   search: {
     needs: ["search"],
     functions: "query",
-    constants: { Disposition: { CURRENT_TAB: "CURRENT_TAB", NEW_TAB: "NEW_TAB", NEW_WINDOW: "NEW_WINDOW" } },
   },
   bookmarks: {
     needs: ["bookmarks"],
     functions: "create get getChildren getRecent getSubTree getTree move remove removeTree search update",
     missingEvents: "onChanged onChildrenReordered onCreated onImportBegan onImportEnded onMoved onRemoved",
+    constants: { ROOT_NODE_ID: "0" },
   },
-  identity: { needs: ["identity"], functions: "getAuthToken getProfileUserInfo launchWebAuthFlow" },
+  identity: {
+    needs: ["identity"],
+    functions:
+      "clearAllCachedAuthTokens getAccounts getAuthToken getProfileUserInfo launchWebAuthFlow removeCachedAuthToken",
+    missingEvents: "onSignInChanged",
+  },
   management: {
     functions: "get getAll getSelf launchApp setEnabled uninstall uninstallSelf",
     missingEvents: "onDisabled onEnabled onInstalled onUninstalled",
@@ -175,33 +139,19 @@ export const API: Readonly<Record<string, Namespace>> = {
   browsingData: {
     needs: ["browsingData"],
     functions:
-      "remove removeCache removeCacheStorage removeCookies removeDownloads removeFileSystems removeFormData removeHistory removeIndexedDB removeLocalStorage removePasswords removeServiceWorkers removeWebSQL settings",
+      "remove removeAppcache removeCache removeCacheStorage removeCookies removeDownloads removeFileSystems removeFormData removeHistory removeIndexedDB removeLocalStorage removePasswords removePluginData removeServiceWorkers removeWebSQL settings",
   },
   webRequest: {
     needs: ["webRequest"],
     functions: "handlerBehaviorChanged",
     constants: {
       MAX_HANDLER_BEHAVIOR_CHANGED_CALLS_PER_10_MINUTES: 20,
-      ResourceType: REQUEST_TYPES,
-      OnBeforeRequestOptions: { BLOCKING: "blocking", REQUEST_BODY: "requestBody", EXTRA_HEADERS: "extraHeaders" },
-      OnBeforeSendHeadersOptions: {
-        REQUEST_HEADERS: "requestHeaders",
-        BLOCKING: "blocking",
-        EXTRA_HEADERS: "extraHeaders",
-      },
-      OnSendHeadersOptions: { REQUEST_HEADERS: "requestHeaders", EXTRA_HEADERS: "extraHeaders" },
-      OnHeadersReceivedOptions: ANSWER_OPTIONS,
-      OnAuthRequiredOptions: { ...ANSWER_OPTIONS, ASYNC_BLOCKING: "asyncBlocking" },
-      OnBeforeRedirectOptions: ANSWER_OPTIONS,
-      OnResponseStartedOptions: ANSWER_OPTIONS,
-      OnCompletedOptions: ANSWER_OPTIONS,
-      OnErrorOccurredOptions: { EXTRA_HEADERS: "extraHeaders" },
     },
   },
 }
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger declarativeContent desktopCapture gcm omnibox pageCapture readingList tabCapture webAuthenticationProxy".split(
+  "contentSettings debugger desktopCapture gcm omnibox pageCapture readingList tabCapture webAuthenticationProxy".split(
     " ",
   )

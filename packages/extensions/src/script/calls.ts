@@ -3,25 +3,27 @@ export type Call = (name: string, args: ReadonlyArray<unknown>) => Promise<unkno
 
 type Callback = (value?: unknown) => void
 
-let lastError: { readonly message: string } | undefined
+/** `chrome.runtime`, as the extension sees it. */
+let shownRuntime: { lastError?: unknown } = {}
 
-/** `chrome.runtime.lastError` stands only while a callback runs. */
-export const defineLastError = (runtime: object): void => {
-  const native = Object.getOwnPropertyDescriptor(runtime, "lastError")
-  const readNative = () => (native?.get ? native.get.call(runtime) : native?.value)
-  Object.defineProperty(runtime, "lastError", {
-    get: () => lastError ?? readNative(),
-    configurable: true,
-    enumerable: true,
-  })
+export const showErrorsIn = (runtime: object): void => {
+  shownRuntime = runtime
 }
 
-const fail = (callback: Callback, cause: unknown): void => {
-  lastError = { message: cause instanceof Error ? cause.message : String(cause) }
+/** `lastError` stands there only while `run` does. Chromium does the same, and takes away whatever else has that name. */
+export const runFailed = (cause: unknown, run: () => void): void => {
+  const message = cause instanceof Error ? cause.message : String(cause)
+  let isRead = false
+  const get = () => {
+    isRead = true
+    return { message }
+  }
+  Object.defineProperty(shownRuntime, "lastError", { get, configurable: true, enumerable: true })
   try {
-    callback()
+    run()
   } finally {
-    lastError = undefined
+    delete shownRuntime.lastError
+    if (!isRead) console.error(`Unchecked runtime.lastError: ${message}`)
   }
 }
 
@@ -33,8 +35,8 @@ export const answering =
     const answer = run(...(args as Array<never>))
     if (callback === undefined) return answer
     answer.then(
-      (value) => callback(value),
-      (cause) => fail(callback, cause),
+      (value) => (value === undefined ? callback() : callback(value)),
+      (cause) => runFailed(cause, callback),
     )
     return undefined
   }

@@ -1,11 +1,11 @@
-import { answering, type Call, defineLastError } from "./calls.ts"
+import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "./content-setup.ts"
 import { makeEvent } from "./event.ts"
 import { translate } from "./i18n.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
-import { addressed, deliver } from "./messages.ts"
+import { addressed, answeringMessage, deliver } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
@@ -49,7 +49,7 @@ const runtime: Space = {
   onConnect: connections.event,
   getURL: (path: string) => files + String(path).replace(/^\/+/, ""),
   getManifest: () => structuredClone(manifest),
-  sendMessage: answering((...args: ReadonlyArray<unknown>) => {
+  sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
     const { to, message } = addressed(args, id)
     return to === undefined ? call("runtime.sendMessage", [message]) : call("runtime.sendToOther", [to, message])
   }),
@@ -58,7 +58,6 @@ const runtime: Space = {
     return ports.connect("runtime.connect", name, [])
   },
 }
-defineLastError(runtime)
 
 const area = (name: string): Space => {
   const changes = events.add(`storage.${name}.onChanged`)
@@ -156,8 +155,13 @@ const handle: ContentHandle = {
 }
 
 const { sendMessage, connect } = runtime
-const forUserScripts = { runtime: { id, sendMessage, connect } }
-const offered = forUser ? (forUser.messaging ? { chrome: forUserScripts } : {}) : { chrome, browser: chrome }
+const runtimeForUser = { id, sendMessage, connect }
+showErrorsIn(forUser ? runtimeForUser : runtime)
+const offered = forUser
+  ? forUser.messaging
+    ? { chrome: { runtime: runtimeForUser } }
+    : {}
+  : { chrome, browser: chrome }
 
 for (const [name, value] of Object.entries({ ...offered, [CONTENT_HANDLE]: handle }))
   Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })

@@ -14,7 +14,7 @@ export interface EventSource {
   readonly fire: (args: ReadonlyArray<unknown>) => ReadonlyArray<unknown>
 }
 
-type UrlFilter = Readonly<Record<string, unknown>>
+export type UrlFilter = Readonly<Record<string, unknown>>
 
 const textTests: Record<string, (text: string, wanted: string) => boolean> = {
   Contains: (text, wanted) => text.includes(wanted),
@@ -23,7 +23,7 @@ const textTests: Record<string, (text: string, wanted: string) => boolean> = {
   Suffix: (text, wanted) => text.endsWith(wanted),
 }
 
-const matchesUrl = (filter: UrlFilter, address: string): boolean => {
+export const matchesUrl = (filter: UrlFilter, address: string): boolean => {
   const url = new URL(address)
   const parts: Record<string, string> = {
     host: `.${url.hostname}`,
@@ -66,7 +66,8 @@ export const makeEvent = (heard: () => void = () => {}): EventSource => {
   return {
     event: {
       addListener: (listener, filter) => {
-        if (typeof listener !== "function") throw new TypeError("A listener has to be a function")
+        // Nothing happens then.
+        if (typeof listener !== "function") return
         listeners.set(listener, filter)
         heard()
       },

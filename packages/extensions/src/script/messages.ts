@@ -1,4 +1,17 @@
+import { answering } from "./calls.ts"
 import { type EventSource, makeEvent } from "./event.ts"
+
+/** As `answering`, for a message. Nobody's answer is no answer, of which only a callback is told. */
+export const answeringMessage =
+  (run: (...args: Array<never>) => Promise<unknown>) =>
+  (...args: Array<unknown>): Promise<unknown> | undefined => {
+    if (typeof args.at(-1) !== "function") return run(...(args as Array<never>))
+    return answering(async (...rest: Array<never>) => {
+      const answer = await run(...rest)
+      if (answer === undefined) throw new Error("The message port closed before a response was received.")
+      return answer
+    })(...args)
+  }
 
 /** Settles with what a listener answers, at once or later; nothing when none of them wants to. */
 export const deliver = (source: EventSource, message: unknown, sender: unknown): Promise<unknown> | undefined => {
@@ -6,7 +19,8 @@ export const deliver = (source: EventSource, message: unknown, sender: unknown):
   let isAnswered = false
   const respond = (value?: unknown) => {
     isAnswered = true
-    answer.resolve(value)
+    // An empty answer is one too.
+    answer.resolve(value ?? null)
   }
   const results = source.fire([message, sender, respond])
   const promises = results.filter((result) => result instanceof Promise)

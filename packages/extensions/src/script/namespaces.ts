@@ -1,10 +1,12 @@
 import { API, REFUSED } from "./api-table.ts"
 import { answering, type Call } from "./calls.ts"
 import { type EventSource, makeEvent } from "./event.ts"
+import { answeringMessage } from "./messages.ts"
+import { namedValues } from "./named-values.ts"
 
 export type Space = Record<string, unknown>
 
-export const words = (text: string | undefined): ReadonlyArray<string> => text?.split(" ") ?? []
+export const words = (text: string | undefined): ReadonlyArray<string> => (text ? text.split(" ") : [])
 
 /** The names of the events that somebody listens to, told together. */
 export const makeEvents = (call: Call) => {
@@ -74,8 +76,11 @@ export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, e
     Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
   for (const [space, { needs, functions, events: eventNames, missingEvents, constants }] of Object.entries(API)) {
     if (needs && !needs.some((permission) => permissions.has(permission))) continue
-    const members: Space = { ...constants }
-    for (const name of words(functions)) members[name] = answering((...args) => call(`${space}.${name}`, args))
+    const members: Space = { ...namedValues(space), ...constants }
+    for (const name of words(functions)) {
+      const waiting = name === "sendMessage" ? answeringMessage : answering
+      members[name] = waiting((...args) => call(`${space}.${name}`, args))
+    }
     for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
     for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
     define(space, members)

@@ -1,15 +1,17 @@
 import { regexProblem } from "../rules/regex.ts"
 import { type KeptAlarm, keepAlarms } from "./alarms.ts"
+import { channelsOf } from "./badge-color.ts"
 import { keepSettings } from "./browser-settings.ts"
-import { answering, type Call, defineLastError } from "./calls.ts"
+import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { makeEvent } from "./event.ts"
 import { serveFavicons } from "./favicons.ts"
 import { pictureOf } from "./icon-picture.ts"
 import { makeLine } from "./line.ts"
-import { addressed, deliver, shared } from "./messages.ts"
+import { addressed, answeringMessage, deliver, shared } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { preparePage } from "./page.ts"
+import { addPageRules } from "./page-rules.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import type { Sent, Setup } from "./setup.ts"
@@ -128,7 +130,7 @@ onMessageExternal?.addListener(((sent: Sent, sender: { id?: string }, respond: (
 }) as never)
 
 const addRuntime = () => {
-  defineLastError(runtime)
+  showErrorsIn(runtime)
   define(runtime, "onMessage", messages.event)
   define(runtime, "onConnect", connections.event)
   define(runtime, "onMessageExternal", strangers.event)
@@ -137,7 +139,7 @@ const addRuntime = () => {
     const callback = args.at(-1)
     const { to, message } = addressed(typeof callback === "function" ? args.slice(0, -1) : args, runtime.id)
     if (to === undefined) return send(...args)
-    return answering(() => call("runtime.sendToOther", [to, message]))(
+    return answeringMessage(() => call("runtime.sendToOther", [to, message]))(
       ...(typeof callback === "function" ? [callback] : []),
     )
   })
@@ -153,7 +155,11 @@ const addRuntime = () => {
   }
   for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
     define(runtime, name, events.add(`runtime.${name}`).event)
-  for (const name of ["openOptionsPage", "requestUpdateCheck", "setUninstallURL"])
+  define(runtime, "requestUpdateCheck", (callback?: (status: string, details: object) => void) => {
+    const answer = call("runtime.requestUpdateCheck", []) as Promise<{ readonly status: string }>
+    return callback ? void answer.then(({ status, ...details }) => callback(status, details)) : answer
+  })
+  for (const name of ["openOptionsPage", "setUninstallURL"])
     define(
       runtime,
       name,
@@ -187,7 +193,13 @@ const mendFunctions = () => {
       const run = func ?? former
       return call("scripting.executeScript", [run === undefined ? rest : { ...rest, func: String(run) }])
     })
-  if (action) action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
+  if (action) {
+    action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
+    for (const name of ["setBadgeBackgroundColor", "setBadgeTextColor"])
+      action[name] = answering(async (details: { color: string }) =>
+        call(`action.${name}`, [{ ...details, color: channelsOf(details.color) }]),
+      )
+  }
   if (downloads)
     downloads.download = answering(async (wanted: { url: string }) =>
       call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
@@ -195,8 +207,8 @@ const mendFunctions = () => {
   if (identity)
     identity.getRedirectURL = (path = "") => `https://${SETUP.storeId}.chromiumapp.org/${path.replace(/^\//, "")}`
   if (tabs)
-    tabs.connect = (tab: number, { name = "", frameId }: { name?: string; frameId?: number } = {}) =>
-      ports.connect("tabs.connect", name, [tab, frameId])
+    tabs.connect = (tab: number, { name = "", ...receiver }: { name?: string } = {}) =>
+      ports.connect("tabs.connect", name, [tab, receiver])
   // Blockers ask this a thousand times.
   if (declarativeNetRequest)
     declarativeNetRequest.isRegexSupported = answering(async ({ regex }: { regex: string }) => checkRegex(regex))
@@ -232,6 +244,7 @@ if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()
+  addPageRules(chrome, call)
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }
 define(globalThis, "browser", chrome)

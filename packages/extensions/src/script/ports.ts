@@ -1,4 +1,4 @@
-import type { Call } from "./calls.ts"
+import { type Call, runFailed } from "./calls.ts"
 import { type EventSource, type ExtensionEvent, makeEvent } from "./event.ts"
 
 export interface Port {
@@ -55,7 +55,9 @@ export const makePorts = (call: Call) => {
     connect: (how: string, name: string, target: ReadonlyArray<unknown>): Port => {
       const id = `${PREFIX}-${++count}`
       const port = add(id, name)
-      call(how, [id, name, ...target]).catch(() => end(id))
+      call(how, [id, name, ...target]).catch((cause: unknown) => {
+        if (open.has(id)) runFailed(cause, () => end(id))
+      })
       return port
     },
     /** False when the port isn't here. */
