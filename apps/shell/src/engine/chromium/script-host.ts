@@ -33,6 +33,15 @@ export const makeScriptHosts = ({ pages, chromium }: ChromiumPlatform["Service"]
         call: answer,
         onConsole: ({ level, message }) => onConsole({ level: LEVELS[level] ?? "info", message }),
       })
-    const host = yield* Effect.acquireRelease(Effect.promise(open), (opened) => Effect.sync(() => opened.close()))
-    return { page: pageOf(host) }
+    // On a busy machine it opens slowly, and nobody who gives up waits for that.
+    const opening = yield* Effect.acquireRelease(Effect.sync(open), (begun) =>
+      Effect.sync(
+        () =>
+          void begun.then(
+            (host) => host.close(),
+            () => {},
+          ),
+      ),
+    )
+    return { page: pageOf(yield* Effect.promise(() => opening)) }
   })

@@ -36,7 +36,8 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
   const input = Effect.fnUntraced(function* (tab: TabId, method: string, params: object) {
     const { control, client } = yield* tabs.clientOf(tab)
     yield* holdChoosers(control, client)
-    yield* inTime(Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params))))
+    const sent = Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params)))
+    yield* tabs.endingScripts(client, inTime(sent))
   })
 
   const mouse = (tab: TabId, type: string, { x, y }: { readonly x: number; readonly y: number }, extra: object = {}) =>

@@ -148,14 +148,14 @@ export const makeFrames = (tabs: Tabs) => {
     key: string,
     use: (objectId: string) => Effect.Effect<Value, ControlError>,
   ): Effect.Effect<Value | undefined, ControlError> =>
-    Effect.acquireUseRelease(
-      evaluateIn(tab, frame, lookupExpression(table, key), false),
-      ({ objectId }) => (objectId === undefined ? Effect.undefined : use(objectId)),
-      ({ objectId }) =>
-        objectId === undefined
-          ? Effect.void
-          : Effect.sync(() => tabs.runFork(Effect.ignore(inFrame(tab, frame, "Runtime.releaseObject", { objectId })))),
-    )
+    Effect.flatMap(evaluateIn(tab, frame, lookupExpression(table, key), false), ({ objectId }) => {
+      if (objectId === undefined) return Effect.undefined
+      const release = Effect.ignore(inFrame(tab, frame, "Runtime.releaseObject", { objectId }))
+      return Effect.ensuring(
+        use(objectId),
+        Effect.sync(() => tabs.runFork(release)),
+      )
+    })
 
   const childFrame = Effect.fnUntraced(function* (tab: TabId, parent: DriverFrame, token: string) {
     const described = yield* withElement(tab, parent, "frames", token, (objectId) =>

@@ -121,10 +121,7 @@ export const makePages = ({
     return yield* fail("Timeout", `Still waiting after ${timeoutMs}ms for ${conditionsOf(until)}`)
   })
 
-  /**
-   * Runs only on pages of that origin: the page may be on its way elsewhere. A script that is given up would go on, and
-   * the page would answer nobody any more.
-   */
+  /** Runs only on pages of that origin: the page may be on its way elsewhere. */
   const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
     Effect.tap(tabs.clientOf(tab), ({ control, client }) => choosers.holdChoosers(control, client)).pipe(
       Effect.flatMap(({ control, client }) =>
@@ -139,9 +136,7 @@ export const makePages = ({
               if (message.includes(ELSEWHERE)) return fail("NotAvailable", ELSEWHERE)
               return NOT_PLAIN.test(message) ? noJson(message) : fail("PageError", message)
             }),
-            Effect.onInterrupt(() =>
-              Effect.sync(() => void options.runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
-            ),
+            (running) => tabs.endingScripts(client, running),
           ),
       ),
       Effect.flatMap(evaluatedJson),

@@ -185,8 +185,15 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
     return { control, client }
   })
 
+  /** For what may keep a page busy without end, which would go on when nobody waits for it any more. */
+  const endingScripts = <Value>(client: DevToolsClient, work: Effect.Effect<Value, ControlError>) =>
+    Effect.onInterrupt(work, () =>
+      Effect.sync(() => void runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
+    )
+
   return {
     runFork,
+    endingScripts,
     controlOf,
     clientOf,
     navigations: (tab: TabId) => controls.get(tab)?.navigations ?? 0,
