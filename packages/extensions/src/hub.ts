@@ -1,6 +1,7 @@
 import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "@ferrune/platform"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
 import type { Sent } from "./script/setup.ts"
+import { StoredItems } from "./stored-items.ts"
 
 /** Where a call comes from, as Chromium says it. */
 export interface Sender {
@@ -25,11 +26,13 @@ export const literal = (value: unknown): string =>
 export class Hub {
   readonly #chromium: Chromium
   readonly #answer: Answer
+  readonly stored: StoredItems
   readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
 
   constructor(chromium: Chromium, answer: Answer) {
     this.#chromium = chromium
     this.#answer = answer
+    this.stored = new StoredItems(chromium)
   }
 
   /** Gives the first answer of the extension's contexts; nothing when none of them has one. */

@@ -174,6 +174,11 @@ export class LoadedExtension {
     if (this.listened.has(event)) void this.send(["event", event, args]).catch(() => {})
   }
 
+  /** What lies in an area of its storage, all of it when no keys are given. Nothing when only its worker can tell. */
+  stored(area: string, keys?: ReadonlyArray<string>): Promise<Readonly<Record<string, unknown>> | undefined> {
+    return this.#hub.stored.read(this.nativeId, area, keys)
+  }
+
   send(message: Sent): Promise<{ readonly value: unknown } | undefined> {
     return this.#hub.send(this.nativeId, message)
   }

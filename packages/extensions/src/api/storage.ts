@@ -1,13 +1,28 @@
+import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 
 const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse"])
 const AREAS = new Set(["local", "sync", "session", "managed"])
 
-/** Content scripts use the extension's own storage, through its worker. */
-export const storageApi = ({ worlds }: PartitionContext): ApiFunctions => ({
+const isText = (value: unknown): value is string => typeof value === "string"
+
+/** As `get` gives it for all keys, for some, or for those of an object with what stands in for missing ones. */
+const read = async (extension: LoadedExtension, area: string, wanted: unknown) => {
+  if (wanted === null || wanted === undefined) return extension.stored(area)
+  const keys = typeof wanted === "object" && !Array.isArray(wanted) ? Object.keys(wanted) : [wanted].flat()
+  if (keys.length === 0 || !keys.every(isText)) return undefined
+  const found = await extension.stored(area, keys)
+  return found && typeof wanted === "object" && !Array.isArray(wanted) ? { ...wanted, ...found } : found
+}
+
+/** Content scripts use the extension's own storage, mostly through its worker. */
+export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunctions => ({
   "storage.run": async ({ extension }, area: string, method: string, args: ReadonlyArray<unknown>) => {
     if (!METHODS.has(method) || !AREAS.has(area)) throw new Error(`storage.${area}.${method} is not available`)
+    // Where a private profile has it, only the worker knows.
+    const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined
+    if (found) return found
     return (await extension.send(["run", ["storage", area, method], args]))?.value
   },
   "storage.changed": ({ extension }, changes: object, area: string) => {

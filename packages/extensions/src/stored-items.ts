@@ -1,0 +1,52 @@
+import { type Chromium, type DevToolsSession, unlessGone } from "@ferrune/platform"
+
+const READ = "Extensions.getStorageItems"
+
+interface Reader {
+  readonly session: Promise<DevToolsSession | undefined>
+  uses: number
+}
+
+/**
+ * Reads what extensions have stored. Much of it takes ten times as long through their workers, which Chromium lets nobody pass
+ * by while they rest.
+ */
+export class StoredItems {
+  readonly #chromium: Chromium
+  readonly #readers = new Map<string, Reader>()
+
+  constructor(chromium: Chromium) {
+    this.#chromium = chromium
+  }
+
+  /** Nothing when only the worker can tell. */
+  async read(
+    id: string,
+    storageArea: string,
+    keys?: ReadonlyArray<string>,
+  ): Promise<Readonly<Record<string, unknown>> | undefined> {
+    const reader = this.#readers.get(id) ?? { session: unlessGone(this.#attach(id)), uses: 0 }
+    this.#readers.set(id, reader)
+    reader.uses++
+    const session = await reader.session
+    const wanted = { id, storageArea, ...(keys && { keys }) }
+    const found = session && unlessGone(session.send<{ data: Record<string, unknown> }>(READ, wanted))
+    const items = (await found)?.data
+    if (--reader.uses === 0) this.#release(id, session)
+    return items
+  }
+
+  async #attach(id: string): Promise<DevToolsSession | undefined> {
+    const { devtools } = this.#chromium
+    const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "service_worker" }] })
+    const worker = targetInfos.find(({ url }) => url.startsWith(`chrome-extension://${id}/`))
+    return worker && devtools.attach(worker.targetId)
+  }
+
+  /** A worker never rests while somebody is attached to it. */
+  #release(id: string, session: DevToolsSession | undefined): void {
+    this.#readers.delete(id)
+    const { browser } = this.#chromium.devtools
+    if (session) void unlessGone(browser.send("Target.detachFromTarget", { sessionId: session.id }))
+  }
+}
