@@ -318,6 +318,7 @@ test("a page gets unasked what every site gets, and is refused in the usual ways
     "navigator.wakeLock.request('screen').then(({ type }) => type)": "screen",
     "navigator.storage.persist()": true,
     "navigator.credentials.get({ password: true })": null,
+    "navigator.credentials.preventSilentAccess().then(() => 'signed out')": "signed out",
     "Object.assign(document.createElement('video'), { disablePictureInPicture: true }).requestPictureInPicture()":
       "InvalidStateError",
   }

@@ -11,11 +11,16 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   const MAX_WIDTH = 1280
   const MAX_BITRATE = 8_000_000
   const GATHERING_PATIENCE_MS = 2_000
-  const Connection = RTCPeerConnection
-  let floating: { readonly video: Video; readonly end: () => void } | undefined
+  const [Connection, Target, { assign, setPrototypeOf }] = [RTCPeerConnection, EventTarget, Object]
+  type Floating = { readonly video: Video; readonly window: PictureInPictureWindow; readonly end: () => void }
+  let floating: Floating | undefined
 
   const answerTo = (question: string) => new Promise<string>((resolve) => ask(question, resolve))
-  const tell = (video: Video, type: string) => video.dispatchEvent(new Event(type, { bubbles: true, composed: true }))
+  /** Pages can make no such window. This one answers by its own members. */
+  const windowFor = ({ videoWidth: width, videoHeight: height }: Video): PictureInPictureWindow =>
+    setPrototypeOf(assign(new Target(), { width, height, onresize: null }), PictureInPictureWindow.prototype)
+  const tell = ({ video, window: pictureInPictureWindow }: Floating, type: string) =>
+    video.dispatchEvent(assign(new Event(type, { bubbles: true, composed: true }), { pictureInPictureWindow }))
   const tellPlaying = () => floating && ask(`floating ${floating.video.paused ? "paused" : "playing"}`, () => {})
 
   const send = async (video: Video, connection: RTCPeerConnection, stream: MediaStream): Promise<boolean> => {
@@ -41,7 +46,7 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
     return (await answerTo("floating show")) === "granted"
   }
 
-  const float = async (video: Video): Promise<void> => {
+  const float = async (video: Video): Promise<PictureInPictureWindow> => {
     // The capture of a stream shares its tracks, which would end with it.
     const stream = video.srcObject instanceof MediaStream ? video.srcObject.clone() : video.captureStream()
     const connection = new Connection()
@@ -54,17 +59,18 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
       end()
       throw new DOMException("Picture-in-Picture is not available", "NotSupportedError")
     }
-    floating = { video, end }
+    floating = { video, window: windowFor(video), end }
     for (const type of ["play", "pause"]) video.addEventListener(type, tellPlaying)
     tellPlaying()
-    tell(video, "enterpictureinpicture")
+    tell(floating, "enterpictureinpicture")
+    return floating.window
   }
 
   const land = (): void => {
     const left = floating
     floating = undefined
     left?.end()
-    if (left) tell(left.video, "leavepictureinpicture")
+    if (left) tell(left, "leavepictureinpicture")
   }
 
   hear("floatingVideo", (news) => {
@@ -81,8 +87,7 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
         "InvalidStateError",
       )
     if (video.videoWidth === 0) return apply(native, self, [])
-    if (floating?.video !== video) await float(video)
-    return Object.assign(new EventTarget(), { width: video.videoWidth, height: video.videoHeight })
+    return floating?.video === video ? floating.window : float(video)
   })
   replace(Document.prototype, "exitPictureInPicture", async (native, self) => {
     if (!floating) return apply(native, self, [])
