@@ -257,10 +257,9 @@ test("a program clicks and presses keys in a hidden page, and the user types on 
   }
   await press("l", "KeyL", 2)
   await typing
-  const sorted = (text: unknown) => [...String(text)].toSorted().join("")
   await eventually(
-    async () => [sorted(await run("field.value")), await run("log.join()", hidden)],
-    [sorted(typed), `${"click,Enter,".repeat(5)}l`],
+    async () => [await run("field.value"), await run("log.join()", hidden)],
+    [typed, `${"click,Enter,".repeat(5)}l`],
   )
 })
 

@@ -5,7 +5,7 @@ import { unlessGone } from "./answers.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
-import { typeElsewhere } from "./program-input.ts"
+import { typedBefore, typeElsewhere } from "./program-input.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -31,7 +31,9 @@ export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts, he
 const tellTypingFor = async (turn: number, { page, frame }: Heard): Promise<void> => {
   await reservedKeysHeard()
   const shown = page.frame
-  shown?.tree.send(frame, "typingFor", [turn, await typingFor(shown.host)])
+  if (shown === undefined) return
+  const owner = await typingFor(shown.host)
+  shown.tree.send(frame, "typingFor", [turn, owner, owner === "Page" ? await typedBefore(page) : []])
 }
 
 /** The keyboard left a frame, though maybe only for another one of the page. */

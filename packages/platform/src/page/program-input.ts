@@ -23,6 +23,8 @@ const PATIENCE_MS = 8_000
 const RETRY_MS = 50
 const MOVES_WITHIN_MS = 500
 const LATE_MS = 2_000
+/** A page asks as soon as it has the keyboard back. */
+const CLAIMED_WITHIN_MS = 100
 
 /** The first of the characters that no keyboard has either. */
 const PRIVATE_USE = 0xe000
@@ -71,9 +73,32 @@ const keep = async (page: NativePage, { host }: ControlledFrame): Promise<Holder
   return holder && returnFocus && { page: holder, frame, returnFocus }
 }
 
-/** Sends a key that the user typed meanwhile to where the keyboard is afterwards. */
-const typeAgain = (host: HostDocument, { time: _, ...key }: HeldKey): void =>
-  void inTurn(host, async () => typeIntoPage(host.session, [key]))
+/** What the user typed while a program had the keyboard. */
+const strays = new WeakMap<HostDocument, Array<HeldKey>>()
+const loans = new WeakMap<HostDocument, Promise<unknown>>()
+
+const takeStrays = (host: HostDocument): ReadonlyArray<HeldKey> => {
+  const keys = strays.get(host) ?? []
+  strays.delete(host)
+  return keys
+}
+
+const typeNow = (host: HostDocument, keys: ReadonlyArray<HeldKey>): void =>
+  typeIntoPage(
+    host.session,
+    keys.map(({ time: _, ...key }) => key),
+  )
+
+/** Sends a key that the user typed meanwhile to where the keyboard is afterwards, unless somebody there asks for it. */
+const typeAgain = (host: HostDocument, key: HeldKey): void => {
+  const waiting = strays.get(host)
+  if (waiting) return void waiting.push(key)
+  strays.set(host, [key])
+  void inTurn(host, async () => {
+    await wait(CLAIMED_WITHIN_MS)
+    typeNow(host, takeStrays(host))
+  })
+}
 
 /** Until when a page may have the user's keys. */
 const borrowers = new WeakMap<NativePage, number>()
@@ -81,6 +106,14 @@ const borrowers = new WeakMap<NativePage, number>()
 /** The page says that this key was typed there while it had the keyboard for a program. */
 export const typeElsewhere = (page: NativePage, key: HeldKey): void => {
   if (page.frame && performance.now() < (borrowers.get(page) ?? 0)) typeAgain(page.frame.host, key)
+}
+
+/** For a page that has the keyboard back: what comes before the keys that it has heard since. */
+export const typedBefore = async (page: NativePage): Promise<ReadonlyArray<HeldKey>> => {
+  const host = page.frame?.host
+  if (host === undefined || !page.view.isFocused) return []
+  await loans.get(host)
+  return takeStrays(host)
 }
 
 const isLastProbe = async (host: HostDocument, frame: ControlledFrame | undefined, key: string): Promise<boolean> => {
@@ -137,6 +170,9 @@ const giveBack = async (page: NativePage, frame: ControlledFrame, last: Holder |
   await host.call("pages.settleKeyboard")
   await endTaking(page, frame)
   if (last) await endTaking(last.page, last.frame)
+  // A page asks by itself.
+  const typed = name === undefined ? takeStrays(host) : []
+  if (!(await host.call<boolean>("typing.goOn", typed))) typeNow(host, typed)
 }
 
 interface Loan {
@@ -179,7 +215,15 @@ const borrow = async (loan: Loan): Promise<unknown> => {
   for (let waited = 0; waited < PATIENCE_MS; waited += RETRY_MS) {
     if (siteOf(loan.page) !== site) throw new DevToolsError("Input", "Refused", "The page went to another site")
     const answer = await new Promise<{ readonly answer: Promise<unknown> | undefined }>((resolve, reject) => {
-      inTurn(frame.host, () => lend(frame, loan, (answer) => resolve({ answer }))).catch(reject)
+      const begin = () => {
+        const lent = lend(frame, loan, (answer) => resolve({ answer }))
+        loans.set(
+          frame.host,
+          lent.catch(() => {}),
+        )
+        return lent
+      }
+      inTurn(frame.host, begin).catch(reject)
     })
     if (answer.answer !== undefined) return answer.answer
     await wait(RETRY_MS)

@@ -45,9 +45,7 @@ const keyOf = (keys: string): HeldKey => {
   const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
   const [key, code, keyCode] = NAMED[name] ?? [shift ? name : name.toLowerCase(), `Key${name}`, name.charCodeAt(0)]
   const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
-  // Like Chromium's, this clock stands still while the machine sleeps.
-  const time = performance.timeOrigin + performance.now()
-  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time }
+  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: Date.now() }
 }
 
 let listening: DevToolsSession | undefined

@@ -1,12 +1,14 @@
 import type { HeldKey } from "../../page/scripts/keys.ts"
-import { focus, focusedElement, focusedInModal, hasModal } from "./modal.ts"
+import { focus, focusedElement, focusedInModal, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { isProbe } from "./probe-key.ts"
 import { emit } from "./registry.ts"
+import { holdForReturn, isKeptForField } from "./type-ahead.ts"
 
 const NOTICED_WITHIN_MS = 300
 
 /** Who gets the keyboard back. */
 let holder: Element | null | undefined
+let givenBefore: string | undefined
 /** It may not have noticed yet that it has the keyboard again. */
 let lastHolder: typeof holder
 let noticedAt = 0
@@ -23,7 +25,7 @@ const describe = (event: KeyboardEvent): HeldKey => ({
   keyCode: event.keyCode,
   location: event.location,
   isRepeat: event.repeat,
-  time: performance.timeOrigin + event.timeStamp,
+  time: Date.now() - (performance.now() - event.timeStamp),
 })
 
 addEventListener(
@@ -56,6 +58,8 @@ export const lastProbe = (): string => probe
 export const keepKeyboard = (page: HTMLElement | undefined, isWindowFocused: boolean): void => {
   const last = performance.now() < noticedAt ? lastHolder : undefined
   strayUntil = Number.POSITIVE_INFINITY
+  givenBefore = lastGiven()
+  holdForReturn()
   if (hasModal()) holder = focusedInModal()
   else if (document.hasFocus()) holder = focusedElement()
   else holder = page ?? (isWindowFocused ? last : focusedElement())
@@ -71,9 +75,10 @@ export const lendKeyboard = (page: HTMLElement): boolean => {
 }
 
 export const returnKeyboard = (): void => {
-  const element = holder as HTMLElement | null | undefined
+  // The user may have opened something meanwhile.
+  const element = (lastGiven() === givenBefore ? holder : viewGivenKeyboard()) as HTMLElement | null | undefined
   holder = undefined
-  if (!element?.isConnected) return
+  if (!element?.isConnected || isKeptForField(element)) return
   // Chromium took it without a word: the element still counts as the focused one.
   if (element === document.activeElement || element === focusedInModal()) element.blur()
   focus(element)

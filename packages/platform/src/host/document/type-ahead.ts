@@ -6,7 +6,7 @@ import { type HeardKey, opensField } from "./take-keys.ts"
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
 const LONGEST_HOLD_MS = 8_000
 /** A page that lost the keyboard to a field tells what it kept. */
-const PAGE_TELLS_WITHIN_MS = 1_000
+const PAGE_TELLS_WITHIN_MS = 400
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
@@ -19,6 +19,8 @@ let heldBeforePage = 0
 /** When the last shortcut came. */
 let givenBefore: string | undefined
 let deadline: number | undefined
+/** The keys wait for a field that is there, and only lost the keyboard for a moment. */
+let awaitsReturn = false
 /** Gets the keyboard back when no field comes. */
 let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
@@ -93,6 +95,7 @@ const holdFor = (milliseconds: number): void => {
 
 const hold = (): void => {
   isControlLast = false
+  awaitsReturn = false
   holdFor(LONGEST_HOLD_MS)
 }
 
@@ -108,6 +111,27 @@ export const takeFromPage = (page: HTMLElement): void => {
   takenFrom = page
   page.blur()
   window.focus()
+}
+
+/** A page that would get the keyboard back has to wait until the field had its chance. */
+export const isKeptForField = (element: HTMLElement): boolean => {
+  if (takenFrom === undefined || element.localName !== takenFrom.localName) return false
+  takenFrom = element
+  return true
+}
+
+/** Whoever types in a field of the interface has to wait while the keyboard is away for a moment. */
+export const holdForReturn = (): void => {
+  if (held !== undefined || !focusedField()) return
+  holdFor(LONGEST_HOLD_MS)
+  awaitsReturn = true
+}
+
+/** The keyboard is back, and this was typed while it was away. A shortcut may have come meanwhile, whose field has to open first. */
+const goOn = async (typed: ReadonlyArray<HeardKey>): Promise<boolean> => {
+  if (awaitsReturn) return release(typed)
+  held?.splice(heldBeforePage, 0, ...typed)
+  return held !== undefined
 }
 
 /** Only what a page may still have kept is missing. */
@@ -170,4 +194,5 @@ register({
   "typing.awaitPage": awaitPage,
   "typing.hasField": () => focusedField() !== undefined,
   "typing.release": release,
+  "typing.goOn": goOn,
 })

@@ -23,7 +23,7 @@ export const holdKeys = (
   lendKeyboard: typeof LendKeyboard,
 ): void => {
   const { listen, on, push, send } = ferrune
-  const SAME_PRESS_MS = 1
+  const SAME_PRESS_MS = 20
   const KEPT = 64
   /** A key may go down again before it is back. */
   let held: ReadonlyArray<KeyboardEvent> = []
@@ -41,7 +41,8 @@ export const holdKeys = (
     keyCode: event.keyCode,
     location: event.location,
     isRepeat: event.repeat,
-    time: performance.timeOrigin + event.timeStamp,
+    // Reckoned from now: while the machine sleeps, only this clock goes on, and Chromium reckons from it too.
+    time: Date.now() - (performance.now() - event.timeStamp),
   })
 
   const typing = keepTyping(describe)

@@ -13,7 +13,7 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const LONGEST_MS = 5_000
   /** Keys that were on their way still arrive after the keyboard has left. The field is drawn by then. */
   const LAST_KEY_MS = 50
-  const SAME_PRESS_MS = 1
+  const SAME_PRESS_MS = 20
   let typed: Array<HeldKey> | undefined
   /** On their way back to the page. Later keys wait for them. */
   let returning: Array<HeldKey> = []
@@ -33,8 +33,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
     returning = []
     endIn(LONGEST_MS, giveToPage)
   }
-  const giveToPage = (): void => {
-    const keys = typed ?? []
+  const giveToPage = (earlier: ReadonlyArray<HeldKey> = []): void => {
+    const keys = [...earlier, ...(typed ?? [])]
     typed = undefined
     clearTimeout(deadline)
     if (keys.length === 0) return
@@ -71,11 +71,11 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
     (ctrlKey || metaKey) && !shiftKey && !altKey && OPENS_FIELD.test(key)
 
-  on("typingFor", ([asked, owner]: [number, TypingFor]) => {
-    if (asked !== turn) return
+  on("typingFor", ([asked, owner, earlier]: [number, TypingFor, ReadonlyArray<HeldKey>]) => {
+    if (asked !== turn) return void (earlier.length > 0 && push("typedForField", earlier))
     // On a busy machine the keyboard leaves much later, and until then every key still comes here.
     if (owner === "Field") endIn(LONGEST_MS, leave)
-    else giveToPage()
+    else giveToPage(earlier)
   })
   if (document.hasFocus()) ask()
   listen(window, "focus", ({ target, isTrusted }) => isTrusted && target === window && ask())
