@@ -1,5 +1,5 @@
 import { drawInTransition, type Next, revealElement } from "@ferrune/interface/runtime"
-import { type BrowserState, hasOverlay, splitOf } from "@ferrune/protocol"
+import { activeTabOf, type BrowserState, hasOverlay, splitOf } from "@ferrune/protocol"
 import { noDrag } from "./drag/model.ts"
 import type { ChangedBrowserState, Message } from "./message.ts"
 import type { Model } from "./model.ts"
@@ -11,9 +11,13 @@ import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
 const isRearranged = (before: BrowserState | null, after: BrowserState): boolean =>
   before !== null && before.activeProfileId === after.activeProfileId && !sameArrangement(before, after)
 
-/** New tabs come in above the active one. */
+const activeZoneOf = (state: BrowserState) => activeTabOf(state)?.zone
+
+/** New tabs come in above the active one, and a pinned one leaves for the top. */
 const mayHideActiveTab = (before: BrowserState, after: BrowserState): boolean =>
-  before.activeTabId !== after.activeTabId || before.tabs.length < after.tabs.length
+  before.activeTabId !== after.activeTabId ||
+  before.tabs.length < after.tabs.length ||
+  activeZoneOf(before) !== activeZoneOf(after)
 
 /** A transition begins only when every page in the window has drawn: until then the whole window stands still, for seconds. */
 const awaitsPage = ({ tabs, splits, activeTabId, peek }: BrowserState): boolean => {

@@ -65,11 +65,14 @@ test.each<[message: Message, sent: unknown]>([
   expect(model).toEqual(after(showing(day())).model)
 })
 
-test("the active tab stays in view when new tabs come in above it, and only then", () => {
+test("the active tab stays in view when new tabs come in above it or it is pinned, and only then", () => {
   const state = day()
   const arrived = { ...state, tabs: [someTab("d"), ...state.tabs] }
-  const [reveal] = after(showing(state), showing(arrived)).commands.slice(-1)
-  expect(reveal).toEqual(revealElement(ACTIVE_TAB))
+  const moved = state.tabs.map((tab) => (tab.id === state.activeTabId ? { ...tab, zone: "Favorite" as const } : tab))
+  for (const next of [arrived, { ...state, tabs: moved }]) {
+    const [reveal] = after(showing(state), showing(next)).commands.slice(-1)
+    expect(reveal).toEqual(revealElement(ACTIVE_TAB))
+  }
   expect(after(showing(arrived), showing({ ...arrived })).commands).toEqual([])
 })
 

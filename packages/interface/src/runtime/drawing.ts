@@ -34,6 +34,8 @@ const LONGEST_HOLD = 250
 const holdForTransition = (type: string): void => {
   if (held || document.startViewTransition === undefined) return
   if (document.hidden || matchMedia("(prefers-reduced-motion: reduce)").matches) return
+  // While a transition runs, Chromium draws nothing of other sites' frames, such as those of mods.
+  if (document.querySelector("iframe")) return
   held = true
   let released = false
   const release = () => {
