@@ -12,6 +12,7 @@ import {
   type NativePage,
   type NativePageEvent,
   ProtocolClient,
+  pdfTextOf,
   processIdOf,
   runInFrame,
   runIsolated,
@@ -309,7 +310,7 @@ test("a search counts the matches in all frames and steps through them", async (
   expect(await find("pear")).toEqual([0, 0])
 })
 
-test("a search in a PDF counts its matches and turns to the page of each", async () => {
+test("a PDF gives its text, and a search in it counts its matches and turns to the page of each", async () => {
   const texts = ["An apple", "A pear", "Apple pie"]
   const sheets = texts.map(
     (text, nth) => `${nth + 3} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${nth + 6} 0 R>> endobj
@@ -322,6 +323,7 @@ test("a search in a PDF counts its matches and turns to the page of each", async
     ${sheets.join("\n")}\ntrailer <</Root 1 0 R>>`,
   )
   await page.load(pathToFileURL(file).href)
+  expect(await pdfTextOf(page)).toBe(texts.join("\n"))
   const { find } = searching()
   await eventually(() => find("apple"), [2, 1])
   expect(await find("apple", true, true)).toEqual([2, 2])

@@ -127,6 +127,8 @@ export interface Page {
   readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
   /** `patience` is in milliseconds; 0 waits for the answer as long as the document lives. */
   readonly runIsolated: (world: number, code: string, patience?: number) => Effect.Effect<unknown, ScriptFailed>
+  /** What a PDF in the page says, where the engine can tell. */
+  readonly pdfText?: Effect.Effect<string | undefined, ScriptFailed>
   readonly devTools: DevToolsClient | undefined
   readonly freezing?: Freezing
 }

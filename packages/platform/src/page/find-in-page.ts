@@ -1,30 +1,29 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { runInFrame, runIsolated } from "./frame-scripts.ts"
+import { runIsolated } from "./frame-scripts.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
+import { askPdf, isPdf } from "./pdf.ts"
 import { countDrawnText } from "./scripts/drawn-places.ts"
 import { findText } from "./scripts/find-text.ts"
 import { type Marked, type Marks, makeMarks } from "./scripts/mark-matches.ts"
-import { makePdfMarks } from "./scripts/pdf-marks.ts"
 import { paintMarks } from "./text-marks.ts"
 
 /** A frame within the page that is busy for longer doesn't hold up the search. */
 const INNER_FRAME_MS = 2_000
 const PDF_MS = 30_000
-const PDF_VIEWER = "chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/"
 const NOTHING: Marked = { count: 0, ahead: 0 }
 
 /** Nothing comes of a frame whose document went away meanwhile. */
 const ask = <Name extends keyof Marks>(frame: PageFrame, name: Name, argument: Parameters<Marks[Name]>[0]) => {
   const call = `${name}(${JSON.stringify(argument)})`
-  const isPdf = frame.url.startsWith(PDF_VIEWER)
   const answer = (
-    isPdf
-      ? runInFrame(frame, `(globalThis.ferruneMarks ??= (${makePdfMarks})()).${call}`)
+    isPdf(frame)
+      ? askPdf(frame, call)
       : runIsolated(frame, DRIVER_WORLD, `(ferrune.marks ??= (${makeMarks})(${findText}, ${countDrawnText})).${call}`)
   ).catch(() => undefined)
-  const limit = frame.parentId === undefined ? [] : [wait(isPdf ? PDF_MS : INNER_FRAME_MS, undefined, { ref: false })]
+  const limit =
+    frame.parentId === undefined ? [] : [wait(isPdf(frame) ? PDF_MS : INNER_FRAME_MS, undefined, { ref: false })]
   return Promise.race([answer, ...limit]) as Promise<ReturnType<Marks[Name]> | undefined>
 }
 

@@ -10,6 +10,7 @@ import {
   isFrozen,
   type NativePage,
   offerFileInFrame,
+  pdfTextOf,
   processIdOf,
   resume,
   runInFrame,
@@ -54,7 +55,7 @@ const pictures = (native: NativePage): Pick<Page, "capture" | "snapshot"> => {
   }
 }
 
-const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated"> => {
+const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated" | "pdfText"> => {
   const script = (run: () => Promise<unknown>) =>
     Effect.tryPromise({ try: run, catch: (cause) => new ScriptFailed({ cause }) })
   const main = async () => (await native.opened()).tree.main
@@ -63,6 +64,7 @@ const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated
     run: (code, userGesture) => script(async () => runInFrame(await main(), code, userGesture)),
     runIsolated: (world, code, patience) =>
       script(async () => runIsolated(await main(), `world-${world}`, code, patience)),
+    pdfText: Effect.tryPromise({ try: () => pdfTextOf(native), catch: (cause) => new ScriptFailed({ cause }) }),
   }
 }
 

@@ -13,10 +13,11 @@ import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
 import { Box, Ok, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
-import { type DriverFrame, handOut, type Tabs } from "./tabs.ts"
+import { type DriverFrame, handOut, type TabControl, type Tabs } from "./tabs.ts"
 
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
+const PDF_WITHIN_MS = 10_000
 const SIZE_WITHIN_MS = 1_000
 
 export interface SnapshotOptions {
@@ -101,6 +102,14 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
       Effect.catch(() => Effect.succeed({ ...node, line: `${node.line} (not loaded)` })),
     )
 
+  /** A page that says nothing by itself may show a PDF. */
+  const pdfTextOf = ({ page }: TabControl): Effect.Effect<string, ControlError> =>
+    (page.pdfText ?? Effect.undefined).pipe(
+      Effect.timeout(PDF_WITHIN_MS),
+      Effect.map((text) => text?.trim() ?? ""),
+      Effect.mapError(() => fail("Timeout", "The PDF has not loaded yet: ask again in a moment")),
+    )
+
   const snapshot = Effect.fnUntraced(function* (tab: TabId, options: SnapshotOptions) {
     const { control } = yield* tabs.clientOf(tab)
     const problem = options.find === null ? undefined : patternProblem(options.find)
@@ -108,13 +117,17 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     const ref = options.ref === null ? null : yield* frames.refOf(options.ref)
     const frame = yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref)
     const tree = yield* control.lock.withPermit(readFrame(tab, frame, ref, options.urls))
-    return yield* orFail<Outline>(renderSnapshot(tree, { ...options, maxChars: SNAPSHOT_MAX_CHARS }))
+    const whole = tree.length > 0 ? tree : linesOf(yield* pdfTextOf(control))
+    return yield* orFail<Outline>(renderSnapshot(whole, { ...options, maxChars: SNAPSHOT_MAX_CHARS }))
   })
 
   const text = Effect.fnUntraced(function* (tab: TabId, input: string | null) {
     const ref = input === null ? null : yield* frames.refOf(input)
     const frame = yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref)
-    return yield* frames.script(tab, frame, { op: "text", ref, maxChars: TEXT_MAX_CHARS }, TextResult)
+    const told = yield* frames.script(tab, frame, { op: "text", ref, maxChars: TEXT_MAX_CHARS }, TextResult)
+    if (ref !== null || told.text.trim() !== "") return told
+    const whole = yield* pdfTextOf(yield* tabs.controlOf(tab))
+    return { text: whole.slice(0, TEXT_MAX_CHARS), truncated: whole.length > TEXT_MAX_CHARS }
   })
 
   const clipOf = Effect.fnUntraced(function* (tab: TabId, ref: string) {
@@ -170,6 +183,19 @@ const isWithin = (box: Bounds, { pageX, pageY, clientWidth, clientHeight }: View
   box.y + box.height <= pageY + clientHeight
 
 const holdsFrame = ({ frame, children }: SnapshotNode): boolean => frame !== null || children.some(holdsFrame)
+
+const linesOf = (text: string): ReadonlyArray<SnapshotNode> =>
+  text
+    .split("\n")
+    .map((line) => line.trim())
+    .filter((line) => line !== "")
+    .map((line) => ({
+      line: `text: ${JSON.stringify(line)}`,
+      named: true,
+      structural: false,
+      frame: null,
+      children: [],
+    }))
 
 type Growing = SnapshotNode & { readonly children: Array<SnapshotNode> }
 

@@ -21,6 +21,13 @@ export const makePdfMarks = () => {
   let text: string | undefined
   let matches: ReadonlyArray<RegExpExecArray> = []
 
+  const isLoaded = (): boolean => {
+    const viewer = document.querySelector<Viewer>("pdf-viewer")
+    if (viewer?.loadProgress_ !== 100) return false
+    plugin = viewer.pluginController_
+    return true
+  }
+
   const readText = async (): Promise<string> => {
     plugin.selectAll()
     const read = plugin.getSelectedText()
@@ -38,9 +45,7 @@ export const makePdfMarks = () => {
 
   return {
     mark: async (wanted: string): Promise<Marked> => {
-      const viewer = document.querySelector<Viewer>("pdf-viewer")
-      if (viewer?.loadProgress_ !== 100) return { count: 0, ahead: 0 }
-      plugin = viewer.pluginController_
+      if (!isLoaded()) return { count: 0, ahead: 0 }
       text ??= await readText()
       const words = wanted.trim().split(/\s+/)
       const pattern = words.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("\\s+")
@@ -64,5 +69,11 @@ export const makePdfMarks = () => {
       await plugin.getSelectedText()
     },
     clear: (): void => plugin?.highlightTextFragments([]),
+    /** Nothing before it has loaded. */
+    read: async (): Promise<string | undefined> => {
+      if (!isLoaded()) return undefined
+      text ??= await readText()
+      return text
+    },
   }
 }
