@@ -35,7 +35,14 @@ const DRAWN = `<style>.clear { opacity: 0 }</style><div style="height:1500px"></
   <my-button><template shadowrootmode=open><button><slot></slot></button></template>Slotted <b>name</b></my-button>
   <iframe src=/inner width=1 height=1></iframe>`
 
+/** What a person clicks as a whole, whatever its role says. */
+const TARGETS = `<style>.hand { cursor: pointer }</style><ul><li class=hand>Ulm <b>DE</b><li>Plain</ul>
+  <table><tr onclick="document.title='Opened'"><td>Order<td>5<tr class=hand><td>Other<td><input type=checkbox></table>
+  <div role=row><button role=gridcell>7</button><span role=gridcell tabindex=-1>8</span></div>
+  <h2 class=hand>More</h2><img class=hand src=x alt=Photo><img src=x width=1 height=1>`
+
 stagePages({
+  "/targets": () => TARGETS,
   "/drawn": () => DRAWN,
   "/form": () => FORM,
   "/frames": () =>
@@ -105,6 +112,29 @@ test("an outline tells what a person sees, in the order of the page, and no secr
   - textbox [ref=e14]: "Rich text"
   - button "In shadow" [ref=e15]
   - text: "Slotted"`)
+})
+
+test("whatever takes clicks has a ref", async () => {
+  await page.load(at("/targets"))
+  expect(await outline()).toBe(`- list
+  - listitem "Ulm DE" [ref=e1]
+  - listitem
+    - text: "Plain"
+- table
+  - row "Order 5" [ref=e2]
+    - cell "Order"
+    - cell "5"
+  - row [ref=e3]
+    - cell "Other"
+    - cell
+      - checkbox [ref=e4]
+- row
+  - gridcell "7" [ref=e5]
+  - gridcell "8" [ref=e6]
+- heading "More" [ref=e7] [level=2]
+- img "Photo" [ref=e8]`)
+  await ask(driver.click(tab, "e2", "left", 1))
+  await eventually(() => run("document.title"), "Opened")
 })
 
 test("a form is filled as a person fills it", async () => {

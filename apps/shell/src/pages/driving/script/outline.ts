@@ -36,11 +36,11 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     outline.kinds.push(kind)
   }
 
-  const lineOf = (element: Element, role: string, name: string): string => {
+  const lineOf = (element: Element, role: string, name: string, isTarget: boolean): string => {
     const isInteractive = roles.INTERACTIVE.has(role)
     const parts = [role]
     if (name !== "") parts.push(quote(name))
-    if (isInteractive) parts.push(`[ref=${elements.refOf(element)}]`)
+    if (isInteractive || isTarget) parts.push(`[ref=${elements.refOf(element)}]`)
     for (const state of fields.statesOf(element, role)) parts.push(`[${state}]`)
     const hint = name === "" && isInteractive ? names.hintOf(element) : ""
     if (hint !== "") parts.push(`[hint=${quote(hint)}]`)
@@ -67,18 +67,40 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     if (isReached) walkInside(frame, depth + 1, level)
   }
 
-  const addElement = (element: Element, role: string, depth: number, level: number): void => {
+  /** Leaves out texts that a name has told already. */
+  const dropTexts = (first: number): void => {
+    const { lines, depths, kinds } = outline
+    if (lines.slice(first).every((line) => line.startsWith("text: ")))
+      lines.length = depths.length = kinds.length = first
+  }
+
+  const addElement = (
+    element: Element,
+    role: string,
+    style: CSSStyleDeclaration,
+    depth: number,
+    level: number,
+  ): void => {
+    const isTarget = roles.isTarget(element, role, style)
+    const isItem = isTarget && roles.ITEMS.has(role)
     const isNamedByContent = roles.NAMED_BY_CONTENT.has(role)
     const holdsControls =
-      isNamedByContent && element.firstElementChild !== null && element.querySelector(CONTROLS) !== null
+      (isNamedByContent || isItem) && element.firstElementChild !== null && element.querySelector(CONTROLS) !== null
     const isContainer = roles.CONTAINERS.has(role) && holdsControls
-    const name = isContainer ? "" : names.nameOf(element, role)
-    const isStructural = roles.STRUCTURAL.has(role) || isContainer
-    add(lineOf(element, role, name), depth, (name === "" ? 0 : NAMED) | (isStructural ? STRUCTURAL : 0))
+    const ownName = isContainer ? "" : names.nameOf(element, role)
+    const text = isItem && ownName === "" && !holdsControls ? elements.textOf(element) : ""
+    const name = ownName || text
+    // Such a picture only counts its visitors.
+    if (role === "img" && name === "" && element.clientWidth === 1) return
+    const isStructural = !isTarget && (roles.STRUCTURAL.has(role) || isContainer)
+    const kind = (name === "" ? 0 : NAMED) | (isStructural ? STRUCTURAL : 0)
+    add(lineOf(element, role, name, isTarget), depth, kind)
+    const first = outline.lines.length
     if (withUrls && role === "link" && element.localName === "a")
       add(`/url: ${quote(squash((element as HTMLAnchorElement).href, 120))}`, depth + 1)
     if (element.localName === "select") addOptions(element as HTMLSelectElement, depth + 1)
     else if (!(isNamedByContent && !holdsControls) && !TOLD_BY_VALUE.test(role)) walkInside(element, depth + 1, level)
+    if (text !== "" && !text.endsWith("…")) dropTexts(first)
   }
 
   const walk = (node: Node, depth: number, level: number): void => {
@@ -95,7 +117,7 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     const role = roles.roleOf(element, style)
     if (role === null || role === "generic" || role === "paragraph") walkInside(element, depth, level)
     else if (role === "iframe" && element.localName === "iframe") addFrame(element as HTMLIFrameElement, depth, level)
-    else addElement(element, role, depth, level)
+    else addElement(element, role, style, depth, level)
   }
 
   return (root: Element | null, urls: boolean): FlatOutline => {

@@ -15,6 +15,8 @@ export const makeRoles = ({ styleOf }: Elements) => {
     "list listitem table row group form navigation main banner contentinfo complementary region dialog alertdialog menu menubar tablist tabpanel tree grid article search toolbar",
   )
   const CONTAINERS = setOf("cell columnheader")
+  /** A click means the whole of it. */
+  const ITEMS = setOf("listitem row article gridcell rowheader")
   const PARTS = "article, section, main, aside, nav"
   const BY_INPUT: Record<string, string | null> = {
     hidden: null,
@@ -87,14 +89,24 @@ export const makeRoles = ({ styleOf }: Elements) => {
     }
   }
 
-  const takesClicks = (element: Element, { cursor }: CSSStyleDeclaration): boolean => {
+  const isPointedAt = (element: Element, { cursor }: CSSStyleDeclaration): boolean => {
     if (element.hasAttribute("onclick")) return true
-    const tabindex = element.getAttribute("tabindex")
-    if (tabindex !== null && Number(tabindex) >= 0) return true
     // Of nested ones the outermost takes the click.
     const parent = element.parentElement
     return cursor === "pointer" && (parent === null || styleOf(parent).cursor !== "pointer")
   }
+
+  const takesClicks = (element: Element, style: CSSStyleDeclaration): boolean => {
+    const tabindex = element.getAttribute("tabindex")
+    return (tabindex !== null && Number(tabindex) >= 0) || isPointedAt(element, style)
+  }
+
+  /** People click rows, items and days of calendars too, whatever their role says. */
+  const isTarget = (element: Element, role: string, style: CSSStyleDeclaration): boolean =>
+    !INTERACTIVE.has(role) &&
+    (isPointedAt(element, style) ||
+      INTERACTIVE.has(implicitRole(element) ?? "") ||
+      (role === "gridcell" && element.hasAttribute("tabindex")))
 
   const roleOf = (element: Element, style = styleOf(element)): string | null => {
     const own = element.getAttribute("role")?.trim().split(/\s+/)[0]?.toLowerCase()
@@ -102,5 +114,5 @@ export const makeRoles = ({ styleOf }: Elements) => {
     return implicitRole(element) ?? (takesClicks(element, style) ? "clickable" : null)
   }
 
-  return { INTERACTIVE, NAMED_BY_CONTENT, STRUCTURAL, CONTAINERS, isEditable, roleOf }
+  return { INTERACTIVE, NAMED_BY_CONTENT, STRUCTURAL, CONTAINERS, ITEMS, isEditable, isTarget, roleOf }
 }
