@@ -163,13 +163,16 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
 test("a script makes many requests in one", async () => {
   const code = `const { tab } = await vesk.tab_open({ url: "${open("one")}", background: true })
     const image = await vesk.screenshot({ tab })
-    console.warn("seen")
+    console.warn("seen", { tab: 1 })
     const refused = await vesk.click({ tab, ref: "e99" }).catch(({ reason }) => reason)
     await vesk.tab_close({ tab })
     return { image, refused, watch: typeof vesk.watch }`
   const { value, images, logs } = await agent.ask<CodeResult>("run_code", { code })
   expect(JSON.parse(value)).toEqual({ image: "[image 1]", refused: "StaleRef", watch: "undefined" })
-  expect([images, logs]).toEqual([[expect.objectContaining({ label: "image", format: "png" })], ["warning: seen"]])
+  expect([images, logs]).toEqual([
+    [expect.objectContaining({ label: "image", format: "png" })],
+    ['warning: seen {"tab":1}'],
+  ])
   expect(await agent.ask("run_code", { code: "await sleep(9e9)", timeout: 1500 })).toBe(
     "Timeout: The script did not finish in 1.5s",
   )

@@ -27,6 +27,17 @@ const wrapped = (code: string, tags: ReadonlyArray<string>): string => `(async (
   }
   const vesk = Object.freeze(Object.fromEntries(${JSON.stringify(tags)}.map((tag) => [tag, request(tag)])))
   const sleep = (ms) => new Promise((resolve) => setTimeout(resolve, ms))
+  const told = (part) => {
+    try {
+      return part instanceof Error || typeof part !== "object" ? part : JSON.stringify(part)
+    } catch {
+      return part
+    }
+  }
+  for (const level of ["log", "debug", "info", "warn", "error"]) {
+    const tell = console[level]
+    console[level] = (...parts) => tell(...parts.map(told))
+  }
   return await (async () => {
 ${code}
   })()
