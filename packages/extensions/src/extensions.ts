@@ -1,5 +1,6 @@
 import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
 import { NATIVE_SCRIPT } from "./context-scripts.ts"
+import { fileForPage } from "./file-for-page.ts"
 import { Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { NativeLoading } from "./native-loading.ts"
@@ -54,9 +55,14 @@ export class Extensions {
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
+    windows.schemes.showOutside(async (document, url) => {
+      const [, id] = /^chrome-extension:\/\/([a-p]{32})\//.exec(document) ?? []
+      return id === undefined ? undefined : fileForPage(this.#find(id)[0].options.session, url)
+    })
     const files = new WebFiles({
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
       favicon: (extension, address) => this.#find(extension.nativeId)[0].favicon(address),
+      styleFor: (extension, css) => this.#find(extension.nativeId)[0].worlds.addresses.styleForPage(extension, css),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })
     pages.interception.add(({ url, frameId }) => {

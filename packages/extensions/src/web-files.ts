@@ -48,6 +48,7 @@ const matchesPath = (pattern: string, path: string): boolean => {
 export interface WebFilesOptions {
   readonly find: (page: NativePage, alias: string) => LoadedExtension | undefined
   readonly favicon: (extension: LoadedExtension, address: string) => Promise<Uint8Array>
+  readonly styleFor: (extension: LoadedExtension, css: string) => string
   /** What stands in for the API in a page of the extension that a web page holds in a frame. */
   readonly embeddedScript: (extension: LoadedExtension) => string
 }
@@ -106,6 +107,13 @@ export class WebFiles {
       return { _tag: "Fulfill", status: 200, headers, body: this.#options.embeddedScript(extension) }
     const file = await innerFile(extension.copy, path)
     if (file === undefined) return { _tag: "Fulfill", status: 404, headers, body: "" }
-    return { _tag: "Fulfill", status: 200, headers, body: await readFile(file) }
+    const body = await readFile(file)
+    const isStyle = headers["content-type"] === "text/css"
+    return {
+      _tag: "Fulfill",
+      status: 200,
+      headers,
+      body: isStyle ? this.#options.styleFor(extension, body.toString("utf8")) : body,
+    }
   }
 }

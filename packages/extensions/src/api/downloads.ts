@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs"
 import type { ProfileDownload } from "@ferrune/engine"
+import type { LoadedExtension } from "../loaded-extension.ts"
 import { Numbered } from "../numbered.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import type { ApiFunctions } from "./api.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Wanted {
   readonly url: string
@@ -116,7 +117,13 @@ const bytesOf = (url: string): Uint8Array | undefined => {
 export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => {
   const { downloads } = profile
   const numbers = new Numbered()
-  const read = () => downloads.list().map((download) => itemOf(numbers.of(download.id), download, isPrivate))
+  const askers = new Map<number, LoadedExtension>()
+  const read = () =>
+    downloads.list().map((download) => {
+      const item = itemOf(numbers.of(download.id), download, isPrivate)
+      const asker = askers.get(item.id)
+      return asker ? { ...item, byExtensionId: asker.nativeId, byExtensionName: asker.name } : item
+    })
 
   const find = (id: number): ProfileDownload => {
     const found = downloads.list().find((download) => numbers.of(download.id) === id)
@@ -141,7 +148,10 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
       orderBy,
     ).slice(0, limit || undefined)
 
-  const start = async ({ url, filename, method = "GET", headers = [], body }: Wanted) => {
+  const start = async (
+    { extension }: Caller,
+    { url, filename, method = "GET", headers = [], body }: Wanted,
+  ): Promise<number> => {
     if (!URL.canParse(url)) throw new Error("Invalid URL")
     if (method !== "GET" || headers.length > 0 || body !== undefined)
       throw new Error("Downloads can only be asked for by their address in this browser.")
@@ -149,11 +159,13 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
       throw new Error("Invalid filename")
     const bytes = bytesOf(url)
     if (bytes === undefined && !/^https?:/i.test(url)) throw new Error("Invalid URL")
-    return numbers.of(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
+    const id = numbers.of(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
+    askers.set(id, extension)
+    return id
   }
 
   const api: ApiFunctions = {
-    "downloads.download": (_, wanted: Wanted) => start(wanted),
+    "downloads.download": start,
     "downloads.search": (_, query: Query = {}) => search(query),
     "downloads.pause": (_, id: number) => downloads.pause(running(id)),
     "downloads.resume": (_, id: number) => downloads.resume(running(id)),

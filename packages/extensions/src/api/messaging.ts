@@ -41,13 +41,11 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   const senderOf = ({ extension, url, content }: Caller): object => {
     if (content === undefined) return { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
     const { page, frame, isOwnPage } = content
-    const origin = URL.parse(frame.url)?.origin
+    const shown = isOwnPage ? worlds.addresses.forExtension(extension, frame.url) : frame.url
     return {
       id: extension.nativeId,
-      // Extensions trust their own pages by their origin.
-      ...(isOwnPage && origin
-        ? { url: frame.url.replace(origin, extension.origin), origin: extension.origin }
-        : { url: frame.url, origin }),
+      url: shown,
+      origin: isOwnPage ? extension.origin : URL.parse(shown)?.origin,
       frameId: worlds.frameIdOf(page, frame),
       documentId: worlds.documentIdOf(frame),
       documentLifecycle: "active",

@@ -24,6 +24,8 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
     started.add(extension)
     return isFirst ? extension.kept.values.alarms : []
   },
+  "i18n.detectLanguage": async ({ extension }, text: string) =>
+    (await extension.send(["run", ["i18n", "detectLanguage"], [String(text)]]))?.value,
   "alarms.keep": ({ extension }, all: ReadonlyArray<KeptAlarm>) =>
     extension.kept.change({ alarms: all.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false) }),
   "runtime.openOptionsPage": ({ extension }) => {

@@ -54,7 +54,8 @@ export const scriptingApi = (context: PartitionContext): ApiFunctions => {
     const { page, frames } = framesOf(extension, styling.target)
     if ((styling.css === undefined) === (styling.files === undefined))
       throw new Error("Exactly one of 'css' and 'files' must be specified.")
-    const css = styling.css ?? (await worlds.scriptsOf(extension).read(styling.files))
+    const found = styling.css ?? (await worlds.scriptsOf(extension).read(styling.files))
+    const css = worlds.addresses.styleForPage(extension, found)
     await Promise.all(
       frames.map(async (frame) => {
         if (styling.origin?.toUpperCase() === "USER" && frame === page.frame?.tree.main)
@@ -90,7 +91,9 @@ export const scriptingApi = (context: PartitionContext): ApiFunctions => {
         throw new Error("Exactly one of 'func' and 'files' must be specified.")
       if (files?.length === 0) throw new Error("At least one file must be specified.")
       const text =
-        func === undefined ? await worlds.scriptsOf(extension).read(files) : `(${func})(...${JSON.stringify(args)})`
+        func === undefined
+          ? await worlds.scriptsOf(extension).read(files)
+          : `(${func})(...${worlds.addresses.forPage(extension, JSON.stringify(args))})`
       const where = world === "MAIN" ? "Main" : "Extension"
       return run(extension, target, { text, world: where, isImmediate: injectImmediately === true })
     },

@@ -35,18 +35,25 @@ const rooted = (code: string): string => `(${whenRooted})(() => {\n${code}\n})`
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
 
-/** The part of a content script that comes before the page's own scripts. `bootstrap` gives its world what extensions have. */
-export const earlyScriptOf = async (
-  extension: LoadedExtension,
-  scripts: ContentScripts,
-  script: PageScript,
-  bootstrap: string,
-): Promise<ReadonlyArray<EarlyScript>> => {
+interface Early {
+  readonly extension: LoadedExtension
+  readonly scripts: ContentScripts
+  readonly script: PageScript
+  readonly css: string
+  /** Gives the world what extensions have. */
+  readonly bootstrap: string
+}
+
+/** The part of a content script that comes before the page's own scripts. */
+export const earlyScriptOf = async ({
+  extension,
+  scripts,
+  script,
+  css,
+  bootstrap,
+}: Early): Promise<ReadonlyArray<EarlyScript>> => {
   const { world } = script
-  const [code, css] = await Promise.all([
-    script.runAt === "document_start" ? scripts.readAll(script.sources) : "",
-    scripts.read(script.css),
-  ])
+  const code = script.runAt === "document_start" ? await scripts.readAll(script.sources) : ""
   const condition = conditionOf(script.scope, extension.hosts)
   const address = addressOf(extension, script)
   const isMain = world === "Main"

@@ -14,6 +14,7 @@ import { literal } from "../hub.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../script/content-setup.ts"
 import type { Sent } from "../script/setup.ts"
+import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
@@ -51,6 +52,7 @@ export class PageWorlds {
   readonly #options: PageWorldsOptions
   readonly #scripts = new WeakMap<LoadedExtension, ContentScripts>()
   readonly #bootstraps = new WeakMap<LoadedExtension, string>()
+  readonly addresses: Addresses
   readonly #early = new EarlyScripts()
   /** By the promise that is fresh in each document of a frame. */
   readonly #worlds = new WeakMap<object, Map<string, Promise<World | undefined>>>()
@@ -63,6 +65,7 @@ export class PageWorlds {
 
   constructor(options: PageWorldsOptions) {
     this.#options = options
+    this.addresses = new Addresses(options.filesOf)
   }
 
   frameIdOf(page: NativePage, frame: PageFrame): number {
@@ -116,7 +119,7 @@ export class PageWorlds {
   ): Promise<ReadonlyArray<EarlyScript>> {
     const early = from.filter(({ runAt, css }) => runAt === "document_start" || css.length > 0)
     const made = early.map((script) =>
-      earlyScriptOf(extension, scripts, script, this.#bootstrap(extension, userOf(script))).catch((cause: unknown) => {
+      this.#earlyScript(extension, scripts, script).catch((cause: unknown) => {
         console.warn(`A content script of ${extension.name} can't be read`, cause)
         return []
       }),
@@ -124,6 +127,11 @@ export class PageWorlds {
     const all = [...(await Promise.all(made)).flat(), ...connectableScripts(extension, this.#bootstrap(extension))]
     const mark = { worldName: worldOf(extension), condition: "true", parts: [`${BEGUN} = document`] }
     return all.length === 0 ? [] : [mark, ...all]
+  }
+
+  async #earlyScript(extension: LoadedExtension, scripts: ContentScripts, script: PageScript) {
+    const css = this.addresses.styleForPage(extension, await scripts.read(script.css))
+    return earlyScriptOf({ extension, scripts, script, css, bootstrap: this.#bootstrap(extension, userOf(script)) })
   }
 
   /** For a document that was there before its target had the scripts. */
@@ -180,7 +188,11 @@ export class PageWorlds {
 
   /** Nothing when nobody listens there. */
   async send(world: World, message: Sent): Promise<Received> {
-    return (await unlessGone(this.run(world, `ferruneContent.receive(${literal(message)})`))) as Received
+    return (await unlessGone(this.#tell(world, message))) as Received
+  }
+
+  #tell(world: World, message: unknown): Promise<unknown> {
+    return this.run(world, `ferruneContent.receive(${this.addresses.forPage(world.extension, literal(message))})`)
   }
 
   scriptsOf(extension: LoadedExtension): ContentScripts {
@@ -320,7 +332,9 @@ export class PageWorlds {
     const world = [...this.#here].find(
       ({ frame, contextId }) => frame.session === session && contextId === call.executionContextId,
     )
-    if (world) for (const one of JSON.parse(call.payload) as ReadonlyArray<Call>) void this.#answer(world, one)
+    if (world === undefined) return
+    const calls: ReadonlyArray<Call> = JSON.parse(this.addresses.forExtension(world.extension, call.payload))
+    for (const one of calls) void this.#answer(world, one)
   }
 
   async #answer(world: World, [id, name, args]: Call): Promise<void> {
@@ -332,6 +346,6 @@ export class PageWorlds {
       (value) => (value === undefined ? [] : [value]),
       (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
     )
-    await unlessGone(this.run(world, `ferruneContent.receive(${literal(["answer", id, ...answer])})`))
+    await unlessGone(this.#tell(world, ["answer", id, ...answer]))
   }
 }

@@ -30,6 +30,7 @@ const FOR_CONTENT = [
   "runtime.sendFromPage",
   "runtime.connectFromPage",
   "storage.run",
+  "i18n.detectLanguage",
   "events.listen",
   "console.log",
 ]

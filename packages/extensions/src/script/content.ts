@@ -6,6 +6,7 @@ import { translate } from "./i18n.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
 import { addressed, answeringMessage, deliver } from "./messages.ts"
+import { repeatLoad } from "./missed-load.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
@@ -47,7 +48,7 @@ const runtime: Space = {
   id,
   onMessage: heard.event,
   onConnect: connections.event,
-  getURL: (path: string) => files + String(path).replace(/^\/+/, ""),
+  getURL: (path: string) => new URL(String(path).replace(/^\/*/, "/"), files).href,
   getManifest: () => structuredClone(manifest),
   sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
     const { to, message } = addressed(args, id)
@@ -74,6 +75,7 @@ const chrome: Space = {
     getMessage: translate(messages, locale, files === "" ? id : new URL(files).host),
     getUILanguage: () => locale,
     getAcceptLanguages: answering(async () => [...navigator.languages]),
+    detectLanguage: answering((text: string) => call("i18n.detectLanguage", [text])),
   },
   extension: { inIncognitoContext: isPrivate, getURL: runtime.getURL },
   dom: { openOrClosedShadowRoot: (element: Element) => element.shadowRoot },
@@ -130,6 +132,8 @@ const stateNow = () => {
   if (state.document !== document) state = makeState()
   return state
 }
+
+if (!isOwnPage) repeatLoad()
 
 const handle: ContentHandle = {
   open: () => {

@@ -1,4 +1,5 @@
 import type { Call } from "./calls.ts"
+import { frameWorkers } from "./framed-workers.ts"
 
 const WEB = /^(https?|file|mailto):/
 
@@ -89,6 +90,7 @@ export const preparePage = (call: Call): void => {
   const isShown = kind !== undefined && parent === top && parent !== window
   leadLinksOut(call, isShown && kind === "page")
   if (!isShown) return
+  frameWorkers()
   const close = () => void call(`${kind}.close`, [view]).catch(() => {})
   window.close = close
   if (kind === "page") leadTab(call, view, Number(entries))

@@ -1,8 +1,12 @@
 import type { UiRequest } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { unlessGone } from "../page/answers.ts"
 
 export type SchemeHandler = (request: UiRequest) => Promise<Response>
+
+/** Gives what a document shows from the web; nothing when it may not. */
+export type FindOutside = (document: string, url: string) => Promise<Response | undefined>
 
 type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 
@@ -22,12 +26,33 @@ const SERVED_HEADERS = [
   { name: "cross-origin-embedder-policy", value: "require-corp" },
 ]
 
-/** No content policy keeps a frame from calling other machines this way. */
-const WITHOUT_CALLS = "delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection"
+/** No content policy keeps a frame from calling other machines this way. Pages of extensions may. */
+const WITHOUT_CALLS = `if (location.protocol !== "chrome-extension:") {
+  delete globalThis.RTCPeerConnection
+  delete globalThis.webkitRTCPeerConnection
+}`
+
+/** What documents show without being allowed to read it. */
+const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourceType) => ({
+  urlPattern: "http*://*",
+  resourceType,
+}))
+
+const fulfill = async (session: DevToolsSession, requestId: string, response: Response): Promise<void> => {
+  await session.send("Fetch.fulfillRequest", {
+    requestId,
+    responseCode: response.status,
+    responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
+    body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+  })
+}
 
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
 export class Schemes {
   readonly #handlers = new Map<string, SchemeHandler>()
+  /** What the frames of foreign origin show. */
+  readonly #documents = new WeakMap<DevToolsSession, string>()
+  #findOutside: FindOutside = async () => undefined
   #isFrameable: (url: string) => boolean = () => false
 
   /** Gives a function that ends the serving. */
@@ -41,6 +66,11 @@ export class Schemes {
   /** Which served addresses interface documents may show in frames. All others, and the web, never load there. */
   allowFrames(isFrameable: (url: string) => boolean): void {
     this.#isFrameable = isFrameable
+  }
+
+  /** The window's policy, which its frames share, keeps out pictures of sites that say nothing about it. */
+  showOutside(find: FindOutside): void {
+    this.#findOutside = find
   }
 
   /** Answers everything that the documents of a window ask for outside their own files. */
@@ -66,24 +96,33 @@ export class Schemes {
         if (!session.isClosed && !isWithdrawn) console.error(`${paused.request.url} could not be answered`, cause)
       })
     })
-    session.on("Target.attachedToTarget", ({ sessionId }) => {
-      void this.#watchFrame(devtools, devtools.session(sessionId), isStartedByInterface)
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const target = devtools.session(sessionId)
+      if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isStartedByInterface)
+      else void this.#release(session, target)
     })
     await Promise.all([
       session.send("Fetch.enable", {
-        patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }],
+        patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }, ...OUTSIDE],
       }),
       session.send("Target.setAutoAttach", {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: "iframe" }],
+        // Workers and worklets of extensions' pages are held at their start too, also when the filter leaves them out.
+        filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
       }),
     ])
   }
 
+  async #release(owner: DevToolsSession, target: DevToolsSession): Promise<void> {
+    await unlessGone(target.send("Runtime.runIfWaitingForDebugger"))
+    await unlessGone(owner.send("Target.detachFromTarget", { sessionId: target.id }))
+  }
+
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
   async #watchFrame(devtools: DevTools, session: DevToolsSession, check: StartCheck): Promise<void> {
+    session.on("Page.frameNavigated", ({ frame }) => void this.#documents.set(session, frame.url))
     try {
       await Promise.all([
         this.#watch(devtools, session, check),
@@ -102,6 +141,10 @@ export class Schemes {
     mayLoad: (url: string) => boolean,
   ): Promise<void> {
     const own = ownAddress(request.url)
+    if (own === undefined && resourceType !== "Document") {
+      const found = await this.#findOutside(this.#documents.get(session) ?? "", request.url).catch(() => undefined)
+      if (found) return fulfill(session, requestId, found)
+    }
     const handler = own && mayLoad(own.url) ? this.#handlers.get(own.scheme) : undefined
     if (own === undefined || handler === undefined) {
       // An aborted navigation leaves the document that is there.
@@ -113,11 +156,6 @@ export class Schemes {
       console.error(`${own.url} could not be served`, cause)
       return new Response(null, { status: 500 })
     })
-    await session.send("Fetch.fulfillRequest", {
-      requestId,
-      responseCode: response.status,
-      responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
-      body: Buffer.from(await response.arrayBuffer()).toString("base64"),
-    })
+    await fulfill(session, requestId, response)
   }
 }
