@@ -6,7 +6,7 @@ import type { BrowserState } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
 
@@ -222,6 +222,15 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
       return agent.ask("screenshot", { tab })
     },
   ],
+  ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
+  [
+    "type where its frame has the focus",
+    async () => {
+      const { tab } = await openTab(open("framing"))
+      await browser.runInPage(tab, "document.querySelector('iframe').focus()")
+      return agent.ask("type", { tab, text: "x" })
+    },
+  ],
 ]
 
 test.each(attempts)("no way past the question for a site: %s", async (_, attempt) => {
@@ -243,6 +252,19 @@ test("an answer holds for its site alone, and no agent gives it", async () => {
   expect(await questions.answer("Allow Once")).toContain("Run JavaScript in this page?")
   expect(await evaluated).toBe("NotAvailable: The page went to another site during approval. Try again.")
   await pressed
+})
+
+test("a page that fills the screen during a question has to leave it, and nothing is answered meanwhile", async () => {
+  const { tab } = await openTab(open("start"))
+  const evaluated = agent.ask("eval", { tab, expression: "1" })
+  await eventually(questions.isAsked, true)
+  const code = "document.documentElement.requestFullscreen()"
+  await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
+  await questions.answer("Allow Once")
+  expect(await questions.isAsked()).toBe(true)
+  await eventually(() => browser.runInPage(tab, "document.fullscreenElement"), null)
+  await questions.answer("Deny")
+  expect(await evaluated).toContain("The user did not allow this")
 })
 
 test("the user types on while an agent works, and Stop ends whatever it does", async () => {

@@ -1,5 +1,5 @@
 import type { ControlError } from "@ferrune/control"
-import { ProtocolClient } from "@ferrune/platform"
+import { ProtocolClient, runInFrame } from "@ferrune/platform"
 import { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { beforeEach, expect, test } from "vitest"
@@ -192,6 +192,17 @@ test("elements in shadow trees and frames of any site are found, scrolled to and
   ])
   for (const ref of lines) expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
   await eventually(async () => (await outline("Pressed")).split("\n").length, 2)
+  for (const ref of (await outline("textbox")).match(/e\d+/g) ?? []) {
+    await ask(driver.click(tab, ref, "left", 1))
+    expect(await ask(driver.press(tab, "x"))).toBeUndefined()
+  }
+  await eventually(async () => (await outline('/textbox.*"x"/')).split("\n").length, 2)
+})
+
+test("a click on what holds a frame never goes into the frame", async () => {
+  const frame = `<iframe src="${at("/inner", "localhost")}" style="display:block;width:200px"></iframe>`
+  await page.load(withBody(`<div role=button title=Around style="width:200px">${frame}</div>`))
+  expect(await ask(driver.click(tab, await refOf("Around"), "left", 1))).toContain("is covered by <iframe>")
 })
 
 test("a picture of the whole page leaves the page as it was", async () => {
@@ -247,12 +258,14 @@ test("nothing is typed into a field that has lost the focus", async () => {
   expect(await run("document.forms[0].pw.value")).toBe("secret")
 })
 
+const FIELD = "<input id=field>"
+
 /** The user is in the page on top; another one lies beneath it. */
-const driveHidden = async (body: string) => {
+const driveHidden = async (body: string, userBody = FIELD) => {
   const hidden = pages.create("persist:test")
   hidden.view.setBounds(FILL)
   windows.all[0]?.addView(hidden.view, 0)
-  await Promise.all([hidden.load(withBody(body)), page.load(withBody("<input id=field>"))])
+  await Promise.all([hidden.load(withBody(body)), page.load(withBody(userBody))])
   await focus("field")
   const client = new ProtocolClient(hidden, () => chromium.devtools)
   await client.attach()
@@ -271,9 +284,20 @@ const driveHidden = async (body: string) => {
 const COUNTING = `<body style="height:600px"><script>log = []
   for (const type of ["click", "keydown"]) addEventListener(type, ({ key }) => log.push(key ?? type))</script>`
 
-test("a program clicks and presses keys in a hidden page, and the user types on elsewhere", async () => {
-  const { hidden, click, press } = await driveHidden(COUNTING)
+const framedField = () => {
+  const field = `<input id=inner autofocus oninput="parent.postMessage(value, '*')">`
+  return `<iframe id=field src="${withBody(field, "/page", "localhost")}"></iframe>
+    <script>field.value = ""; onmessage = ({ data }) => { field.value = data }</script>`
+}
+
+test.each([
+  ["in a page", () => FIELD],
+  ["in a frame of another site", framedField],
+])("a program clicks and presses keys in a hidden page, and the user types on %s", async (_, userBody) => {
+  const { hidden, click, press } = await driveHidden(COUNTING, userBody())
   const host = windows.all[0]?.host
+  const frame = page.frames.find(({ parentId }) => parentId !== undefined)
+  if (frame) await eventually(() => runInFrame(frame, "inner.focus(); document.hasFocus()"), true)
   const typed = "all of this is the user's"
   const typing = (async () => {
     for (const text of typed) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { type AgentSites, DEFAULT_SENSITIVE, sensitiveHost } from "./sites.ts"
+import { type AgentSites, DEFAULT_SENSITIVE, sensitiveHost, sensitiveWithin } from "./sites.ts"
 
 const none: AgentSites = {}
 
@@ -20,6 +20,15 @@ test.each([
   ["https://www.paypal.com/", { ask: ["paypal.com"], allow: ["paypal.com"] }, undefined],
 ] as const)("%s with %j: %s", (address, sites, expected) => {
   expect(sensitiveHost(address, sites)).toBe(expected)
+})
+
+test.each([
+  ["live.com", none, ["login.live.com"]],
+  ["paypal.com", none, ["paypal.com"]],
+  ["example.com", { ask: ["*.example.com", "pay.example.com"], allow: ["pay.example.com"] }, ["*.example.com"]],
+  ["example.org", none, []],
+] as const)("what reaches all of %s with %j reaches %j", (host, sites, expected) => {
+  expect(sensitiveWithin(host, sites)).toEqual(expected)
 })
 
 test("an empty pattern names no site", () => {

@@ -85,10 +85,21 @@ export const matches = (host: string, pattern: string): boolean => {
   return site !== "" && (host === site || host.endsWith(`.${site}`))
 }
 
-/** The address's host, when agents must ask before they use it. */
-export const sensitiveHost = (address: string, { ask = [], allow = [] }: AgentSites): string | undefined => {
-  const host = hostOf(address)
+const isSensitive = (host: string, { ask = [], allow = [] }: AgentSites): boolean => {
   const isAmong = (patterns: ReadonlyArray<string>) => patterns.some((pattern) => matches(host, pattern))
-  if (host === "" || isAmong(allow)) return undefined
-  return isAmong(DEFAULT_SENSITIVE) || isAmong(ask) || LOOKS_LIKE_A_BANK.test(`${host}.`) ? host : undefined
+  if (host === "" || isAmong(allow)) return false
+  return isAmong(DEFAULT_SENSITIVE) || isAmong(ask) || LOOKS_LIKE_A_BANK.test(`${host}.`)
+}
+
+/** The address's host, when agents must ask before they use it. */
+export const sensitiveHost = (address: string, sites: AgentSites): string | undefined => {
+  const host = hostOf(address)
+  return isSensitive(host, sites) ? host : undefined
+}
+
+/** The same for what reaches all subdomains of a host: those that are known to be sensitive, and the host itself. */
+export const sensitiveWithin = (host: string, sites: AgentSites): ReadonlyArray<string> => {
+  const known = [...DEFAULT_SENSITIVE, ...(sites.ask ?? [])].map((site) => site.trim().toLowerCase())
+  const below = known.filter((site) => site.endsWith(`.${host}`))
+  return [...new Set([host, ...below])].filter((site) => isSensitive(site, sites))
 }

@@ -2,7 +2,7 @@ import type { HostWindow, MessageBox } from "@ferrune/engine"
 import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, test } from "vitest"
-import { makeApprovals, type Question } from "./approvals.ts"
+import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
 
 /** Answers each question with the next button; without one, never. */
 const asking = (buttons: Array<number>, sites?: string) => {
@@ -38,6 +38,20 @@ test("what is allowed until Stop is not asked again, unless it always is", async
   forgetGrants()
   expect(await run(install)).toBe("The user did not allow this: Install?")
   expect(boxes.map(({ buttons }) => buttons?.length)).toEqual([3, 2, 2, 2, 3])
+})
+
+test("what is allowed once holds for one request, and frames that were refused stay unread", async () => {
+  const { guardSite, mayReadFrame, boxes } = asking([1, 1, 0])
+  const inOneRequest = <Value>(...work: ReadonlyArray<Effect.Effect<Value, unknown>>) =>
+    Effect.runPromise(Effect.provideService(Effect.all(work, { concurrency: 2 }), AllowedOnce, new Set()))
+  await inOneRequest(guardSite("https://paypal.com/"), guardSite("https://paypal.com/pay"))
+  expect(boxes).toHaveLength(1)
+  const read = mayReadFrame("https://paypal.com/button")
+  expect([await inOneRequest(read, read), await inOneRequest(read, read)]).toEqual([
+    [true, true],
+    [false, false],
+  ])
+  expect(boxes).toHaveLength(3)
 })
 
 test("a question that nobody answers is refused in a minute, in a window that was hidden", async () => {

@@ -5,6 +5,7 @@ import {
   fail,
   isPasswordManager,
   sensitiveHost,
+  sensitiveWithin,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
 import { Clock, Context, Effect, Option, Semaphore } from "effect"
@@ -65,6 +66,7 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const refusedFrames = new Set<string>()
 
   const oneAtATime = Semaphore.makeUnsafe(1)
+  const oneFrameAtATime = Semaphore.makeUnsafe(1)
   let quietUntil = 0
 
   const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
@@ -89,12 +91,11 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     allowed?.add(text)
   })
 
-  const sensitiveHostOf = (url: string): Effect.Effect<string | undefined> =>
-    Effect.map(readSites, (text) => {
-      const none: AgentSites = {}
-      const sites = text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
-      return sensitiveHost(url, sites)
-    })
+  const sites = Effect.map(readSites, (text): AgentSites => {
+    const none: AgentSites = {}
+    return text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
+  })
+  const sensitiveHostOf = (url: string) => Effect.map(sites, (lists) => sensitiveHost(url, lists))
 
   const askForHost = (host: string) =>
     approve({
@@ -106,6 +107,10 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const guardSite = (url: string) =>
     Effect.flatMap(sensitiveHostOf(url), (host) => (host === undefined ? Effect.void : askForHost(host)))
 
+  /** For what reaches the host's subdomains too. */
+  const guardDomain = (host: string) =>
+    Effect.flatMap(sites, (lists) => Effect.forEach(sensitiveWithin(host, lists), askForHost, { discard: true }))
+
   const mayReadFrame = Effect.fnUntraced(function* (url: string) {
     const host = yield* sensitiveHostOf(url)
     if (host === undefined) return true
@@ -113,7 +118,7 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     const isAllowed = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
     if (!isAllowed) refusedFrames.add(host)
     return isAllowed
-  })
+  }, oneFrameAtATime.withPermit)
 
   /** What an extension shows may be the user's passwords, wherever it shows it. */
   const guardExtension = (id: string | undefined): Effect.Effect<void, ControlError> =>
@@ -130,5 +135,5 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     refusedFrames.clear()
   }
 
-  return { approve, guardSite, guardExtension, mayReadFrame, forgetGrants }
+  return { approve, guardSite, guardDomain, guardExtension, mayReadFrame, forgetGrants }
 }

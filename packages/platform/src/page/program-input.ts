@@ -57,7 +57,7 @@ const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promis
   return result
 }
 
-/** A page that has the keyboard in one of its frames. */
+/** Another page that has the keyboard in one of its frames. */
 interface Holder {
   readonly page: NativePage
   readonly frame: ControlledFrame
@@ -160,13 +160,15 @@ const endTaking = (page: NativePage, frame: ControlledFrame): Promise<unknown> =
 
 const giveBack = async (page: NativePage, frame: ControlledFrame, last: Holder | undefined): Promise<void> => {
   const { host } = frame
+  const returnOwnFocus = await noteFocus(frame.tree)
   // On its way to the frame the keyboard comes by the page around it.
   if (last) await beginTaking(last.page, last.frame, null)
   await host.call("pages.returnKeyboard")
   const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
   const name = typeof holder === "object" ? holder.frame : undefined
   await reaches(host, page.pages.all.find((other) => other.frame?.host === host && other.frame.name === name)?.frame)
-  if (last?.frame.name === name) await last?.returnFocus()
+  if (name === frame.name) await returnOwnFocus?.()
+  else if (name === last?.frame.name) await last?.returnFocus()
   await host.call("pages.settleKeyboard")
   await endTaking(page, frame)
   if (last) await endTaking(last.page, last.frame)
@@ -195,13 +197,18 @@ const lend = async (
   { page, expected, send }: Loan,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
+  const begin = async (): Promise<void> => {
+    const answer = send()
+    begun(answer)
+    await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
+  }
+  // Its user is in that page.
+  if (page.view.isFocused && (await reaches(frame.host, frame))) return begin()
   await beginTaking(page, frame, expected)
   const holder = await keep(page, frame)
   try {
     if (expected !== null && !(await mayType(frame))) return begun(undefined)
-    const answer = send()
-    begun(answer)
-    await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
+    await begin()
   } finally {
     await giveBack(page, frame, holder)
   }

@@ -50,7 +50,7 @@ export const boostHandlers = ({ browser, approvals, road }: Means) => {
         return yield* fail("Invalid", `${site} is not a site that can be boosted`)
       if ([change.js, change.css].some((code) => (code?.length ?? 0) > CODE_SHOWN))
         return yield* fail("Invalid", `A boost's CSS and JavaScript may be ${CODE_SHOWN} characters each`)
-      yield* approvals.guardSite(`https://${host}/`)
+      yield* approvals.guardDomain(host)
       const proposed = changedBoost(browser.boostForHost(host), change)
       const before = savedFor(host)
       const script = boostJsOf(proposed)

@@ -33,7 +33,7 @@ export const modHandlers = ({ browser, approvals, road }: Means) => {
       if (problem !== null) return yield* fail("Invalid", problem)
       const { host, mod, isSame } = noted(manifest.id)
       const enabled = asked ?? mod?.enabled ?? true
-      if (manifest.content) yield* approvals.guardSite(`https://${manifest.content.host}/`)
+      if (manifest.content) yield* approvals.guardDomain(manifest.content.host)
       if (manifest.sidebar?.source) yield* approvals.guardSite(manifest.sidebar.source.url)
       yield* approvals.approve({
         kind: modReach(manifest),
