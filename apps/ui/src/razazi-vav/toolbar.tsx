@@ -24,17 +24,15 @@ type ToolbarProps = {
 }
 
 const Page = ({ record }: Pick<ToolbarProps, "record">) => {
+  const { title } = record
   const host = hostLabel(record.url)
-  const title = record.title || host
   return (
     <span class="page">
-      <Favicon address={record.favicon} initial={firstCharacter(title)} />
-      <b dir="auto">{title}</b>
-      {record.title === "" ? null : (
-        <span class="soft">
-          <bdi dir="ltr">{host}</bdi>
-        </span>
-      )}
+      <Favicon address={record.favicon} initial={firstCharacter(title || host)} />
+      {title === "" ? null : <b dir="auto">{title}</b>}
+      <span class={title === "" ? "site-name" : "site-name soft"}>
+        <bdi dir="ltr">{host}</bdi>
+      </span>
     </span>
   )
 }

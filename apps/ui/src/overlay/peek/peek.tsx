@@ -7,14 +7,14 @@ export type PeekMessage = { readonly _tag: "ClickedOpenInTab" }
 
 const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?._tag === "Peek" ? peek : null)
 
-const heading = ({ title, url }: PeekRecord) =>
-  title === "" ? (
-    <span class="label">{hostLabel(url)}</span>
-  ) : (
-    <span class="label">
-      {title} <span class="soft">{hostLabel(url)}</span>
+const heading = ({ title, url }: PeekRecord) => (
+  <div class="heading">
+    {title === "" ? null : <span dir="auto">{title}</span>}
+    <span class={title === "" ? "site-name" : "site-name soft"}>
+      <bdi dir="ltr">{hostLabel(url)}</bdi>
     </span>
-  )
+  </div>
+)
 
 // The page itself is a view of its own; it lies above this card and has the keyboard.
 const card = (peek: PeekRecord, { open, send }: LayerProps<{}, PeekMessage>) => (
