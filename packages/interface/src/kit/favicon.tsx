@@ -3,30 +3,51 @@ import { ownAddress } from "./own-address.ts"
 
 type FaviconProps = { readonly address: string | null; readonly initial: string }
 
+/** Icons are mostly there at once: a letter before them would only flicker. */
+const PATIENCE_MS = 400
+
+type FaviconState = { readonly failed?: string; readonly loaded?: string; readonly waited?: boolean }
+
 /**
  * A site's icon. Its initial stands in while there is none, or the site doesn't deliver the one that it names.
  * A single transparent dot says that there is none.
  */
-export class Favicon extends Component<FaviconProps, { readonly failed?: string }> {
+export class Favicon extends Component<FaviconProps, FaviconState> {
+  #patience: ReturnType<typeof setTimeout> | undefined
+
+  override componentDidMount() {
+    this.#patience = setTimeout(() => this.setState({ waited: true }), PATIENCE_MS)
+  }
+
+  override componentWillUnmount() {
+    clearTimeout(this.#patience)
+  }
+
   override render() {
     const { address, initial } = this.props
-    if (address === null || address === this.state.failed)
-      return (
-        <span class="favicon placeholder" aria-hidden="true">
-          {initial}
-        </span>
-      )
+    const { failed, loaded, waited } = this.state
+    const standIn = (
+      <span key="initial" class="favicon placeholder" aria-hidden="true">
+        {initial}
+      </span>
+    )
+    if (address === null || address === failed) return standIn
     const fail = () => this.setState({ failed: address })
-    return (
+    const take = ({ currentTarget }: { readonly currentTarget: HTMLImageElement }) =>
+      currentTarget.naturalWidth > 1 ? this.setState({ loaded: address }) : fail()
+    const isAwaited = waited && address !== loaded
+    return [
+      isAwaited && standIn,
       <img
-        class="favicon"
+        key="icon"
+        class={isAwaited ? "favicon awaited" : "favicon"}
         src={ownAddress(address)}
         alt=""
         loading="lazy"
         draggable={false}
         onError={fail}
-        onLoad={({ currentTarget }) => currentTarget.naturalWidth > 1 || fail()}
-      />
-    )
+        onLoad={take}
+      />,
+    ]
   }
 }
