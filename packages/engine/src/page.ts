@@ -25,7 +25,10 @@ export interface PageHandlers {
   /** A navigation of the main frame that the page itself starts, and any redirect of the main frame. */
   readonly navigate?: (url: string) => Verdict
   readonly openWindow?: (url: string, disposition: Disposition) => Verdict
-  /** True swallows the key before the page sees it. Command+K or Control+K arrives as `FerruneCommand`. */
+  /**
+   * True swallows the key before the page sees it. Command+K or Control+K arrives as `FerruneCommand`. Asked for Escape and
+   * whatever runs commands. Typing and editing stay in the page: holding a key takes three times as long to bring it there.
+   */
   readonly keyDown?: (key: string) => boolean
   /** The page objects to being left or closed; true leaves anyway. The signal takes the question back. */
   readonly beforeUnload?: (signal?: AbortSignal) => boolean | Promise<boolean>
