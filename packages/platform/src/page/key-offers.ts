@@ -14,8 +14,7 @@ interface Offer {
 const HEARD_WITHIN_MS = 500
 /** Nobody would still know an older key for the cause of what happens. */
 const STALE_AFTER_MS = 2_000
-/** Clocks tell whole milliseconds, and are read one after the other. */
-const SAME_PRESS_MS = 20
+const SAME_PRESS_MS = 4
 const KEPT = 64
 
 /** The keys that a page may use before the application does. Each is decided once, also when the page never answers. */

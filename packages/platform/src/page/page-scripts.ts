@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { isCommandKey } from "../host/document/command-key.ts"
+import { pressTime } from "../host/document/press-time.ts"
 import { isProbe } from "../host/document/probe-key.ts"
 import { reportActivity } from "./scripts/activity.ts"
 import { followCapture } from "./scripts/captured-pointer.ts"
@@ -54,5 +55,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepTyping}, ${lendKeyboard});`,
+  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${keepTyping}, ${lendKeyboard});`,
 })

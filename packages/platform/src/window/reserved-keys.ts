@@ -1,5 +1,6 @@
 import { HELPER_COMMANDS, HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { pressTime } from "../host/document/press-time.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { HeldKey } from "../page/scripts/keys.ts"
 import { sendKey } from "./send-key.ts"
@@ -45,7 +46,7 @@ const keyOf = (keys: string): HeldKey => {
   const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
   const [key, code, keyCode] = NAMED[name] ?? [shift ? name : name.toLowerCase(), `Key${name}`, name.charCodeAt(0)]
   const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
-  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: Date.now() }
+  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: pressTime(performance.now()) }
 }
 
 let listening: DevToolsSession | undefined

@@ -1,5 +1,6 @@
 import type { HeldKey } from "../../page/scripts/keys.ts"
 import { focus, focusedElement, focusedInModal, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
+import { pressTime } from "./press-time.ts"
 import { isProbe } from "./probe-key.ts"
 import { emit } from "./registry.ts"
 import { holdForReturn, isKeptForField } from "./type-ahead.ts"
@@ -25,7 +26,7 @@ const describe = (event: KeyboardEvent): HeldKey => ({
   keyCode: event.keyCode,
   location: event.location,
   isRepeat: event.repeat,
-  time: Date.now() - (performance.now() - event.timeStamp),
+  time: pressTime(event.timeStamp),
 })
 
 addEventListener(

@@ -19,11 +19,12 @@ export interface HeldKey extends KeyPress {
  */
 export const holdKeys = (
   isCommandKey: (event: KeyboardEvent) => boolean,
+  pressTime: (timeStamp: number) => number,
   keepTyping: typeof KeepTyping,
   lendKeyboard: typeof LendKeyboard,
 ): void => {
   const { listen, on, push, send } = ferrune
-  const SAME_PRESS_MS = 20
+  const SAME_PRESS_MS = 4
   const KEPT = 64
   /** A key may go down again before it is back. */
   let held: ReadonlyArray<KeyboardEvent> = []
@@ -41,8 +42,7 @@ export const holdKeys = (
     keyCode: event.keyCode,
     location: event.location,
     isRepeat: event.repeat,
-    // Reckoned from now: while the machine sleeps, only this clock goes on, and Chromium reckons from it too.
-    time: Date.now() - (performance.now() - event.timeStamp),
+    time: pressTime(event.timeStamp),
   })
 
   const typing = keepTyping(describe)

@@ -13,7 +13,7 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const LONGEST_MS = 5_000
   /** Keys that were on their way still arrive after the keyboard has left. The field is drawn by then. */
   const LAST_KEY_MS = 50
-  const SAME_PRESS_MS = 20
+  const SAME_PRESS_MS = 4
   let typed: Array<HeldKey> | undefined
   /** On their way back to the page. Later keys wait for them. */
   let returning: Array<HeldKey> = []
