@@ -176,6 +176,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   close(): void {
     this.#stopFollowing()
+    this.#rules.close()
+    this.#requests.close()
     this.tabs.clear()
   }
 

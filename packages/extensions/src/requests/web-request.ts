@@ -81,7 +81,7 @@ export const makeWebRequests = (
     extension.reaches(url) &&
     (asker === "" || type === "main_frame" || extension.reaches(asker))
 
-  requests.on("seen", (seen) => {
+  const close = requests.on("seen", (seen) => {
     const own = seen.filter(({ page }) => page.partition === session.partition)
     if (own.length === 0) return
     const described = own.map((news) => ({ news, details: detailsOf(news, frames) }))
@@ -115,5 +115,5 @@ export const makeWebRequests = (
     },
     "webRequest.handlerBehaviorChanged": () => {},
   }
-  return { api, refresh }
+  return { api, refresh, close }
 }

@@ -56,7 +56,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     changed()
   }
 
-  enforced.on("applied", (applied) => {
+  const stopApplied = enforced.on("applied", (applied) => {
     const extension = applied.page.partition === partition ? find(applied.extension) : undefined
     if (extension === undefined) return
     matchedOf(extension).add(applied)
@@ -64,7 +64,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     if (extension.has("declarativeNetRequestFeedback"))
       extension.tell("declarativeNetRequest.onRuleMatchedDebug", describeMatch(extension, applied))
   })
-  enforced.on("opened", ({ page, extension: id, url }) => {
+  const stopOpened = enforced.on("opened", ({ page, extension: id, url }) => {
     const extension = page.partition === partition ? find(id) : undefined
     if (extension && url.startsWith(`${extension.origin}/`)) void page.load(url)
   })
@@ -202,6 +202,10 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     use: (extension: LoadedExtension) => rules.use(extension),
     drop: (extension: LoadedExtension) => rules.drop(extension),
     reach: (extension: LoadedExtension) => rules.reach(extension),
+    close: () => {
+      stopApplied()
+      stopOpened()
+    },
     /** The page shows something new. */
     forgetPage: (page: NativePage) => {
       for (const extension of all()) matchedOf(extension).leave(page)

@@ -49,9 +49,13 @@ export class MachineGrants {
       if (page?.frame?.targetId === frameId) this.#allowHeld(page, originOf(url))
       return undefined
     })
-    pages.on("framed", ({ frame }) => {
-      frame.tree.on("navigated", ({ frame: inner }) => inner === frame.tree.main && this.review())
-      void frame.session.closed.then(() => this.review())
+    pages.on("framed", ({ page, frame }) => {
+      frame.tree.on("navigated", ({ frame: inner }) => {
+        if (inner !== frame.tree.main) return
+        this.#allowHeld(page, topOf(page))
+        this.#withdraw()
+      })
+      void frame.session.closed.then(() => this.#withdraw())
     })
   }
 
@@ -65,9 +69,14 @@ export class MachineGrants {
     return true
   }
 
-  /** Pages have come or gone, or the user has thought again. */
+  /** The user has thought again. */
   review(): void {
     for (const page of this.#pages.all) this.#allowHeld(page, topOf(page))
+    this.#withdraw()
+  }
+
+  /** Nobody keeps what no open page holds any more. */
+  #withdraw(): void {
     for (const [key, grant] of this.#grants) {
       if (this.#pages.all.some((page) => topOf(page) === grant.top && this.#holds(page, grant))) continue
       this.#grants.delete(key)
