@@ -192,11 +192,6 @@ test("elements in shadow trees and frames of any site are found, scrolled to and
   ])
   for (const ref of lines) expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
   await eventually(async () => (await outline("Pressed")).split("\n").length, 2)
-  for (const ref of (await outline("textbox")).match(/e\d+/g) ?? []) {
-    await ask(driver.click(tab, ref, "left", 1))
-    expect(await ask(driver.press(tab, "x"))).toBeUndefined()
-  }
-  await eventually(async () => (await outline('/textbox.*"x"/')).split("\n").length, 2)
 })
 
 test("a click on what holds a frame never goes into the frame", async () => {

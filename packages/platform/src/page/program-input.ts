@@ -197,18 +197,13 @@ const lend = async (
   { page, expected, send }: Loan,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  const begin = async (): Promise<void> => {
-    const answer = send()
-    begun(answer)
-    await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
-  }
-  // Its user is in that page.
-  if (page.view.isFocused && (await reaches(frame.host, frame))) return begin()
   await beginTaking(page, frame, expected)
   const holder = await keep(page, frame)
   try {
     if (expected !== null && !(await mayType(frame))) return begun(undefined)
-    await begin()
+    const answer = send()
+    begun(answer)
+    await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
   } finally {
     await giveBack(page, frame, holder)
   }

@@ -14,7 +14,7 @@ export const keepFocus = (): void => {
   on("noteFocus", () => {
     focused = document.activeElement
     while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
-    return document.hasFocus()
+    return focused?.localName === "iframe" ? focused : null
   })
   /** A frame of another site hears a moment later that the keyboard has come to it. */
   on("returnFocus", () => {
