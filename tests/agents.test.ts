@@ -49,7 +49,7 @@ interface CodeResult {
   readonly logs: ReadonlyArray<string>
 }
 
-const openTab = (url: string) => agent.ask<Status>("tab_open", { url, background: true })
+const openTab = (url: string, group?: string) => agent.ask<Status>("tab_open", { url, background: true, group })
 const refOf = async (tab: string, text: string): Promise<string> => {
   const { snapshot } = await agent.ask<{ readonly snapshot: string }>("find", { tab, text })
   return /\[ref=(e\d+)\]/.exec(snapshot)?.[1] ?? `nothing for ${text}`
@@ -98,8 +98,11 @@ test("an agent does a day's work in the background", async () => {
   expect(statSync(join(folder.path, "Control")).mode & 0o777).toBe(0o700)
   await browser.send({ _tag: "OpenTab", input: open("mine") })
   await browser.until("the user's page", ({ tabs }) => tabs[0]?.title === "Page /mine")
-  const { tab, title } = await openTab(open("shop"))
+  const group = await agent.ask<{ readonly id: string }>("group_create", { name: "Errands" })
+  const { tab, title } = await openTab(open("shop"), group.id)
   expect(title).toBe("Shop")
+  expect((await browser.state()).groups).toMatchObject([{ name: "Errands", tabs: [tab] }])
+  expect(await agent.ask("group_add", { group: group.id, tabs: ["99"] })).toBe("NoSuchTab: No tab 99")
 
   const fields = [
     { ref: await refOf(tab, "Name"), value: "Ann" },

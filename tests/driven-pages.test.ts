@@ -6,7 +6,7 @@ import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
-import { at, chromium, FILL, focus, page, pages, run, stagePages, windows, withBody } from "./page-stage.ts"
+import { at, chromium, FILL, focus, page, pages, run, stagePages, whenSeen, windows, withBody } from "./page-stage.ts"
 import { eventually } from "./patience.ts"
 
 const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
@@ -244,6 +244,15 @@ test("a page that objects to being left asks whoever drives it", async () => {
     await ask(driver.dialog(tab, leaves, null))
     await eventually(() => run("location.pathname"), leaves ? "/dialogs" : "/form")
   }
+})
+
+test("of a page that crashed an agent hears what to do", async () => {
+  await page.load(at("/form"))
+  await ask(driver.text(tab, null))
+  void (await page.opened()).session.send("Page.crash").catch(() => {})
+  await whenSeen("RendererGone")
+  for (const work of [driver.text(tab, null), driver.scroll(tab, null, 0, 9)])
+    expect(await ask(work)).toBe("PageError: The page has crashed: reload it with tab_history")
 })
 
 test("nothing is typed into a field that has lost the focus", async () => {

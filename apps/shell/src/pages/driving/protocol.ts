@@ -37,10 +37,13 @@ export const ChooserOpened = Schema.Struct({ frameId: Schema.String, backendNode
 export const Resolved = Schema.Struct({ object: Schema.Struct({ objectId: Schema.String }) })
 export const DialogOpening = Schema.Struct({ type: Schema.String, message: Schema.String })
 
+const failureOf = (method: string, message: string): ControlError =>
+  message.endsWith("the page has crashed")
+    ? fail("PageError", "The page has crashed: reload it with tab_history")
+    : fail("PageError", `${method} failed: ${message.replace(`${method}: `, "")}`)
+
 export const send = (client: DevToolsClient, method: string, params: object = {}, session?: string) =>
-  client
-    .send(method, params, session)
-    .pipe(Effect.mapError(({ message }) => fail("PageError", `${method} failed: ${message}`)))
+  client.send(method, params, session).pipe(Effect.mapError(({ message }) => failureOf(method, message)))
 
 export const decode = <Value, Encoded>(
   record: Schema.Codec<Value, Encoded>,
