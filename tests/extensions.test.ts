@@ -225,6 +225,15 @@ test("a rule leads a page to one of the extension's own, from which the user can
   }, PATIENCE)
 })
 
+test("a rule counts for the first address of a window that a page opens", async () => {
+  for (const code of [`open("/forbidden", "", "noopener")`, `open().location = "/forbidden"`]) {
+    const tab = await openPage(`opening-${code.length}`)
+    await browser.ask({ _tag: "RunInPage", tab, code: `${code}; 0`, userGesture: true })
+    const { tabs } = await browser.until(code, (state) => state.tabs.some(({ title }) => title === "Stopped"))
+    for (const { id, title } of tabs) if (title === "Stopped") await browser.send({ _tag: "RemoveTab", id })
+  }
+})
+
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {
   const opener = await openPage("opener")
   await browser.ask({ _tag: "RunInPage", tab: opener, code: `open("/opened") !== null`, userGesture: true })

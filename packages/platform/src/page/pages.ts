@@ -93,6 +93,11 @@ export class Pages extends Emitter<PagesEvents> {
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
     )
     this.interception.add((request) => this.served.decide(request, this.#byTarget.get(request.frameId)))
+    this.interception.add((request) => {
+      const opener = this.#byTarget.has(request.frameId) ? undefined : this.popups.openerOf(request.frameId)
+      const page = this.#byTarget.get(opener ?? "")
+      return page && this.rules.decideFirst(page, request)
+    })
   }
 
   get devtools(): DevTools {

@@ -174,6 +174,11 @@ export class Popups {
     return frame
   }
 
+  /** Whose window this target is, until it closes. */
+  openerOf(targetId: string): string | undefined {
+    return this.#targets.get(targetId)?.info.openerId
+  }
+
   drop(targetId: string): void {
     this.#targets.delete(targetId)
   }

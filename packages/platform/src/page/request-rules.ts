@@ -1,11 +1,12 @@
 import { Emitter } from "../emitter.ts"
 import type { RulesReach, SentRules } from "../host/document/rules/active-rules.ts"
-import type { AppliedRule } from "../host/document/rules/enforce.ts"
+import type { AppliedRule, FirstVerdict } from "../host/document/rules/enforce.ts"
 import type { CompiledRules } from "../host/document/rules/rule-index.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
+import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import type { NativePage } from "./page.ts"
 
 export interface RuleSetName {
@@ -34,6 +35,7 @@ interface RequestRulesEvents {
 /** Reads the rules anew for each window, since they are too many to be kept. */
 export type ReadRules = () => Promise<CompiledRules>
 
+const OWN_PAGE = /^chrome-extension:/
 const PIECE_LETTERS = 200_000
 /** A window that is busy would otherwise be left without a whole list of rules. */
 const PATIENCE = { timeout: 0 }
@@ -58,6 +60,8 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   readonly #sets = new Map<string, { readonly name: RuleSetName; readonly read: ReadRules }>()
   readonly #sending = new Map<string, Promise<unknown>>()
   readonly #reaches = new Map<string, RulesReach>()
+  /** By frame or target: a new window's first request may come before the page that shows it. */
+  readonly #early = new Map<string, Omit<RuleOpened, "page">>()
 
   constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
     super()
@@ -68,6 +72,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
       host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) => {
         const page = this.#pages().find((one) => one.frame?.name === frame)
         if (page) this.emit("opened", { ...opened, page })
+        else this.#early.set(frame, opened)
       })
       for (const reach of this.#reaches.values()) host.tell("rules.reach", reach)
       void windows.whenFirstDrawn().then(() => {
@@ -91,9 +96,27 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   }
 
   /** Has the page's requests held against the rules, if there are any for it. */
-  async watch({ tabId, partition }: NativePage, { host, name: frame }: ControlledFrame): Promise<void> {
-    if (this.#sets.values().some(({ name }) => name.partition === partition))
-      await host.call("rules.watch", { frame, page: tabId, partition })
+  async watch(page: NativePage, { host, name: frame, targetId }: ControlledFrame): Promise<void> {
+    const { tabId, partition } = page
+    if (!this.#sets.values().some(({ name }) => name.partition === partition)) return
+    await host.call("rules.watch", { frame, page: tabId, partition })
+    const early = this.#early.get(frame) ?? this.#early.get(targetId)
+    for (const name of [frame, targetId]) this.#early.delete(name)
+    if (early) void unlessGone(page.opened().then(() => this.emit("opened", { ...early, page })))
+  }
+
+  /** Holds against the rules what a window asks for before it has a frame whose requests are watched. */
+  async decideFirst(opener: NativePage, { url, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
+    const { partition, frame } = opener
+    if (frame === undefined || !this.#sets.values().some(({ name }) => name.partition === partition)) return undefined
+    const asked = { partition, url, initiator: URL.parse(opener.url)?.hostname ?? "" }
+    const verdict = await unlessGone(frame.host.call<FirstVerdict | undefined>("rules.judge", asked))
+    if (!verdict) return undefined
+    const { extension, redirect } = verdict
+    if (redirect && !OWN_PAGE.test(redirect))
+      return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
+    if (redirect) this.#early.set(frameId, { extension, url: redirect })
+    return { _tag: "Deny" }
   }
 
   /** One after the other, or an older state of a set could come last. */

@@ -265,6 +265,11 @@ const createFrame = async ({ frame, partition }: { frame: string; partition: str
   await reloaded
 }
 
+const attached = new Set<(frame: string, opener: string) => void>()
+
+/** Hears of a window that a page opened before that requests anything. */
+export const whenAttached = (hear: (frame: string, opener: string) => void): void => void attached.add(hear)
+
 const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   const waiting = windows.get(id)
   if (waiting === undefined) throw new Error("The page that opened this window is gone")
@@ -272,6 +277,7 @@ const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   const element = createElement(frame)
   document.body.append(element)
   waiting.window.attach(element)
+  for (const hear of attached) hear(frame, waiting.opener)
 }
 
 interface CardRequest extends Partial<CardPlace> {

@@ -1,5 +1,5 @@
 import { EXTENSION_FILES } from "../../../page/extension-files.ts"
-import { frameOf, interceptorOf, releasedWith } from "../pages.ts"
+import { frameOf, interceptorOf, releasedWith, whenAttached } from "../pages.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
 import { type Asker, type Askers, isDocument, makeAskers } from "./askers.ts"
@@ -9,9 +9,11 @@ import type { RuledRequest } from "./rule.ts"
 
 interface Watched {
   readonly frame: string
-  readonly page: number
+  page: number
   readonly partition: string
 }
+
+const NO_PAGE = -1
 
 /** How a rule was applied, for counts and badges. */
 export interface AppliedRule {
@@ -139,19 +141,48 @@ whenHeadersNeeded((partition) => {
   for (const [frame, watch] of headerWatches) if (watched.get(frame)?.partition === partition) watch()
 })
 
+const watch = (page: Watched): void => {
+  const { frame, partition } = page
+  watched.set(frame, page)
+  const forget = () => {
+    watched.delete(frame)
+    headerWatches.delete(frame)
+  }
+  frameOf(frame).addEventListener("removed", forget, { once: true })
+  const requests = new PageRequests(page)
+  releasedWith(frame, interceptorOf(frame), "beforerequest", (event) => requests.decide(event as RequestEvent))
+  if (needsHeaders(partition)) watchHeaders(frame, requests)
+  else headerWatches.set(frame, () => watchHeaders(frame, requests))
+}
+
+// Its own number comes later, and its first request doesn't wait for that.
+whenAttached((frame, opener) => {
+  const likewise = watched.get(opener)
+  if (likewise) watch({ ...likewise, frame, page: NO_PAGE })
+})
+
+/** What becomes of a window's first request. Without a redirect it is blocked. */
+export interface FirstVerdict {
+  readonly extension: string
+  readonly redirect: string | undefined
+}
+
+interface FirstRequest {
+  readonly partition: string
+  readonly url: string
+  readonly initiator: string
+}
+
 register({
+  "rules.judge": ({ partition, url, initiator }: FirstRequest): FirstVerdict | undefined => {
+    const host = hostOf(url)
+    const request = { url, host, method: "get", type: "main_frame", initiator, top: host, page: NO_PAGE }
+    const { verdict } = judge(request, rulesFor(partition), new Map())
+    return verdict && { extension: verdict.by.extension, redirect: verdict.redirect }
+  },
   "rules.watch": (page: Watched) => {
-    const { frame, partition } = page
-    if (watched.has(frame)) return
-    watched.set(frame, page)
-    const forget = () => {
-      watched.delete(frame)
-      headerWatches.delete(frame)
-    }
-    frameOf(frame).addEventListener("removed", forget, { once: true })
-    const requests = new PageRequests(page)
-    releasedWith(frame, interceptorOf(frame), "beforerequest", (event) => requests.decide(event as RequestEvent))
-    if (needsHeaders(partition)) watchHeaders(frame, requests)
-    else headerWatches.set(frame, () => watchHeaders(frame, requests))
+    const known = watched.get(page.frame)
+    if (known) known.page = page.page
+    else watch(page)
   },
 })
