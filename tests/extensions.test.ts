@@ -114,6 +114,22 @@ const REQUEST_ROWS = {
   "a fetch of its own": [true, false],
 }
 
+const ANSWER_ROWS = {
+  "lastError, also after a failure of Chromium's own": ["No current offscreen document.", "No tab with id: 999."],
+  "messages that nobody answers": [
+    "The message port closed before a response was received.",
+    "Could not establish connection. Receiving end does not exist.",
+  ],
+  "the manifest in the user's language": "Checker",
+  "colours of any form": [0, 255, 0, 255],
+  "a cookie of an address without a path": "127.0.0.1",
+  "a page that moves within itself": ["loading", "/within", "complete", null],
+  "a load event before the script": "heard",
+  "the extension's files in a page": true,
+  "windows.create and remove": [1, "Page small", "The browser's window stays open."],
+  "rules for pages": [false, true, false],
+}
+
 const ROWS = {
   events: ["install", "onCommitted", "onDOMContentLoaded", "onCompleted", "complete"],
   "storage, as in the run before": 0,
@@ -161,7 +177,14 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   const { activeProfileId: profile } = await browser.state()
   const anchor = { x: 100, y: 30, width: 30, height: 30 }
   await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
-  await vi.waitFor(async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide" }), PATIENCE)
+  await vi.waitFor(
+    async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide, in a thread, with a picture" }),
+    PATIENCE,
+  )
+})
+
+test("an extension is answered as in Chromium", async () => {
+  expect(await check(await openPage("framed?answers"), "answers")).toEqual(ANSWER_ROWS)
 })
 
 test("an extension moves, groups, discards and copies tabs, and hears of it", async () => {

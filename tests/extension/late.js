@@ -25,6 +25,9 @@ if (location.search === "?count")
   chrome.runtime.sendMessage("count").then((text) => {
     document.title = text
   })
+addEventListener("load", () => {
+  document.documentElement.dataset.loaded = "heard"
+})
 // The page's own scripts see none of this.
 window.fromExtension = true
 document.documentElement.addEventListener("check", async ({ detail }) => {

@@ -2,13 +2,19 @@ document.querySelector("#press").onclick = ({ isTrusted, target }) => {
   target.textContent = isTrusted ? "Pressed" : "Pressed by a script"
 }
 const [tab] = await chrome.tabs.query({ active: true, currentWindow: true })
+const thread = new Promise((resolve) => {
+  new Worker("thread.js").onmessage = ({ data }) => resolve(data)
+})
+const picture = Object.assign(new Image(), { src: new URL("/icon.svg", tab.url).href })
+await picture.decode()
+const parts = `${await thread}, with a picture`
 const tell = () =>
   chrome.scripting.executeScript({
     target: { tabId: tab.id },
-    func: (width) => {
-      document.documentElement.dataset.popup = `${width} wide`
+    func: (text) => {
+      document.documentElement.dataset.popup = text
     },
-    args: [innerWidth],
+    args: [`${innerWidth} wide, ${parts}`],
   })
 addEventListener("resize", tell)
 await tell()

@@ -1,3 +1,4 @@
+import { answerChecks } from "./answers.js"
 import { profileChecks } from "./profile.js"
 import { requestChecks } from "./requests.js"
 import { checkTabs } from "./tabs.js"
@@ -136,7 +137,13 @@ const checks = {
   },
 }
 
-const groups = { pages: checks, tabs: { tabs: checkTabs }, profile: profileChecks, requests: requestChecks }
+const groups = {
+  pages: checks,
+  answers: answerChecks,
+  tabs: { tabs: checkTabs },
+  profile: profileChecks,
+  requests: requestChecks,
+}
 
 const count = async () => {
   const { visits = 0 } = await chrome.storage.local.get("visits")

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { ActionState } from "./action-state.ts"
+import { FILE_ADDRESS } from "./file-address.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
 import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
@@ -110,8 +111,10 @@ export class LoadedExtension {
     return [...hosts, ...[...permissions, ...this.kept.values.granted].filter(isHost)]
   }
 
+  /** Nobody reaches what another extension shows within a web page, though it looks like a site there. */
   reaches(url: string): boolean {
-    return url.startsWith(`${this.origin}/`) || this.hosts.some((pattern) => matchesPattern(pattern, url))
+    if (url.startsWith(`${this.origin}/`)) return true
+    return !FILE_ADDRESS.test(url) && this.hosts.some((pattern) => matchesPattern(pattern, url))
   }
 
   /** With `activeTab`, the user's call opens a page to it until that page shows another site. */

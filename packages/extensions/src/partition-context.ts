@@ -28,4 +28,6 @@ export interface PartitionContext {
   readonly handlers: PartitionHandlers
   readonly all: () => ReadonlyArray<LoadedExtension>
   readonly reload: (extension: LoadedExtension) => Promise<void>
+  /** Its worker runs. */
+  readonly isAwake: (extension: LoadedExtension) => Promise<boolean>
 }

@@ -126,6 +126,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       handlers,
       all: () => this.all,
       reload: (extension) => this.reload(extension.id),
+      isAwake: ({ nativeId }) => loading.isAwake(nativeId),
     }
     this.menus = makeMenus(context)
     this.popups = new ActionPopups(this.tabs)

@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises"
 import { extname } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { EXTENSION_FILES, type NativePage, type PausedRequest, type RequestAnswer } from "@ferrune/platform"
+import type { NativePage, PausedRequest, RequestAnswer } from "@ferrune/platform"
+import { FILE_ADDRESS } from "./file-address.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
 import { matchesPattern } from "./manifest/match-pattern.ts"
@@ -27,7 +28,6 @@ const TYPES: Readonly<Record<string, string>> = {
   ".mp4": "video/mp4",
 }
 
-const ADDRESS = new RegExp(`^https://([a-p]{32})\\.${EXTENSION_FILES.replaceAll(".", "\\.")}(/[^?#]*)`)
 /** A frame's first request may overtake the news that there is a frame. */
 const TRIES = 50
 const PAUSE_MS = 20
@@ -67,7 +67,7 @@ export class WebFiles {
     { url, frameId, isDocument }: PausedRequest,
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
-    const [, alias, path = "/"] = ADDRESS.exec(url) ?? []
+    const [, alias, path = "/"] = FILE_ADDRESS.exec(url) ?? []
     if (alias === undefined) {
       if (isDocument) this.#inside.delete(frameId)
       return undefined

@@ -20,7 +20,14 @@ interface PortRecord {
   readonly ends: readonly [from: End, to: ReadonlyArray<End>]
   /** What was posted before the other side had the port. */
   readonly opened: Promise<unknown>
+  /** Whose worker has one of the ends, which goes when the worker rests. */
+  worker?: LoadedExtension
 }
+
+const WORKERS_LOOKED_AT_MS = 5_000
+
+/** The document is gone. */
+const isGone = (end: End): boolean => "world" in end && (!end.world.isHere() || end.world.page.isDestroyed)
 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
   "world" in end ? end.world === content : end.extension === extension && content === undefined
@@ -35,8 +42,9 @@ const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boole
   return ids.some((id) => id === "*" || id === from.id || id === from.nativeId)
 }
 
-export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFunctions => {
+export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): ApiFunctions => {
   const ports = new Map<string, PortRecord>()
+  let timer: NodeJS.Timeout | undefined
 
   const senderOf = ({ extension, url, content }: Caller): object => {
     if (content === undefined) return { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
@@ -109,16 +117,54 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
   const sendTo = (end: End, message: Parameters<LoadedExtension["send"]>[0]): Promise<unknown> =>
     "world" in end ? worlds.send(end.world, message) : end.extension.send(message).then((answer) => answer?.value)
 
+  const end = (id: string, told: ReadonlyArray<End>) => {
+    ports.delete(id)
+    for (const one of told) if (!isGone(one)) void sendTo(one, ["close", id]).catch(() => {})
+  }
+
+  /** A port ends with the document on one of its sides. */
+  const endLeft = () => {
+    for (const [id, { ends }] of ports) {
+      const [from, to] = ends
+      if (isGone(from)) end(id, to)
+      else if (to.every(isGone)) end(id, [from])
+    }
+  }
+  worlds.onLeave = endLeft
+  tabs.on("gone", endLeft)
+
+  /** Or with the worker that has the other. */
+  const endResting = async () => {
+    const workers = new Set([...ports.values()].flatMap(({ worker }) => worker ?? []))
+    if (workers.size === 0) {
+      clearInterval(timer)
+      timer = undefined
+    }
+    for (const worker of workers) {
+      if (await isAwake(worker).catch(() => true)) continue
+      const isOther = (one: End) => !("extension" in one && one.extension === worker)
+      for (const [id, port] of ports) if (port.worker === worker) end(id, port.ends.flat().filter(isOther))
+    }
+  }
+
   /** What is posted at once already finds the port, and waits until the other side has it. */
   const open = async (
     id: string,
     connect: () => Promise<ReadonlyArray<unknown>>,
     ends: PortRecord["ends"],
+    asker?: Caller,
   ): Promise<void> => {
     const opened = connect()
-    ports.set(id, { ends, opened })
+    const port: PortRecord = { ends, opened }
+    ports.set(id, port)
     const taken: ReadonlyArray<unknown> = await opened.catch(() => [])
-    if (taken.includes(true)) return
+    const [from, [to]] = ends
+    const inWorker = taken.includes("worker") ? to : isWorkerFile(asker?.url ?? "") ? from : undefined
+    if (inWorker && "extension" in inWorker) {
+      port.worker = inWorker.extension
+      timer ??= setInterval(() => void endResting(), WORKERS_LOOKED_AT_MS).unref()
+    }
+    if (taken.some(Boolean)) return
     ports.delete(id)
     throw new Error(NO_RECEIVER)
   }
@@ -191,7 +237,7 @@ export const messagingApi = ({ tabs, worlds, all }: PartitionContext): ApiFuncti
       const { extension } = caller
       const to = worldsIn(extension, tab, receiver).map((world) => ({ world }))
       const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
-      return open(id, connect, [{ extension }, to])
+      return open(id, connect, [{ extension }, to], caller)
     },
     "ports.post": (caller, id: string, message: unknown) => pass(caller, id, ["post", id, message]),
     "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),

@@ -1,4 +1,5 @@
 import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
+import { FILE_ADDRESS } from "../file-address.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ExtensionTab } from "../tabs.ts"
 import type { ApiFunctions } from "./api.ts"
@@ -45,7 +46,7 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
   }
 
   const tell = (name: string, page: NativePage, frame: PageFrame | undefined, more: object = {}) => {
-    if (frame === undefined) return
+    if (frame === undefined || FILE_ADDRESS.test(frame.url)) return
     const details = { ...describe(page, frame), timeStamp: Date.now(), ...more }
     for (const extension of all()) if (extension.has("webNavigation")) extension.tell(`webNavigation.${name}`, details)
   }
@@ -104,7 +105,8 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
     },
     "webNavigation.getAllFrames": (_, { tabId }: { tabId: number }) => {
       const page = tabs.find(tabId)?.page
-      return page?.frame?.tree.all.map((frame) => ({ ...describe(page, frame), errorOccurred: false })) ?? null
+      const frames = page?.frame?.tree.all.filter(({ url }) => !FILE_ADDRESS.test(url))
+      return (page && frames?.map((frame) => ({ ...describe(page, frame), errorOccurred: false }))) ?? null
     },
   }
   return { api, watch, opened }

@@ -53,6 +53,8 @@ export class PageWorlds {
   readonly #scripts = new WeakMap<LoadedExtension, ContentScripts>()
   readonly #bootstraps = new WeakMap<LoadedExtension, string>()
   readonly addresses: Addresses
+  /** Runs when documents are gone that extensions were in. */
+  onLeave: () => void = () => {}
   readonly #early = new EarlyScripts()
   /** By the promise that is fresh in each document of a frame. */
   readonly #worlds = new WeakMap<object, Map<string, Promise<World | undefined>>>()
@@ -272,6 +274,7 @@ export class PageWorlds {
     const { ready, url } = frame
     // Also of pages that closed while their worlds were made: those would be kept for good.
     for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
+    this.onLeave()
     const address = WEB.test(url) ? url : makerOf(page, frame)
     if (address === undefined) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
@@ -325,6 +328,7 @@ export class PageWorlds {
 
   #leave(frame: PageFrame): void {
     for (const world of this.#here) if (world.frame === frame) this.#here.delete(world)
+    this.onLeave()
   }
 
   #hear(session: PageFrame["session"], call: { name: string; payload: string; executionContextId: number }): void {

@@ -75,7 +75,10 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions: "close getLayout getOptions getPanelBehavior open setOptions setPanelBehavior",
     events: "onClosed onOpened",
   },
-  permissions: { functions: "contains getAll remove request", events: "onAdded onRemoved" },
+  permissions: {
+    functions: "addHostAccessRequest contains getAll remove removeHostAccessRequest request",
+    events: "onAdded onRemoved",
+  },
   declarativeContent: { needs: ["declarativeContent"], functions: "" },
   declarativeNetRequest: {
     needs: RULES,
@@ -100,7 +103,8 @@ export const API: Readonly<Record<string, Namespace>> = {
   },
   downloads: {
     needs: ["downloads"],
-    functions: "cancel download erase open pause removeFile resume search show showDefaultFolder",
+    functions:
+      "acceptDanger cancel download erase getFileIcon open pause removeFile resume search setShelfEnabled setUiOptions show showDefaultFolder",
     events: "onChanged onCreated onErased",
     missingEvents: "onDeterminingFilename",
   },
@@ -133,7 +137,8 @@ export const API: Readonly<Record<string, Namespace>> = {
     missingEvents: "onSignInChanged",
   },
   management: {
-    functions: "get getAll getSelf launchApp setEnabled uninstall uninstallSelf",
+    functions:
+      "get getAll getPermissionWarningsById getPermissionWarningsByManifest getSelf launchApp setEnabled uninstall uninstallSelf",
     missingEvents: "onDisabled onEnabled onInstalled onUninstalled",
   },
   browsingData: {
@@ -144,6 +149,7 @@ export const API: Readonly<Record<string, Namespace>> = {
   webRequest: {
     needs: ["webRequest"],
     functions: "handlerBehaviorChanged",
+    missingEvents: "onActionIgnored",
     constants: {
       MAX_HANDLER_BEHAVIOR_CHANGED_CALLS_PER_10_MINUTES: 20,
     },
@@ -152,6 +158,6 @@ export const API: Readonly<Record<string, Namespace>> = {
 
 /** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
 export const REFUSED =
-  "contentSettings debugger desktopCapture gcm omnibox pageCapture readingList tabCapture webAuthenticationProxy".split(
+  "contentSettings debugger desktopCapture dns gcm omnibox pageCapture readingList tabCapture ttsEngine webAuthenticationProxy".split(
     " ",
   )

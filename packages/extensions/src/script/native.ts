@@ -104,7 +104,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       const { event, fire } = CONNECTIONS[sent[0]]
       if (!event.hasListeners()) return undefined
       fire([ports.add(sent[1], sent[2], sent[3])])
-      return Promise.resolve(true)
+      return Promise.resolve(isWorker ? "worker" : "page")
     }
     case "post":
       return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
@@ -248,7 +248,10 @@ if (isWorker || chrome.i18n !== undefined) {
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }
 define(globalThis, "browser", chrome)
-if (!isWorker) preparePage(call)
+if (!isWorker) {
+  preparePage(call)
+  addEventListener("pagehide", ports.leave)
+}
 // Chromium starts the worker anew whenever it is needed, which loses what it was told.
 const lastAlarms = isWorker ? call("runtime.started", []).catch(() => []) : Promise.resolve([])
 keepAlarms(chrome, call, lastAlarms as Promise<ReadonlyArray<KeptAlarm>>)

@@ -67,5 +67,9 @@ export const makePorts = (call: Call) => {
       return opened !== undefined
     },
     close: end,
+    /** The context goes. */
+    leave: () => {
+      for (const { port } of open.values()) port.disconnect()
+    },
   }
 }

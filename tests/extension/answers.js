@@ -1,0 +1,68 @@
+import { complete, failure, until } from "./waiting.js"
+
+const changes = []
+chrome.tabs.onUpdated.addListener((id, { status, url }) => changes.push([id, status, url && new URL(url).pathname]))
+
+const lastErrorOf = (call) =>
+  new Promise((resolve) => {
+    call(() => resolve(chrome.runtime.lastError?.message ?? "none"))
+  })
+
+const run = async ({ id }, func, ...args) =>
+  (await chrome.scripting.executeScript({ target: { tabId: id }, func, args }))[0].result
+
+/** What extensions take for granted, since Chromium answers so. */
+export const answerChecks = {
+  "lastError, also after a failure of Chromium's own": async () => [
+    await lastErrorOf((done) => chrome.offscreen.closeDocument(done)),
+    await lastErrorOf((done) => chrome.tabs.get(999, done)),
+  ],
+  "messages that nobody answers": async ({ tab }) => [
+    await lastErrorOf((done) => chrome.tabs.sendMessage(tab.id, "nobody's", done)),
+    await failure(chrome.tabs.sendMessage(999, "nobody")),
+  ],
+  "the manifest in the user's language": async () => chrome.runtime.getManifest().name,
+  "colours of any form": async () => {
+    await chrome.action.setBadgeBackgroundColor({ color: "#0f0" })
+    return chrome.action.getBadgeBackgroundColor({})
+  },
+  "a cookie of an address without a path": async ({ tab }) => {
+    const { domain } = await chrome.cookies.set({ url: new URL(tab.url).origin, name: "short" })
+    return domain
+  },
+  "a page that moves within itself": async ({ tab }) => {
+    changes.length = 0
+    await run(tab, () => history.pushState({}, "", "/within"))
+    const own = await until(() => {
+      const found = changes.filter(([id]) => id === tab.id)
+      return found.length > 1 && found
+    })
+    return own.flatMap(([, status, path]) => [status, path])
+  },
+  "a load event before the script": ({ tab }) => run(tab, () => document.documentElement.dataset.loaded),
+  "the extension's files in a page": ({ tab }) =>
+    run(tab, async (url) => (await fetch(url)).ok, chrome.runtime.getURL("moved.txt")),
+  "windows.create and remove": async ({ tab }) => {
+    const { id, tabs } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
+    const { title } = await complete(tabs[0].id)
+    await chrome.windows.remove(id)
+    return [tabs.length, title, await failure(chrome.windows.remove(id))]
+  },
+  "rules for pages": async ({ tab }) => {
+    const { PageStateMatcher, ShowAction, onPageChanged } = chrome.declarativeContent
+    await chrome.action.disable()
+    const rule = (pathContains, css) => ({
+      conditions: [new PageStateMatcher({ pageUrl: { pathContains }, css: [css] })],
+      actions: [new ShowAction()],
+    })
+    const enabled = []
+    for (const given of [rule("within", "h7"), rule("within", "h1")]) {
+      await new Promise((resolve) => onPageChanged.addRules([given], resolve))
+      enabled.push(await chrome.action.isEnabled(tab.id))
+    }
+    await new Promise((resolve) => onPageChanged.removeRules(undefined, resolve))
+    enabled.push(await chrome.action.isEnabled(tab.id))
+    await chrome.action.enable()
+    return enabled
+  },
+}
