@@ -86,7 +86,12 @@ export class Schemes {
     })
   }
 
-  async #watch(devtools: DevTools, session: DevToolsSession, isStartedByInterface: StartCheck): Promise<void> {
+  async #watch(
+    devtools: DevTools,
+    session: DevToolsSession,
+    isStartedByInterface: StartCheck,
+    more: ReadonlyArray<Protocol.Fetch.RequestPattern> = [],
+  ): Promise<void> {
     session.on("Fetch.requestPaused", (paused) => {
       const mayLoad = (url: string) =>
         paused.resourceType !== "Document" || (isStartedByInterface(paused, session) && this.#isFrameable(url))
@@ -103,7 +108,7 @@ export class Schemes {
     })
     await Promise.all([
       session.send("Fetch.enable", {
-        patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }, ...OUTSIDE],
+        patterns: [{ urlPattern: "https://*.invalid/*" }, { urlPattern: "*", resourceType: "Document" }, ...more],
       }),
       session.send("Target.setAutoAttach", {
         autoAttach: true,
@@ -125,7 +130,7 @@ export class Schemes {
     session.on("Page.frameNavigated", ({ frame }) => void this.#documents.set(session, frame.url))
     try {
       await Promise.all([
-        this.#watch(devtools, session, check),
+        this.#watch(devtools, session, check, OUTSIDE),
         session.send("Page.enable"),
         session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_CALLS, runImmediately: true }),
         session.send("Runtime.runIfWaitingForDebugger"),
@@ -144,6 +149,8 @@ export class Schemes {
     if (own === undefined && resourceType !== "Document") {
       const found = await this.#findOutside(this.#documents.get(session) ?? "", request.url).catch(() => undefined)
       if (found) return fulfill(session, requestId, found)
+      if (!URL.parse(request.url)?.hostname.endsWith(".invalid"))
+        return void (await session.send("Fetch.continueRequest", { requestId }))
     }
     const handler = own && mayLoad(own.url) ? this.#handlers.get(own.scheme) : undefined
     if (own === undefined || handler === undefined) {
