@@ -79,6 +79,28 @@ test("a window that a page wants huge stays where pages lie, and keeps the end o
   await eventually(() => inHost(end), true)
 })
 
+test("a window whose header is pressed goes on hearing the keyboard", async () => {
+  ownWindows()
+  await run(`open("/window", "", "width=300,height=200"); 1`)
+  const { popup } = await whenSeen("OpenedWindow")
+  await eventually(() => popup.title, "/window")
+  const { session } = page.frame!.host
+  const { result } = await session.send("Runtime.evaluate", {
+    expression: `(({ x, y }) => [x + 20, y + 10])(document.querySelector(".popup-card").getBoundingClientRect())`,
+    returnByValue: true,
+  })
+  const [x, y] = result.value as [number, number]
+  popup.focus()
+  await eventually(() => run("document.hasFocus()", popup), true)
+  for (const type of ["mousePressed", "mouseReleased"] as const)
+    await session.send("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+  await run(`onkeydown = ({ key }) => { document.title = key }; 1`, popup)
+  await eventually(async () => {
+    await session.send("Input.dispatchKeyEvent", { type: "keyDown", key: "b", text: "b" })
+    return popup.title
+  }, "b")
+})
+
 test("a frame from another site signs in through a window, which closes with the page", async () => {
   ownWindows()
   await page.load(withBody(`<iframe src="${at("/button", "localhost")}"></iframe>`))

@@ -120,6 +120,8 @@ export const showPopupCard = (
 
   header.onmousedown = (event) => {
     event.preventDefault()
+    // The press took the keyboard from the page without a word, and it would not take back what it seems to have.
+    element.blur()
     focusView(element)
   }
   header.onpointerdown = ({ target, pointerId, clientX, clientY }) => {
