@@ -197,6 +197,8 @@ const lend = async (
   { page, expected, send }: Loan,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
+  // What the user types for a field that is just opening comes first.
+  if (await frame.host.call<boolean>("typing.isAwaited")) return begun(undefined)
   await beginTaking(page, frame, expected)
   const holder = await keep(page, frame)
   try {

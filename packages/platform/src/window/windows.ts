@@ -180,11 +180,11 @@ export class Windows extends Emitter<WindowsEvents> {
   /** A key that was taken before any document goes to whoever has the keyboard. */
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
     expectTyping(host, key)
-    const holder = await host.call<KeyboardHolder>(
-      opensField(key) && isReserved(key) ? "pages.takeKeyboard" : "pages.keyboardHolder",
-    )
+    // No page has a say in this one, and the one that had the keyboard may be gone by now.
+    const isOurs = opensField(key) && isReserved(key)
+    const holder = await host.call<KeyboardHolder>(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
     if (holder === "Modal") decideTyping(host, key, "Page")
-    else if (holder !== "Interface") this.emit("pageKey", { ...holder, key })
+    else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
     else if (isReserved(key)) this.#runShortcut(key, host)
     else await sendKey(host.session, key)
   }

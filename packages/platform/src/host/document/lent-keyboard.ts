@@ -1,4 +1,5 @@
 import type { HeldKey } from "../../page/scripts/keys.ts"
+import { loadedDocument } from "./documents.ts"
 import { focus, focusedElement, focusedInModal, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { pressTime } from "./press-time.ts"
 import { isProbe } from "./probe-key.ts"
@@ -75,9 +76,14 @@ export const lendKeyboard = (page: HTMLElement): boolean => {
   return true
 }
 
+/** Where the keyboard is in what the user opened: a frame that is blurred forgets its field. */
+const openedMeanwhile = (): Element | undefined => {
+  const view = viewGivenKeyboard()
+  return loadedDocument(view ?? null)?.activeElement ?? view
+}
+
 export const returnKeyboard = (): void => {
-  // The user may have opened something meanwhile.
-  const element = (lastGiven() === givenBefore ? holder : viewGivenKeyboard()) as HTMLElement | null | undefined
+  const element = (lastGiven() === givenBefore ? holder : openedMeanwhile()) as HTMLElement | null | undefined
   holder = undefined
   if (!element?.isConnected || isKeptForField(element)) return
   // Chromium took it without a word: the element still counts as the focused one.

@@ -195,4 +195,5 @@ register({
   "typing.hasField": () => focusedField() !== undefined,
   "typing.release": release,
   "typing.goOn": goOn,
+  "typing.isAwaited": () => held !== undefined && !awaitsReturn,
 })
