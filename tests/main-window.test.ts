@@ -1,3 +1,6 @@
+import { once } from "node:events"
+import { createServer, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
 import { aroundAll, expect, test } from "vitest"
 import { type PreviewPage, withPreviewPage } from "../apps/ui/preview/browser.ts"
 import { servePreview } from "../apps/ui/preview/serve.ts"
@@ -160,6 +163,20 @@ journey("a page that failed says why, also while it wakes, and is tried again", 
 journey("an icon that doesn't load gives way to the tab's initial", "state=day", async () => {
   await changeTab("radio", { favicon: "data:image/png,broken" })
   await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENCE).toEqual(["R"])
+})
+
+journey("an icon that is long in coming leaves its place to the tab's initial until then", "state=day", async () => {
+  const asked = Promise.withResolvers<ServerResponse>()
+  const site = createServer((_, response) => asked.resolve(response)).listen(0, "127.0.0.1")
+  await once(site, "listening")
+  await changeTab("radio", { favicon: `http://127.0.0.1:${(site.address() as AddressInfo).port}/` })
+  const response = await asked.promise
+  await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENCE).toEqual(["R"])
+  response
+    .setHeader("content-type", "image/svg+xml")
+    .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  await expect.poll(() => shown("[data-tab=radio] .placeholder"), PATIENCE).toEqual([])
+  site.close()
 })
 
 const CAPTION = ["Minimize", "Maximize", "Close"]
