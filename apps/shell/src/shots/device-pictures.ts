@@ -24,8 +24,8 @@ export interface DeviceCapture {
 
 const AT_ONCE = 6
 const MAX_SURFACE_PX = 16_384
-/** Each takes four bytes, and some pictures are drawn at the same time. */
-const MAX_AREA_PX = 100_000_000
+/** Chromium takes twenty bytes for each, and some pictures are drawn at the same time. */
+const MAX_AREA_PX = 50_000_000
 const FONTS_DEADLINE_MS = 2_000
 const FONTS_READY = "Promise.resolve(document.fonts?.ready).then(() => true)"
 const PICTURES_DEADLINE_MS = 3_000
