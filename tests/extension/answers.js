@@ -31,11 +31,11 @@ export const answerChecks = {
     return domain
   },
   "a page that moves within itself": async ({ tab }) => {
-    changes.length = 0
     await run(tab, () => history.pushState({}, "", "/within"))
     const own = await until(() => {
       const found = changes.filter(([id]) => id === tab.id)
-      return found.length > 1 && found
+      const since = found.slice(found.findLastIndex(([, , path]) => path === "/within"))
+      return since[0]?.[2] === "/within" && since.length > 1 && since
     })
     return own.flatMap(([, status, path]) => [status, path])
   },

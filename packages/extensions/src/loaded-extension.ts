@@ -25,7 +25,7 @@ export interface ExtensionPlace {
   readonly locale: string
 }
 
-const FIRST_RUN_MS = 2_000
+const FIRST_RUN_MS = 5_000
 const GREETING_TRIES = 50
 const GREETING_PAUSE_MS = 100
 

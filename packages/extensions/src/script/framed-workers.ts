@@ -9,7 +9,14 @@ const standIn = (file: string): void => {
   Object.defineProperty(globalThis, "location", { value: new URL(file) })
   scope.importScripts = (...urls) => importScripts(...urls.map((url) => find(url)))
   scope.fetch = (input, options) => fetch(input instanceof Request ? input : find(String(input)), options)
-  scope.importScripts(file)
+}
+
+/** A worker has to be there at once, and so has its text. */
+const read = (file: string): string => {
+  const request = new XMLHttpRequest()
+  request.open("GET", file, false)
+  request.send()
+  return request.responseText
 }
 
 /** Within our window Chromium refuses workers whose file doesn't repeat the window's policy. One that is made of a text shares it. */
@@ -17,7 +24,7 @@ export const frameWorkers = (): void => {
   const { Worker } = globalThis
   const isOwn = (url: string) => url.startsWith(`${location.origin}/`) && /^chrome-extension:/.test(url)
   const textFor = (file: string, isModule: boolean) =>
-    isModule ? `import ${JSON.stringify(file)}` : `(${standIn})(${JSON.stringify(file)})`
+    isModule ? `import ${JSON.stringify(file)}` : `(${standIn})(${JSON.stringify(file)});\n${read(file)}`
   globalThis.Worker = class extends Worker {
     constructor(url: string | URL, options?: WorkerOptions) {
       const file = new URL(url, document.baseURI).href

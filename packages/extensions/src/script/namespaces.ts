@@ -18,13 +18,19 @@ export const makeEvents = (call: Call) => {
     news = []
     call("events.listen", listened).catch((cause: unknown) => console.warn("Events may be missed:", cause))
   }
+  const flush = () => {
+    if (news.length > 0) tell()
+  }
   const hear = (name: string) => () => {
     if (told.has(name)) return
     told.add(name)
-    if (news.push(name) === 1) queueMicrotask(tell)
+    if (news.push(name) === 1) queueMicrotask(flush)
   }
   return {
     hear,
+    /** Also when there is nothing to tell. */
+    tell,
+    flush,
     add: (name: string): EventSource => {
       const source = makeEvent(hear(name))
       sources.set(name, source)

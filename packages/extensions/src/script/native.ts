@@ -39,6 +39,8 @@ const connect = runtime.connect.bind(runtime)
 const pass = makeLine<() => void>((calls) => calls.forEach((run) => run()))
 
 const call: Call = async (name, args) => {
+  // Whoever listens and then acts wants to hear of it.
+  if (name !== "events.listen") events.flush()
   const turn = Promise.withResolvers<void>()
   if (!pass(turn.resolve)) throw new Error("There are too many calls")
   await turn.promise
@@ -255,3 +257,5 @@ if (!isWorker) {
 // Chromium starts the worker anew whenever it is needed, which loses what it was told.
 const lastAlarms = isWorker ? call("runtime.started", []).catch(() => []) : Promise.resolve([])
 keepAlarms(chrome, call, lastAlarms as Promise<ReadonlyArray<KeptAlarm>>)
+// By then the extension's own script has run, and nobody need wait for its listeners any longer.
+if (isWorker) setTimeout(events.tell)
