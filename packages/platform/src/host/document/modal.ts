@@ -39,9 +39,8 @@ export const focusedElement = (): Element | null => {
 
 export const focus = (element: Element | null | undefined): void => {
   const own = element?.ownerDocument.defaultView
-  // A page that only seems to have the keyboard would not take it. A press on this document takes it without a word.
-  const isHere = document.hasFocus() && !(element instanceof HTMLIFrameElement)
-  if (element === document.activeElement && (isHere || element !== focusedView())) (element as HTMLElement)?.blur()
+  // A page that only seems to have the keyboard would not take it.
+  if (element === document.activeElement && element !== focusedView()) (element as HTMLElement).blur()
   if (own !== window)
     own?.focus()
     // Without this, a page would still count as this document's focused element and couldn't be given the keyboard again.
