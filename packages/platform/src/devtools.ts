@@ -15,7 +15,7 @@ export type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
 const COMMAND_TIMEOUT_MS = 10_000
 
 /** On a crowded machine everybody gets only a share of the processors, and the same work takes as many times longer. */
-export const onThisMachine = (milliseconds: number): number => {
+const onThisMachine = (milliseconds: number): number => {
   const [load = 0] = loadavg()
   return milliseconds * Math.max(1, load / availableParallelism())
 }

@@ -1,4 +1,3 @@
-import { onThisMachine } from "../devtools.ts"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
@@ -47,8 +46,7 @@ export class HangWatch {
   async #ask(page: NativePage): Promise<void> {
     const { frame } = page
     if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument) return
-    const timer = setTimeout(() => void this.#report(page, asked), onThisMachine(PATIENCE_MS))
-    const asked: Asked = { timer, isHanging: false }
+    const asked: Asked = { timer: setTimeout(() => void this.#report(page, asked), PATIENCE_MS), isHanging: false }
     asked.timer.unref()
     this.#asked.set(page, asked)
     await hearFrom(frame)
