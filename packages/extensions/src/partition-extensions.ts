@@ -101,6 +101,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #removals = new Map<string, Promise<void>>()
   readonly #functions: ApiFunctions
   readonly #refreshes: ReadonlyArray<() => void>
+  readonly #stopWatchingWindow: () => void
   #stop: (() => void) | undefined
 
   constructor(options: PartitionOptions, loading: NativeLoading) {
@@ -171,6 +172,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       opened: this.#navigation.opened,
     })
     this.#refreshes = [refreshTabs, ...ofProfile.refreshes]
+    this.#stopWatchingWindow = ofProfile.close
     this.tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
     this.tabs.on("left", (page) => this.#renewActions(page))
   }
@@ -179,6 +181,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#stopFollowing()
     this.#rules.close()
     this.#requests.close()
+    this.#stopWatchingWindow()
     this.tabs.clear()
   }
 

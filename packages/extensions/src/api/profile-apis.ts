@@ -14,13 +14,13 @@ import { makeWindows } from "./windows.ts"
 
 /** What extensions may see and do of the profile itself. Each part looks for news of its own when the profile changes. */
 export const makeProfileApis = (context: PartitionContext) => {
-  const parts = [makeTabGroups, makeWindows, makeHistory, makeSessions, makeDownloads, makeCookieChanges].map((make) =>
-    make(context),
-  )
+  const windows = makeWindows(context)
+  const others = [makeTabGroups, makeHistory, makeSessions, makeDownloads, makeCookieChanges]
+  const parts = [windows, ...others.map((make) => make(context))]
   const api: ApiFunctions = Object.assign(
     {},
     ...parts.map((part) => part.api),
     ...[tabsApi, searchApi, bookmarksApi, browsingDataApi, managementApi].map((make) => make(context)),
   )
-  return { api, refreshes: parts.map(({ refresh }) => refresh) }
+  return { api, refreshes: parts.map(({ refresh }) => refresh), close: windows.close }
 }

@@ -45,17 +45,22 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
   /** What each extension got instead of windows of its own. */
   const opened = new WeakMap<LoadedExtension, ReadonlyArray<number>>()
   let known: NativeWindow | undefined
+  let following: ReadonlyArray<() => void> = []
+  const close = () => following.forEach((stop) => stop())
   /** A profile that isn't shown has no page in the window. */
   const mainWindow = (): NativeWindow | undefined => {
     const found = tabs.active?.page.view.window ?? tabs.listed.find(({ page }) => page?.view.window)?.page?.view.window
     if (found === undefined || found === known) return known
+    close()
     known = found
     const tell = (event: string, value: unknown) => {
-      if (known === found) for (const extension of all()) extension.tell(event, value)
+      for (const extension of all()) extension.tell(event, value)
     }
-    found.on("focused", () => tell("windows.onFocusChanged", MAIN_WINDOW))
-    found.on("blurred", () => tell("windows.onFocusChanged", NO_WINDOW))
-    found.on("resized", () => tell("windows.onBoundsChanged", describe()))
+    following = [
+      found.on("focused", () => tell("windows.onFocusChanged", MAIN_WINDOW)),
+      found.on("blurred", () => tell("windows.onFocusChanged", NO_WINDOW)),
+      found.on("resized", () => tell("windows.onBoundsChanged", describe())),
+    ]
     return found
   }
 
@@ -124,5 +129,5 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
         else if (row) profile.tabs.close(row.id)
     },
   }
-  return { api, refresh: () => void mainWindow() }
+  return { api, refresh: () => void mainWindow(), close }
 }
