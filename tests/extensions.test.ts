@@ -236,6 +236,7 @@ test("an extension changes and watches requests, runs scripts of the user, and f
 })
 
 test("a rule leads a page to one of the extension's own, from which the user can go on", async () => {
+  await openPage("before")
   await browser.send({ _tag: "OpenTab", input: site.url("forbidden") })
   const isShown = (title: string) => (state: BrowserState) =>
     state.tabs.some((tab) => tab.id === state.activeTabId && tab.title === title)

@@ -11,6 +11,8 @@ import { letRun, type PopupTarget, reachWindow } from "./page-targets.ts"
 export class HeldWindow {
   readonly info: PopupTarget
   isAnnounced = false
+  /** For a document. */
+  hasAsked = false
   readonly #around: Promise<FrameSurroundings>
   readonly #taken = Promise.withResolvers<void>()
   /** Of a window that its opener can reach, once the opener runs again. */

@@ -94,8 +94,7 @@ export class Pages extends Emitter<PagesEvents> {
     )
     this.interception.add((request) => this.served.decide(request, this.#byTarget.get(request.frameId)))
     this.interception.add((request) => {
-      const opener = this.#byTarget.has(request.frameId) ? undefined : this.popups.openerOf(request.frameId)
-      const page = this.#byTarget.get(opener ?? "")
+      const page = this.#byTarget.get(this.popups.takeFirstRequest(request) ?? "")
       return page && this.rules.decideFirst(page, request)
     })
   }

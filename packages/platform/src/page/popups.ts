@@ -6,6 +6,7 @@ import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 import { stopFlood } from "./flood.ts"
 import type { PageFrame } from "./frame-tree.ts"
 import { HeldWindow } from "./held-window.ts"
+import type { PausedRequest } from "./interception.ts"
 import type { NativePage } from "./page.ts"
 import { letRun, type PopupTarget } from "./page-targets.ts"
 import { siteNameOf } from "./site-name.ts"
@@ -174,9 +175,12 @@ export class Popups {
     return frame
   }
 
-  /** Whose window this target is, until it closes. */
-  openerOf(targetId: string): string | undefined {
-    return this.#targets.get(targetId)?.info.openerId
+  /** Whose window asks for its first document. */
+  takeFirstRequest({ frameId, isRedirect }: PausedRequest): string | undefined {
+    const window = this.#targets.get(frameId)
+    if (window === undefined || (window.hasAsked && !isRedirect)) return undefined
+    window.hasAsked = true
+    return window.info.openerId
   }
 
   drop(targetId: string): void {

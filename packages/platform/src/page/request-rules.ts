@@ -105,7 +105,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     if (early) void unlessGone(page.opened().then(() => this.emit("opened", { ...early, page })))
   }
 
-  /** Holds against the rules what a window asks for before it has a frame whose requests are watched. */
+  /** Holds against the rules what a window asks for first: it may have no frame yet whose requests are watched. */
   async decideFirst(opener: NativePage, { url, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
     const { partition, frame } = opener
     if (frame === undefined || !this.#sets.values().some(({ name }) => name.partition === partition)) return undefined
@@ -115,7 +115,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const { extension, redirect } = verdict
     if (redirect && !OWN_PAGE.test(redirect))
       return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
-    if (redirect) this.#early.set(frameId, { extension, url: redirect })
+    const page = this.#pages().find((one) => one.frame?.targetId === frameId)
+    if (redirect && page) this.emit("opened", { extension, url: redirect, page })
+    else if (redirect) this.#early.set(frameId, { extension, url: redirect })
     return { _tag: "Deny" }
   }
 
