@@ -143,11 +143,12 @@ test("a page that objects to closing goes on as it was when its user stays, and 
     await browser.send({ _tag: "CloseTab", id })
     expect(await isAsking("Leave this site?")).toBe(true)
   }, PATIENCE)
-  // A box is deaf for a moment after it came up.
+  // A box hears nobody who doesn't pause after it came up.
+  const pausing = { ...PATIENCE, interval: 1_000 }
   await vi.waitFor(async () => {
     await press("Enter")
     expect((await browser.state()).tabs).toEqual([])
-  }, PATIENCE)
+  }, pausing)
 })
 
 test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {
