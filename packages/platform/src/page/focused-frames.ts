@@ -35,3 +35,11 @@ export const noteFocus = async (tree: FrameTree): Promise<(() => Promise<void>) 
       for (let tries = 0; tries < TRIES && (await hasReturned(frame)) === false; tries++) await wait(RETRY_MS)
   }
 }
+
+/** The keyboard left this frame. Should it have left the page, all documents on the way there note how it gets back. */
+export const noteLeft = async (tree: FrameTree, frame: PageFrame): Promise<void> => {
+  if (frame.parentId === undefined) return
+  const way: Array<PageFrame> = []
+  for (let inner: PageFrame | undefined = frame; inner; inner = tree.get(inner.parentId ?? "")) way.unshift(inner)
+  for (const inner of way) if (!(await tree.ask(inner, "keyboardLeft", undefined, ANSWERS_WITHIN_MS))) return
+}

@@ -15,6 +15,7 @@ import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
+import { handKeyboardOn } from "./scripts/returning-keyboard.ts"
 import { reportRoot } from "./scripts/root.ts"
 import { keepTyping } from "./scripts/typing.ts"
 import { findWords } from "./scripts/words.ts"
@@ -55,5 +56,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${keepTyping}, ${lendKeyboard});`,
+  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${keepTyping}, ${lendKeyboard});(${handKeyboardOn})();`,
 })

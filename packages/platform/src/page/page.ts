@@ -9,6 +9,7 @@ import { ContextMenus } from "./context-menus.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { Dialogs } from "./dialogs.ts"
 import { DocumentGaps } from "./document-gaps.ts"
+import { noteLeft } from "./focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { KeyOffers } from "./key-offers.ts"
@@ -250,6 +251,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
     this.#focused = isFocused ? frame : undefined
+    if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
   }
