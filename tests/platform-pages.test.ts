@@ -299,6 +299,30 @@ const searching = () => {
   return { search, find }
 }
 
+test("a field in a frame has the keyboard again when it comes back to the page, which hears nothing of the way", async () => {
+  const frame = withBody(`<iframe src="${withBody("<input id=field>")}"></iframe>`, "/page", "localhost")
+  await page.load(
+    withBody(`<iframe src="${frame}"></iframe><script>heard = []
+      for (const type of ["focus", "blur", "focusin", "focusout"]) addEventListener(type, () => heard.push(type), true)</script>`),
+  )
+  const inFrame = (code: string) => run(`frames[0].frames[0].${code}`)
+  await eventually(() => inFrame("document.readyState + !!frames[0].frames[0].field").catch(() => ""), "completetrue")
+  await focus("frames[0].frames[0].field")
+  await eventually(() => inFrame("document.hasFocus()"), true)
+  await run("heard = []")
+  const other = await open("/there")
+  for (const letter of "abc") {
+    other.focus()
+    await eventually(() => run("document.hasFocus()", other), true)
+    await wait(200)
+    page.focus()
+    await eventually(() => inFrame("document.hasFocus()"), true)
+    await windows.all[0]?.host?.session.send("Input.dispatchKeyEvent", { type: "keyDown", key: letter, text: letter })
+  }
+  await eventually(() => inFrame("field.value"), "abc")
+  expect(await run("heard")).toEqual([])
+})
+
 test("a search counts the matches in all frames and steps through them", async () => {
   await page.load(at("/frames"))
   const { search, find } = searching()
