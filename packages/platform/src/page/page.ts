@@ -9,7 +9,7 @@ import { ContextMenus } from "./context-menus.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { Dialogs } from "./dialogs.ts"
 import { DocumentGaps } from "./document-gaps.ts"
-import { noteLeft } from "./focused-frames.ts"
+import { noteLeft, returnLate } from "./focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { KeyOffers } from "./key-offers.ts"
@@ -254,6 +254,12 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
+  }
+
+  /** For what halts the page, which then can't tell in time that the keyboard leaves it. Gives what brings that back. */
+  keepFocus(): () => void {
+    const [frame, around] = [this.#focused, this.#frame]
+    return () => frame && around && returnLate(around.tree, frame)
   }
 
   capturePointer(frame: PageFrame | undefined): void {

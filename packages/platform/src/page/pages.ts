@@ -231,16 +231,15 @@ export class Pages extends Emitter<PagesEvents> {
     on<OpenedDialog>("dialog", (page, dialog) => void this.#showDialog(page, dialog))
   }
 
-  #showDialog(page: NativePage, opened: OpenedDialog): Promise<void> | undefined {
+  async #showDialog(page: NativePage, opened: OpenedDialog): Promise<void> {
+    if (page.frame === undefined) return
     const handler = page.isShown ? this.dialogHandler : undefined
-    return (
-      page.frame &&
-      page.dialogs.show(
-        page.frame,
-        { ...opened, url: this.toShown(opened.url) },
-        handler &&
-          (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
-      )
+    const returnFocus = page.keepFocus()
+    await page.dialogs.show(
+      page.frame,
+      { ...opened, url: this.toShown(opened.url) },
+      handler && (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
     )
+    returnFocus()
   }
 }

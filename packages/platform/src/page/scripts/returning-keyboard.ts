@@ -8,28 +8,23 @@ export const handKeyboardOn = (): void => {
   const { listen, on } = ferrune
   /** Chromium may take it to the main frame twice. */
   const SETTLES_MS = 300
-  /** What was focused when the keyboard left the page from here or from a frame in here. */
+  /** It may come to a frame only to be taken to the main one. */
+  const PASSES_MS = 50
+  /** What is to be focused again when the keyboard comes back to the page. */
   let last: HTMLElement | null = null
+  /** What was focused when the keyboard last left this document, be it for a frame in it. */
+  let before: HTMLElement | null = null
   /** The frame that the keyboard is on its way to. */
   let next: HTMLElement | null = null
-  let isHere = false
+  let isHere = document.hasFocus()
+  let cameAt = 0
   let settling: number | undefined
 
   const focused = (): HTMLElement | null => {
     let element = document.activeElement
     while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
-    return element as HTMLElement | null
+    return element === document.body ? null : (element as HTMLElement | null)
   }
-  const forget = (): void => {
-    last = null
-  }
-
-  on("keyboardLeft", () => {
-    if (document.hasFocus()) return false
-    clearTimeout(settling)
-    last = focused()
-    return true
-  })
 
   const handOn = (): void => {
     const frame = next as HTMLIFrameElement
@@ -39,28 +34,49 @@ export const handKeyboardOn = (): void => {
     if (isHere) window.dispatchEvent(new FocusEvent("focus"))
   }
 
-  const arrive = (element: HTMLElement, arrival: Event): void => {
+  const arrive = (arrival?: Event): void => {
     clearTimeout(settling)
-    settling = window.setTimeout(() => document.hasFocus() && forget(), SETTLES_MS)
+    settling = window.setTimeout(() => {
+      if (document.hasFocus()) last = null
+    }, SETTLES_MS)
     // The page has focused something else meanwhile.
-    if (document.activeElement !== document.body && focused() !== element) return
-    if ("contentWindow" in element) {
-      arrival.stopImmediatePropagation()
-      next = element
+    if (!last?.isConnected || (focused() !== null && focused() !== last)) return
+    if ("contentWindow" in last) {
+      arrival?.stopImmediatePropagation()
+      next = last
       // While Chromium still moves the keyboard, it can't be moved on.
       setTimeout(handOn)
     }
-    element.focus({ preventScroll: true })
+    last.focus({ preventScroll: true })
   }
+
+  on("keyboardLeft", () => {
+    if (document.hasFocus()) return false
+    clearTimeout(settling)
+    last = focused()
+    return true
+  })
+  /** Nothing could be told before: the page stood still. */
+  on("keyboardWasAway", () => {
+    if (document.hasFocus() && !isHere) return
+    last = before
+    if (isHere) arrive()
+  })
 
   const follow = (event: Event): void => {
     const [target] = event.composedPath()
     const isWindow = event.isTrusted && target === window
-    if (isWindow) isHere = event.type === "focus"
     const isHidden = isWindow ? next !== null : last !== null && target === last && "contentWindow" in last
     if (isHidden) event.stopImmediatePropagation()
-    else if (isWindow && isHere && last?.isConnected) arrive(last, event)
+    if (!isWindow) return
+    const wasHere = isHere
+    isHere = event.type === "focus"
+    if (isHere) cameAt = performance.now()
+    else if (wasHere && (focused() !== null || performance.now() > cameAt + PASSES_MS)) before = focused()
+    if (isHere && !isHidden && last !== null) arrive(event)
   }
   for (const type of ["focus", "focusin", "blur", "focusout"]) listen(window, type, follow)
-  listen(window, "mousedown", forget)
+  listen(window, "mousedown", () => {
+    last = null
+  })
 }
