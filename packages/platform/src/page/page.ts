@@ -248,10 +248,10 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** The keyboard came to one of the page's frames, or left it for another or for good. */
   setFocus(frame: PageFrame, isFocused: boolean): void {
+    if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
     this.#focused = isFocused ? frame : undefined
-    if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
   }
