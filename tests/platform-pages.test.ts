@@ -314,6 +314,7 @@ test("a field in a frame has the keyboard again when it comes back to the page, 
   for (const letter of "abc") {
     other.focus()
     await eventually(() => run("document.hasFocus()", other), true)
+    // Nobody is back sooner, and the page has to notice that it was left.
     await wait(200)
     page.focus()
     await eventually(() => inFrame("document.hasFocus()"), true)
