@@ -176,6 +176,20 @@ test("views lie in the order that they are given", async () => {
   await soon(async () => expect(await topAt(120)).toBe(String(ui.view.id)))
   ui.view.setVisible(false)
   await soon(async () => expect(await topAt(120)).toBe(String(overlay.view.id)))
+
+  ui.view.setVisible(true)
+  await soon(async () => expect(await topAt(120)).toBe(String(ui.view.id)))
+  await inWindow(
+    window,
+    `globalThis.tops = new Set()
+    const look = () => tops.add(document.elementFromPoint(120, 120).name)
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true, attributes: true })`,
+  )
+  overlay.view.destroy()
+  await soon(async () =>
+    expect(await inWindow(window, `document.getElementsByName(${overlay.view.id}).length`)).toBe(0),
+  )
+  expect(await inWindow(window, "[...tops]")).toEqual([String(ui.view.id)])
   window.close()
 })
 

@@ -110,9 +110,11 @@ export class HostDocument {
     })
   }
 
+  /** The view is hidden first: an element may take long to go, and others are in its place already. */
   removeView(id: number): void {
-    this.#placements.delete(id)
-    if (!this.isClosed) this.tell("views.remove", { id })
+    if (this.isClosed) return
+    this.place({ id, visible: false })
+    this.tell("views.remove", { id })
   }
 
   /** Opens Chromium's developer tools for the window's own documents. */
