@@ -38,6 +38,7 @@ const site = createServer(({ url = "/" }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
   response.setHeader("content-type", "text/html; charset=utf-8")
+  if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
@@ -54,6 +55,8 @@ const refOf = async (tab: string, text: string): Promise<string> => {
   const { snapshot } = await agent.ask<{ readonly snapshot: string }>("find", { tab, text })
   return /\[ref=(e\d+)\]/.exec(snapshot)?.[1] ?? `nothing for ${text}`
 }
+
+const lastDownload = async () => (await agent.ask<ReadonlyArray<object>>("downloads"))[0]
 
 const turnOn = async (): Promise<void> => {
   await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
@@ -159,8 +162,8 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const voucher = await agent.ask("click", { tab, ref: await refOf(tab, "Voucher") })
   expect(voucher).toMatchObject({ dialog: "prompt: Code?" })
   await agent.ask("dialog", { tab, accept: false })
-  const newest = async () => (await agent.ask<ReadonlyArray<object>>("downloads"))[0]
-  await vi.waitFor(async () => expect(await newest()).toMatchObject({ name: "bill.txt", state: "Cancelled" }), PATIENCE)
+  const cancelled = { name: "bill.txt", state: "Cancelled" }
+  await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
 })
 
 test("a script makes many requests in one", async () => {
@@ -227,6 +230,15 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
   ],
   ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
   [
+    "download from it by a redirect",
+    async () => {
+      await openTab(open(`moved?to=${guarded("statement")}`))
+      const cancelled = { url: guarded("statement"), state: "Cancelled" }
+      await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
+      return lastDownload()
+    },
+  ],
+  [
     "type where its frame has the focus",
     async () => {
       const { tab } = await openTab(open("framing"))
@@ -240,7 +252,7 @@ test.each(attempts)("no way past the question for a site: %s", async (_, attempt
   const { tab } = await openTab(open("start"))
   const result = attempt(tab)
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
-  expect(JSON.stringify(await result)).toContain("The user did not allow")
+  expect(JSON.stringify(await result)).toMatch(/The user did not allow|"state":"Cancelled"/)
   expect(JSON.stringify(await result)).not.toContain("This is")
 })
 
@@ -255,6 +267,32 @@ test("an answer holds for its site alone, and no agent gives it", async () => {
   expect(await questions.answer("Allow Once")).toContain("Run JavaScript in this page?")
   expect(await evaluated).toBe("NotAvailable: The page went to another site during approval. Try again.")
   await pressed
+})
+
+test.each([
+  ["action_run", { id: "ClosePrivateProfile" }],
+  ["boost_save", { site: "localhost", css: "p { color: red }" }],
+])("a private profile that the user turns to during a question is left alone: %s", async (request, payload) => {
+  await browser.send({ _tag: "OpenTab", input: guarded("mine") })
+  await browser.until("the user's page", ({ tabs }) => tabs[0]?.title === "Page /mine")
+  const answer = agent.ask(request, payload)
+  await eventually(questions.isAsked, true)
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  const { activeProfileId } = await browser.until("the private profile", (state) => state.activeProfileId !== "default")
+  expect(await questions.answer("Allow Once")).toContain("Let an agent use localhost?")
+  expect(await answer).toContain("NotAvailable")
+  expect((await browser.state()).activeProfileId).toBe(activeProfileId)
+})
+
+test("a file that the user has open leads to no other", async () => {
+  writeFileSync(join(folder.path, "open.html"), "<title>Open</title><script>document.write(location.href)</script>")
+  writeFileSync(join(folder.path, "closed.txt"), "The secret")
+  await browser.send({ _tag: "OpenTab", input: `file://${folder.path}/open.html` })
+  const { tabs } = await browser.until("the file", (state) => state.tabs[0]?.title === "Open")
+  const { text } = await agent.ask<{ readonly text: string }>("text", { tab: tabs[0]?.id })
+  expect(text).toContain("open.html")
+  await agent.ask("tab_navigate", { tab: tabs[0]?.id, url: text.trim().replace("open.html", "closed.txt") })
+  expect(await agent.ask("text", { tab: tabs[0]?.id })).toMatchObject({ text })
 })
 
 test("a page that fills the screen during a question has to leave it, and nothing is answered meanwhile", async () => {

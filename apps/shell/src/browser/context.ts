@@ -86,7 +86,8 @@ export interface Variables {
   windowShown: boolean
 }
 
-export type DownloadGate = (page: Page) => Effect.Effect<boolean>
+/** `url` is where the file comes from in the end. */
+export type DownloadGate = (page: Page, url: string) => Effect.Effect<boolean>
 
 export interface LeftPlace {
   readonly zone: TabZone

@@ -113,10 +113,11 @@ export const serveControl = Effect.gen(function* () {
     if (wasOn) yield* start
   })
 
-  browser.onDownload((page) => {
+  browser.onDownload((page, url) => {
     const detail = `From ${page.url()}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
-    return Effect.match(approvals.approve(question), { onSuccess: () => true, onFailure: () => false })
+    const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
+    return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })
   })
   if (wasOn) yield* turn.withPermit(start)
   yield* Effect.acquireRelease(

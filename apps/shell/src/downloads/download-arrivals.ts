@@ -11,7 +11,7 @@ import type { DownloadQuestions } from "./download-questions.ts"
 import { markDownloaded } from "./quarantine.ts"
 
 /** Asks whether the page may download at all; nothing when it may. */
-export type Admission = (page: Page | undefined) => Effect.Effect<boolean> | undefined
+export type Admission = (page: Page | undefined, url: string) => Effect.Effect<boolean> | undefined
 
 interface Arrival {
   readonly id: DownloadId
@@ -108,7 +108,7 @@ export const makeArrivals = Effect.fnUntraced(function* (
     item.saveTo(arrivesAt)
     const { url, page } = item
     const source = privateTo === null ? { url, referrer: page?.url() } : { url: "" }
-    const questions = [admission(page), isRisky(name) ? mayKeep({ name, url }, page) : undefined]
+    const questions = [admission(page, url), isRisky(name) ? mayKeep({ name, url }, page) : undefined]
     const consent = runFork(
       ask(
         item,

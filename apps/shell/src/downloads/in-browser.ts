@@ -5,7 +5,8 @@ export const downloadsOf = (browser: BrowserContext) =>
   makeDownloads({
     window: browser.window,
     onChange: browser.publish,
-    admission: (page) => (page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page) : undefined),
+    admission: (page, url) =>
+      page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page, url) : undefined,
     closeOverlay: browser.overlays.close,
     listPage: () => browser.overlayView.page,
     sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,

@@ -26,11 +26,11 @@ export const boostHandlers = ({ browser, approvals, road }: Means) => {
   const savedFor = (host: string | null) => browser.boosts().find((boost) => boost.host === host)
 
   /** A profile that was turned to meanwhile has boosts of its own. */
-  const approve = Effect.fnUntraced(function* (
-    question: Parameters<typeof approvals.approve>[0],
+  const inProfile = Effect.fnUntraced(function* (
+    questions: Effect.Effect<void, ControlError>,
   ): Effect.fn.Return<void, ControlError> {
     const session = browser.session()
-    yield* approvals.approve(question)
+    yield* questions
     if (browser.session() !== session)
       return yield* fail("NotAvailable", "The profile changed during approval. Try again.")
   })
@@ -50,16 +50,17 @@ export const boostHandlers = ({ browser, approvals, road }: Means) => {
         return yield* fail("Invalid", `${site} is not a site that can be boosted`)
       if ([change.js, change.css].some((code) => (code?.length ?? 0) > CODE_SHOWN))
         return yield* fail("Invalid", `A boost's CSS and JavaScript may be ${CODE_SHOWN} characters each`)
-      yield* approvals.guardDomain(host)
+      yield* inProfile(approvals.guardDomain(host))
       const proposed = changedBoost(browser.boostForHost(host), change)
       const before = savedFor(host)
       const script = boostJsOf(proposed)
-      yield* approve({
+      const question = {
         kind: "boosts",
         message: before ? `Let an agent change your boost for ${host}?` : `Let an agent boost ${host}?`,
         detail: boostDetail(proposed),
         onceOnly: script !== "" && script !== boostJsOf(before),
-      })
+      }
+      yield* inProfile(approvals.approve(question))
       // The user may have changed other fields meanwhile, though never the script that was shown.
       const now = changedBoost(browser.boostForHost(host), change)
       if (boostJsOf(now) !== script) return yield* fail("NotAvailable", "The boost changed during approval. Try again.")
@@ -72,8 +73,9 @@ export const boostHandlers = ({ browser, approvals, road }: Means) => {
       yield* road.outsidePrivate
       const boost = savedFor(boostSiteOf(site))
       if (boost === undefined) return yield* fail("NotAvailable", `No boost for ${site}`)
-      yield* approvals.guardSite(`https://${boost.host}/`)
-      yield* approve({ kind: "boosts", message: `Delete your boost for ${boost.host}?`, detail: boostDetail(boost) })
+      yield* inProfile(approvals.guardSite(`https://${boost.host}/`))
+      const message = `Delete your boost for ${boost.host}?`
+      yield* inProfile(approvals.approve({ kind: "boosts", message, detail: boostDetail(boost) }))
       browser.deleteBoost(boost.id)
     }),
   } satisfies Partial<Handlers>
