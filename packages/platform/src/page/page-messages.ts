@@ -67,7 +67,8 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   step: (delta: -1 | 1, { page }) => page.step(delta),
   fullScreen: (isFull: boolean, { page, frame }) => {
     page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })
-    page.hint(isFull ? frame : undefined, "fills the screen. Press Esc to leave it.")
+    // One that nobody sees is refused, though its document fills its own place for a moment.
+    if (!page.view.isBuried) page.hint(isFull ? frame : undefined, "fills the screen. Press Esc to leave it.")
   },
   captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),

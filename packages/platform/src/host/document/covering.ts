@@ -46,6 +46,10 @@ const liesOver = (upper: HTMLElement, lower: HTMLElement): boolean => {
 export const isBuried = (view: HTMLElement): boolean =>
   view.style.visibility === "visible" && [...document.querySelectorAll("iframe")].some((frame) => liesOver(frame, view))
 
+/** Whether another page lies over all of it: programs work in pages behind the one that the user is on. */
+export const isBehindPage = (page: HTMLElement): boolean =>
+  [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].some((other) => liesOver(other, page))
+
 const buried = new WeakSet<HTMLElement>()
 
 /** After views were placed. Those that were buried by it hear "buried". */

@@ -1,4 +1,4 @@
-import { isBuried, isCovered, whenUncovered } from "./covering.ts"
+import { isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
 import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
@@ -103,6 +103,10 @@ const askPermission = (frame: string, event: FrameEvent): void => {
   const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
   const takesOver = permission === "fullscreen" || permission === "pointerLock"
+  if (takesOver && isBehindPage(element)) {
+    request.deny()
+    return
+  }
   const mustWait = () => takesOver && (hasModal() || isCovered(element) || isBuried(element))
   // Until it is refused, the page fills the screen already.
   if (takesOver && hasModal()) expectCover()
