@@ -1,5 +1,8 @@
-document.querySelector("#press").onclick = ({ isTrusted, target }) => {
-  target.textContent = isTrusted ? "Pressed" : "Pressed by a script"
+const request = () => chrome.permissions.request({ permissions: ["tabs"] }).catch(({ message }) => message)
+const unasked = request()
+document.querySelector("#press").onclick = async ({ isTrusted, target }) => {
+  const answers = await Promise.all([unasked, request()])
+  target.textContent = `${isTrusted ? "Pressed" : "Pressed by a script"}: ${answers.join(", ")}`
 }
 const [tab] = await chrome.tabs.query({ active: true, currentWindow: true })
 const thread = new Promise((resolve) => {

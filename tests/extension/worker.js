@@ -13,15 +13,17 @@ chrome.runtime.onInstalled.addListener(({ reason }) => {
 })
 for (const name of ["onCommitted", "onDOMContentLoaded", "onCompleted"])
   chrome.webNavigation[name].addListener(({ frameId }) => frameId === 0 && events.push(name))
-chrome.commands.onCommand.addListener((name, tab) =>
-  chrome.scripting.executeScript({
+chrome.commands.onCommand.addListener(async (name, tab) => {
+  // Fails unless the keys count as the user's.
+  await chrome.permissions.request({ permissions: ["tabs"] })
+  await chrome.scripting.executeScript({
     target: { tabId: tab.id },
     func: (pressed) => {
       document.documentElement.dataset.command = pressed
     },
     args: [name],
-  }),
-)
+  })
+})
 chrome.runtime.onStartup.addListener(() => greet("startup"))
 chrome.tabs.onUpdated.addListener((_id, { status }) => status === "complete" && events.push("complete"))
 chrome.runtime.onConnect.addListener((port) =>

@@ -172,7 +172,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
   const pass = async (
     caller: Caller,
     id: string,
-    message: readonly ["post", string, unknown] | readonly ["close", string],
+    message: readonly ["post", string, unknown, boolean?] | readonly ["close", string],
   ) => {
     const port = ports.get(id)
     if (port === undefined) return
@@ -190,12 +190,16 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
   }
 
   return {
-    "runtime.sendMessage": async (caller, message: unknown) => {
+    "runtime.sendMessage": async (caller, message: unknown, isByUser?: boolean) => {
       const { extension } = caller
       const isUser = caller.content?.user !== undefined
       if (!(await extension.hears(isUser ? "runtime.onUserScriptMessage" : "runtime.onMessage")))
         throw new Error(NO_RECEIVER)
-      return (await extension.send([isUser ? "userMessage" : "message", message, senderOf(caller)]))?.value
+      const sender = senderOf(caller)
+      const sent = isUser
+        ? (["userMessage", message, sender] as const)
+        : (["message", message, sender, isByUser] as const)
+      return (await extension.send(sent))?.value
     },
     "runtime.sendToOther": async (caller, id: string, message: unknown) => {
       const other = await otherFor(caller, id, "runtime.onMessageExternal")
@@ -239,7 +243,8 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
       return open(id, connect, [{ extension }, to], caller)
     },
-    "ports.post": (caller, id: string, message: unknown) => pass(caller, id, ["post", id, message]),
+    "ports.post": (caller, id: string, message: unknown, isByUser?: boolean) =>
+      pass(caller, id, ["post", id, message, isByUser]),
     "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),
   }
 }

@@ -11,6 +11,7 @@ import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
 import type { Sent } from "./setup.ts"
+import { askOnlyAfterGesture, isActive } from "./user-gesture.ts"
 
 /** Runs in the extension's own world of a web page. */
 
@@ -52,7 +53,9 @@ const runtime: Space = {
   getManifest: () => structuredClone(manifest),
   sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
     const { to, message } = addressed(args, id)
-    return to === undefined ? call("runtime.sendMessage", [message]) : call("runtime.sendToOther", [to, message])
+    return to === undefined
+      ? call("runtime.sendMessage", [message, isActive()])
+      : call("runtime.sendToOther", [to, message])
   }),
   connect: (first?: unknown, second?: unknown) => {
     const { name = "" } = ((typeof first === "string" ? second : first) ?? {}) as { name?: string }
@@ -95,6 +98,7 @@ const chrome: Space = {
 if (isOwnPage) {
   const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
   addNamespaces(chrome, all, events, call)
+  askOnlyAfterGesture(chrome.permissions, call, isActive)
   runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 

@@ -16,6 +16,7 @@ import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import type { Sent, Setup } from "./setup.ts"
 import { keepStorageInMemory, watchStorage } from "./storage.ts"
+import { askOnlyAfterGesture, makeGestures } from "./user-gesture.ts"
 import { addWebRequest } from "./web-request.ts"
 
 /** Runs in the extension's worker and in each of its own pages, before anything of its own. */
@@ -29,9 +30,13 @@ type Runtime = Record<string, NativeEvent> & {
   readonly sendMessage: (...args: ReadonlyArray<unknown>) => Promise<unknown>
   readonly connect: (...args: ReadonlyArray<unknown>) => unknown
 }
+type Permissions = { readonly request: (wanted: object) => Promise<unknown> }
 
-const { chrome } = globalThis as unknown as { chrome: Space & { runtime: Runtime } }
+const { chrome } = globalThis as unknown as {
+  chrome: Space & { readonly runtime: Runtime; readonly permissions?: Permissions }
+}
 const { runtime } = chrome
+const gestures = makeGestures(chrome.permissions?.request)
 const isWorker = typeof document === "undefined"
 const send = runtime.sendMessage.bind(runtime)
 const connect = runtime.connect.bind(runtime)
@@ -83,6 +88,7 @@ let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 const receive = (sent: Sent): Promise<unknown> | undefined => {
   switch (sent[0]) {
     case "event":
+      gestures.hear(sent[1])
       events.fire(sent[1], sent[2])
       return undefined
     case "events":
@@ -95,6 +101,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "signIn":
       return signIn(sent[1] as never)
     case "message":
+      if (sent[3]) gestures.note()
       return deliver(messages, sent[1], sent[2])
     case "external":
       return deliver(strangers, sent[1], sent[2])
@@ -109,6 +116,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       return Promise.resolve(isWorker ? "worker" : "page")
     }
     case "post":
+      if (sent[3]) gestures.note()
       return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
     case "close":
       ports.close(sent[1])
@@ -246,6 +254,7 @@ if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()
+  askOnlyAfterGesture(chrome.permissions, call, gestures.isByUser)
   addPageRules(chrome, call)
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }

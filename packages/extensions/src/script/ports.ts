@@ -1,5 +1,6 @@
 import { type Call, runFailed } from "./calls.ts"
 import { type EventSource, type ExtensionEvent, makeEvent } from "./event.ts"
+import { isActive } from "./user-gesture.ts"
 
 export interface Port {
   readonly name: string
@@ -37,7 +38,7 @@ export const makePorts = (call: Call) => {
       postMessage: (message) => {
         if (!open.has(id)) throw new Error("Attempting to use a disconnected port object")
         // Whoever had the other end may be gone.
-        call("ports.post", [id, message]).catch(() => end(id))
+        call("ports.post", [id, message, isActive()]).catch(() => end(id))
       },
       disconnect: () => {
         if (open.delete(id)) call("ports.close", [id]).catch(() => {})

@@ -19,7 +19,7 @@ export type Sent =
   | readonly ["greeting", name: string, args: ReadonlyArray<unknown>]
   /** A server asks for a name and a password. */
   | readonly ["signIn", details: object]
-  | readonly ["message", message: unknown, sender: unknown]
+  | readonly ["message", message: unknown, sender: unknown, isByUser?: boolean]
   /** From a script of the user in a page. */
   | readonly ["userMessage", message: unknown, sender: unknown]
   | readonly ["userConnect", port: string, name: string, sender: unknown]
@@ -27,7 +27,7 @@ export type Sent =
   | readonly ["connect", port: string, name: string, sender: unknown]
   /** From another extension, or from a page itself. */
   | readonly ["connectExternal", port: string, name: string, sender: unknown]
-  | readonly ["post", port: string, message: unknown]
+  | readonly ["post", port: string, message: unknown, isByUser?: boolean]
   | readonly ["close", port: string]
   /** Runs a function of Chromium's own that only the extension itself has. */
   | readonly ["run", path: ReadonlyArray<string>, args: ReadonlyArray<unknown>]
