@@ -28,6 +28,7 @@ export interface ExtensionPlace {
 const FIRST_RUN_MS = 5_000
 const GREETING_TRIES = 50
 const GREETING_PAUSE_MS = 100
+const GREETING_PATIENCE_MS = 1_000
 
 interface Greeting {
   readonly event: string
@@ -164,10 +165,11 @@ export class LoadedExtension {
     void this.#deliver(greeting)
   }
 
-  /** A worker that speaks already can't always be spoken to. */
+  /** A worker that speaks already can't always be spoken to: what reaches it too early may stay without any answer. */
   async #deliver({ event, args }: Greeting): Promise<void> {
     for (let tries = 0; tries < GREETING_TRIES; tries++) {
-      if (await this.send(["greeting", event, args]).catch(() => undefined)) return
+      const taken = this.send(["greeting", event, args]).catch(() => undefined)
+      if (await Promise.race([taken, wait(GREETING_PATIENCE_MS, undefined, { ref: false })])) return
       await wait(GREETING_PAUSE_MS, undefined, { ref: false })
     }
   }

@@ -82,6 +82,7 @@ const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): P
   return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
 }
 
+let isGreeted = false
 let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
 /** Nothing when this context has no answer. */
@@ -96,7 +97,8 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       return undefined
     case "greeting":
       if (!isWorker) return undefined
-      events.fire(sent[1], sent[2])
+      if (!isGreeted) events.fire(sent[1], sent[2])
+      isGreeted = true
       return Promise.resolve(true)
     case "signIn":
       return signIn(sent[1] as never)
