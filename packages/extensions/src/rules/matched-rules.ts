@@ -14,11 +14,19 @@ const MOST_KEPT = 10_000
 export class MatchedRules {
   #all: Array<Matched> = []
   readonly #actions = new Map<number, number>()
+  /** What changed the request for the document that a page is about to show. */
+  readonly #coming = new Map<number, { readonly request: string; readonly count: number }>()
 
-  add({ page, set, rule, isAction }: RuleApplied): void {
+  add({ page, set, rule, isAction, bringsDocument, request }: RuleApplied): void {
     this.#all.push({ rule: { ruleId: rule, rulesetId: set }, tabId: page.tabId, timeStamp: Date.now() })
     if (this.#all.length > MOST_KEPT) this.#all = this.#all.slice(-MOST_KEPT / 2)
-    if (isAction) this.count(page.id, 1)
+    if (isAction && bringsDocument) this.#expect(page.id, request.requestId)
+    else if (isAction) this.count(page.id, 1)
+  }
+
+  #expect(page: number, request: string): void {
+    const known = this.#coming.get(page)
+    this.#coming.set(page, { request, count: known?.request === request ? known.count + 1 : 1 })
   }
 
   since(start: number, tab: number | undefined): ReadonlyArray<Matched> {
@@ -40,7 +48,10 @@ export class MatchedRules {
 
   /** It shows something new. Those that no longer have a tab are under -1. */
   leave({ id, tabId }: NativePage): void {
+    const coming = this.#coming.get(id)
     this.#actions.delete(id)
+    this.#coming.delete(id)
+    if (coming) this.count(id, coming.count)
     this.#all = this.#all.map((one) => (one.tabId === tabId ? { ...one, tabId: -1 } : one))
   }
 }

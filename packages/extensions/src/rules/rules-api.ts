@@ -208,7 +208,11 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     },
     /** The page shows something new. */
     forgetPage: (page: NativePage) => {
-      for (const extension of all()) matchedOf(extension).leave(page)
+      for (const extension of all()) {
+        const matched = matchedOf(extension)
+        matched.leave(page)
+        if (matched.badge(page.id)) showCount(extension, page.id)
+      }
     },
   }
 }

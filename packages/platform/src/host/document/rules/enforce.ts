@@ -23,6 +23,8 @@ export interface AppliedRule {
   readonly rule: number
   /** Not when it let the request pass. */
   readonly isAction: boolean
+  /** The page's next document comes of this request. */
+  readonly bringsDocument: boolean
   readonly request: Pick<RuledRequest, "url" | "method" | "type" | "asker"> & { readonly requestId: string }
 }
 
@@ -33,21 +35,28 @@ const MOST_WAITING = 500
 
 const watched = new Map<string, Watched>()
 let applied: Array<AppliedRule> = []
+let telling: ReturnType<typeof setTimeout> | undefined
+
+const tell = (): void => {
+  clearTimeout(telling)
+  if (applied.length > 0) emit("rules.applied", applied)
+  applied = []
+}
 
 const note = (
   frame: string,
   { extension, set, rule }: FoundRule,
   { url, method, type, asker = "" }: RuledRequest,
   requestId: string,
+  bringsDocument: boolean,
 ): void => {
-  if (applied.length === 0)
-    setTimeout(() => {
-      emit("rules.applied", applied)
-      applied = []
-    }, TELL_AFTER_MS)
+  if (applied.length === 0) telling = setTimeout(tell, TELL_AFTER_MS)
   if (applied.length >= MOST_TOLD) return
   const isAction = !rule.action.type.startsWith("allow")
-  applied.push({ frame, extension, set, rule: rule.id, isAction, request: { url, method, type, asker, requestId } })
+  const of = { url, method, type, asker, requestId }
+  applied.push({ frame, extension, set, rule: rule.id, isAction, bringsDocument, request: of })
+  // What comes after the document is there would count for the wrong one.
+  if (bringsDocument) tell()
 }
 
 const hostOf = (url: string): string => URL.parse(url)?.hostname ?? ""
@@ -111,13 +120,13 @@ class PageRequests {
     return { url, host, method: method.toLowerCase(), type, initiator: asker.host, asker: asker.url, top, page }
   }
 
-  #note(rule: FoundRule, request: RuledRequest, event: RequestEvent): void {
-    note(this.#page.frame, rule, request, event.request.id)
+  #note(rule: FoundRule, request: RuledRequest, event: RequestEvent, isBlocked = false): void {
+    note(this.#page.frame, rule, request, event.request.id, request.type === "main_frame" && !isBlocked)
   }
 
   /** Frames load no address of an extension: its files have others there, and its pages are shown above them. */
   #follow({ by, redirect }: Verdict, request: RuledRequest, event: RequestEvent): void {
-    this.#note(by, request, event)
+    this.#note(by, request, event, redirect === undefined)
     const isOwnPage = redirect !== undefined && OWN_FILE.test(redirect) && request.type === "main_frame"
     if (isOwnPage) emit("rules.opened", { frame: this.#page.frame, extension: by.extension, url: redirect })
     if (redirect === undefined || isOwnPage) event.preventDefault()
