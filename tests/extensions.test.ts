@@ -251,7 +251,7 @@ test("a rule leads a page to one of the extension's own, from which the user can
 })
 
 test("a rule counts for the first address of a window that a page opens", async () => {
-  for (const code of [`open("/forbidden", "", "noopener")`, `open().location = "/forbidden"`]) {
+  for (const code of [`open("/forbidden")`, `open("/forbidden", "", "noopener")`, `open().location = "/forbidden"`]) {
     const tab = await openPage(`opening-${code.length}`)
     await browser.ask({ _tag: "RunInPage", tab, code: `${code}; 0`, userGesture: true })
     const { tabs } = await browser.until(code, (state) => state.tabs.some(({ title }) => title === "Stopped"))

@@ -62,6 +62,8 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   readonly #reaches = new Map<string, RulesReach>()
   /** By frame or target: a new window's first request may come before the page that shows it. */
   readonly #early = new Map<string, Omit<RuleOpened, "page">>()
+  /** Likewise: pages that don't show their frame yet, though its requests are watched. */
+  readonly #opening = new Map<string, NativePage>()
 
   constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
     super()
@@ -69,11 +71,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     this.#pages = pages
     windows.on("opened", (host) => {
       host.on<ReadonlyArray<AppliedRule>>("rules.applied", (applied) => this.#tell(applied))
-      host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) => {
-        const page = this.#pages().find((one) => one.frame?.name === frame)
-        if (page) this.emit("opened", { ...opened, page })
-        else this.#early.set(frame, opened)
-      })
+      host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) =>
+        this.#lead(frame, opened),
+      )
       for (const reach of this.#reaches.values()) host.tell("rules.reach", reach)
       void windows.whenFirstDrawn().then(() => {
         for (const { name, read } of this.#sets.values()) void this.#send(host, name, read)
@@ -100,9 +100,14 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const { tabId, partition } = page
     if (!this.#sets.values().some(({ name }) => name.partition === partition)) return
     await host.call("rules.watch", { frame, page: tabId, partition })
+    const names = [frame, targetId]
     const early = this.#early.get(frame) ?? this.#early.get(targetId)
-    for (const name of [frame, targetId]) this.#early.delete(name)
-    if (early) void unlessGone(page.opened().then(() => this.emit("opened", { ...early, page })))
+    for (const name of names) {
+      this.#early.delete(name)
+      this.#opening.set(name, page)
+    }
+    if (early) this.#lead(frame, early)
+    void unlessGone(page.opened()).then(() => names.forEach((name) => this.#opening.delete(name)))
   }
 
   /** Holds against the rules what a window asks for first: it may have no frame yet whose requests are watched. */
@@ -115,10 +120,15 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const { extension, redirect } = verdict
     if (redirect && !OWN_PAGE.test(redirect))
       return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
-    const page = this.#pages().find((one) => one.frame?.targetId === frameId)
-    if (redirect && page) this.emit("opened", { extension, url: redirect, page })
-    else if (redirect) this.#early.set(frameId, { extension, url: redirect })
+    if (redirect) this.#lead(frameId, { extension, url: redirect })
     return { _tag: "Deny" }
+  }
+
+  #lead(name: string, opened: Omit<RuleOpened, "page">): void {
+    const isShown = ({ frame }: NativePage) => frame?.name === name || frame?.targetId === name
+    const page = this.#opening.get(name) ?? this.#pages().find(isShown)
+    if (page) void unlessGone(page.opened().then(() => this.emit("opened", { ...opened, page })))
+    else this.#early.set(name, opened)
   }
 
   /** One after the other, or an older state of a set could come last. */
