@@ -5,6 +5,7 @@ import {
   glyphIcon,
   hostLabel,
   IconButton,
+  SiteName,
   shortcutKeyCaps,
   sparkBurst,
 } from "@ferrune/interface/kit"
@@ -24,15 +25,12 @@ type ToolbarProps = {
 }
 
 const Page = ({ record }: Pick<ToolbarProps, "record">) => {
-  const { title } = record
-  const host = hostLabel(record.url)
+  const { title, url } = record
   return (
     <span class="page">
-      <Favicon address={record.favicon} initial={firstCharacter(title || host)} />
+      <Favicon address={record.favicon} initial={firstCharacter(title || hostLabel(url))} />
       {title === "" ? null : <b dir="auto">{title}</b>}
-      <span class={title === "" ? "site-name" : "site-name soft"}>
-        <bdi dir="ltr">{host}</bdi>
-      </span>
+      <SiteName url={url} soft={title !== ""} />
     </span>
   )
 }

@@ -10,10 +10,11 @@ const isText = (value: unknown): value is string => typeof value === "string"
 /** As `get` gives it for all keys, for some, or for those of an object with what stands in for missing ones. */
 const read = async (extension: LoadedExtension, area: string, wanted: unknown) => {
   if (wanted === null || wanted === undefined) return extension.stored(area)
-  const keys = typeof wanted === "object" && !Array.isArray(wanted) ? Object.keys(wanted) : [wanted].flat()
+  const standIns = typeof wanted === "object" && !Array.isArray(wanted) ? wanted : undefined
+  const keys = standIns ? Object.keys(standIns) : [wanted].flat()
   if (keys.length === 0 || !keys.every(isText)) return undefined
   const found = await extension.stored(area, keys)
-  return found && typeof wanted === "object" && !Array.isArray(wanted) ? { ...wanted, ...found } : found
+  return found && { ...standIns, ...found }
 }
 
 /** Content scripts use the extension's own storage, mostly through its worker. */

@@ -12,4 +12,5 @@ export { activeTab, type Entry, firstCharacter, hostLabel, systemWindowButtons, 
 export { ownAddress } from "./own-address.ts"
 export { type Choice, FollowSelection, RadioOption, radioStep, SegmentedChoice } from "./radio.tsx"
 export { keyCaps, shortcutCaps, shortcutKeyCaps, shortcutKeys, shortcutText } from "./shortcuts.tsx"
+export { SiteName } from "./site-name.tsx"
 export { TAB_DRAG_TYPE } from "./tab-drag-type.ts"

@@ -98,7 +98,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   /** Has the page's requests held against the rules, if there are any for it. */
   async watch(page: NativePage, { host, name: frame, targetId }: ControlledFrame): Promise<void> {
     const { tabId, partition } = page
-    if (!this.#sets.values().some(({ name }) => name.partition === partition)) return
+    if (!this.#hasRules(partition)) return
     await host.call("rules.watch", { frame, page: tabId, partition })
     const names = [frame, targetId]
     const early = this.#early.get(frame) ?? this.#early.get(targetId)
@@ -113,7 +113,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   /** Holds against the rules what a window asks for first: it may have no frame yet whose requests are watched. */
   async decideFirst(opener: NativePage, { url, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
     const { partition, frame } = opener
-    if (frame === undefined || !this.#sets.values().some(({ name }) => name.partition === partition)) return undefined
+    if (frame === undefined || !this.#hasRules(partition)) return undefined
     const asked = { partition, url, initiator: URL.parse(opener.url)?.hostname ?? "" }
     const verdict = await unlessGone(frame.host.call<FirstVerdict | undefined>("rules.judge", asked))
     if (!verdict) return undefined
@@ -122,6 +122,10 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
       return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
     if (redirect) this.#lead(frameId, { extension, url: redirect })
     return { _tag: "Deny" }
+  }
+
+  #hasRules(partition: string): boolean {
+    return this.#sets.values().some(({ name }) => name.partition === partition)
   }
 
   #lead(name: string, opened: Omit<RuleOpened, "page">): void {

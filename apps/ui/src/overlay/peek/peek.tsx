@@ -1,4 +1,4 @@
-import { Button, glyphIcon, hostLabel, IconButton } from "@ferrune/interface/kit"
+import { Button, glyphIcon, IconButton, SiteName } from "@ferrune/interface/kit"
 import { type BrowserState, PEEK_HEADER_HEIGHT, type Peek as PeekRecord } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
@@ -10,9 +10,7 @@ const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?
 const heading = ({ title, url }: PeekRecord) => (
   <div class="heading">
     {title === "" ? null : <span dir="auto">{title}</span>}
-    <span class={title === "" ? "site-name" : "site-name soft"}>
-      <bdi dir="ltr">{hostLabel(url)}</bdi>
-    </span>
+    <SiteName url={url} soft={title !== ""} />
   </div>
 )
 
