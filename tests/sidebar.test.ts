@@ -1,4 +1,5 @@
-import { expect, test } from "vitest"
+import { setTimeout as wait } from "node:timers/promises"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
@@ -74,6 +75,21 @@ const dragTab = async (name: string, to: () => Promise<Point>) => {
   await mouse("mouseReleased", end, 1)
   await input("Input.setInterceptDrags", { enabled: false })
 }
+
+test("a page that is clicked while it comes up has the keyboard, and none that nobody sees", async () => {
+  const tabs = await Promise.all(["one", "two"].map(tabOf))
+  for (const tab of tabs) await browser.runInPage(tab, "onkeydown = () => { globalThis.heard = true }; 0")
+  for (const tab of [...tabs, ...tabs]) {
+    await browser.runInPage(tab, "globalThis.heard = false")
+    await click(`[data-select-tab="${tab}"]`)
+    await wait(25)
+    for (const type of ["mousePressed", "mouseReleased"]) await mouse(type, { x: 800, y: 400 }, 1)
+    await vi.waitFor(async () => {
+      await input("Input.dispatchKeyEvent", { type: "keyDown", key: "a", text: "a" })
+      expect(await browser.runInPage(tab, "globalThis.heard")).toBe(true)
+    }, PATIENCE)
+  }
+})
 
 test("a click shows a tab's page, and dropping tabs pins them and makes a folder", async () => {
   const [one, two] = [await tabOf("one"), await tabOf("two")]

@@ -18,6 +18,7 @@ import { Magnifier } from "./magnifier.ts"
 import { guardNavigations, mayNavigate } from "./navigation-guard.ts"
 import { PageActivity } from "./page-activity.ts"
 import type { NativePageEvent } from "./page-event.ts"
+import { watchKeyboard } from "./page-keyboard.ts"
 import { type AbortedLoad, PageNavigation } from "./page-navigation.ts"
 import type { Pages } from "./pages.ts"
 import { siteNameOf } from "./site-name.ts"
@@ -208,6 +209,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   focus(): void {
     if (this.#frame) this.#frame.focus()
     else this.view.focus()
+    void watchKeyboard(this)
   }
 
   /** With `askFirst` the page may object, and its owner then decides. */
@@ -254,6 +256,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
+    if (!isFocused) void watchKeyboard(this)
   }
 
   /** For what halts the page, which then can't tell in time that the keyboard leaves it. Gives what brings that back. */

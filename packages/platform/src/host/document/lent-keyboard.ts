@@ -82,6 +82,9 @@ const openedMeanwhile = (): Element | undefined => {
   return loadedDocument(view ?? null)?.activeElement ?? view
 }
 
+/** A program has the keyboard, or had it just now. */
+export const isLent = (): boolean => performance.now() < Math.max(strayUntil, noticedAt)
+
 export const returnKeyboard = (): void => {
   const element = (lastGiven() === givenBefore ? holder : openedMeanwhile()) as HTMLElement | null | undefined
   holder = undefined

@@ -1,8 +1,8 @@
-import { isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
+import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
-import { keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
-import { expectCover, focusView, hasModal } from "./modal.ts"
+import { isLent, keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
+import { expectCover, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
@@ -358,7 +358,21 @@ const takeKeyboard = (): KeyboardHolder => {
   return holder
 }
 
+/**
+ * Takes the keyboard back from a page that isn't shown any more. Until that is hidden, this one still counts as the focused
+ * element here; afterwards none does.
+ */
+const fetchKeyboard = ({ frame }: { frame: string }): void => {
+  const page = frames.get(frame)
+  if (page === undefined || page !== viewGivenKeyboard() || !document.hasFocus() || hasModal() || isLent()) return
+  const holder = focusedView()
+  if (holder !== page && holder !== document.body) return
+  page.blur()
+  focusView(page)
+}
+
 register({
+  "pages.fetchKeyboard": fetchKeyboard,
   "pages.keyboardHolder": keyboardHolder,
   "pages.takeKeyboard": takeKeyboard,
   "pages.keepKeyboard": ({ holder, isWindowFocused }: { holder?: string; isWindowFocused: boolean }) =>
