@@ -6,11 +6,21 @@ import type { BrowserContext } from "./context.ts"
 import { sidebarEasing } from "./easing.ts"
 import type { SecondaryWindowOperations } from "./operations.ts"
 import { presentWindow } from "./present-window.ts"
-import type { RazaziVavRecord } from "./records.ts"
+import type { RazaziVavRecord, TabRecord } from "./records.ts"
 
 const GROW_MS = 300
-const DRAWN_WITHIN_MS = 5_000
-const NEXT_PICTURE = "new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve(true))))"
+const DRAWN_WITHIN_MS = 2_000
+/** Resolves once the window shows the picture of the page that is to come. */
+const PICTURE_SHOWN = `new Promise((resolve) => {
+  const next = (then) => requestAnimationFrame(() => requestAnimationFrame(then))
+  const look = async () => {
+    const place = document.querySelector(".waking")
+    if (place === null) return next(look)
+    await place.querySelector("img")?.decode().catch(() => {})
+    next(() => resolve(true))
+  }
+  look()
+})`
 
 type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
 
@@ -23,28 +33,34 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
 
   const moveRazaziVavIntoWindow = (little: RazaziVavRecord) => {
     if (!hasPage(little)) return
-    const { owner, window, view, favicon } = little
+    const { owner, window, view, favicon, growth } = little
     browser.razaziVavs.delete(little.id)
     little.watcher?.interruptUnsafe()
-    window.removeView(view)
     const url = view.page.url() || little.url
     const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
     browser.attach(tab, view)
-    browser.showPictureUntilWoken(tab, view)
+    tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, url), isElsewhere: true }
     browser.select(tab.id)
     const handOver = () => {
       presentWindow(browser.window, browser.windowMode)
+      bringPage(tab, little)
       window.close()
     }
-    if (little.growth === null) handOver()
-    else {
-      browser.sendState()
-      browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
-    }
+    if (growth === null) return handOver()
+    browser.sendState()
+    browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
+  }
+
+  /** It loads anew there. */
+  const bringPage = (tab: TabRecord, { window, view }: RazaziVavRecord) => {
+    window.removeView(view)
+    if (tab.view !== view) return
+    browser.showPictureUntilWoken(tab, view)
+    if (browser.shownTab() === tab) browser.select(tab.id)
   }
 
   /** The main window comes up only once it shows the new tab. */
-  const whenDrawn = Effect.suspend(() => browser.ui.page.run(NEXT_PICTURE)).pipe(
+  const whenDrawn = Effect.suspend(() => browser.ui.page.run(PICTURE_SHOWN)).pipe(
     Effect.timeoutOption(DRAWN_WITHIN_MS),
     Effect.ignore,
   )

@@ -41,8 +41,11 @@ export interface TabRecord {
   heardAt: number | null
   media: MediaReport | null
   problem: PageProblem | null
-  /** From the moment a sleeping tab gets a page until that page is ready. */
-  waking: { readonly snapshot: string | null } | null
+  /**
+   * From the moment a sleeping tab gets a page until that page is ready. The page of a small window stays there until the
+   * main window shows its picture.
+   */
+  waking: { readonly snapshot: string | null; readonly isElsewhere?: boolean } | null
   /** Sampled from the page's top edge. */
   color: ThemeColor | null
   /** An agent opened it, or one of the tabs that led to it. */

@@ -79,7 +79,10 @@ export const isPageVisible = (scene: Scene, tab: TabRecord): boolean => !scene.e
 export const drivenUnseen = ({ driving, shown }: Scene): ReadonlyArray<TabRecord> =>
   driving.filter((tab) => !shown.includes(tab))
 
-const viewsOf = (tabs: ReadonlyArray<TabRecord>): ReadonlyArray<View> => tabs.flatMap((tab) => tab.view ?? [])
+/** Nothing while the page is still in another window. */
+export const viewOf = ({ view, waking }: TabRecord): View | null => (waking?.isElsewhere ? null : view)
+
+const viewsOf = (tabs: ReadonlyArray<TabRecord>): ReadonlyArray<View> => tabs.flatMap((tab) => viewOf(tab) ?? [])
 
 /** Driven pages lie in the first pane, so only an opaque page there hides them. */
 const hidesDriven = (scene: Scene): boolean => {

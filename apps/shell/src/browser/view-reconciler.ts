@@ -10,6 +10,7 @@ import {
   overlayBounds,
   paneOf,
   type Scene,
+  viewOf,
 } from "./scene.ts"
 
 export interface ReconcilerHooks {
@@ -70,7 +71,7 @@ export const makeViewReconciler = (
     for (const tab of drivenUnseen(scene)) place(tab.view, panes[0] ?? page, tab.problem === null)
     for (const tab of scene.shown) {
       const bounds = tab.id === scene.fullScreen ? frame : paneOf(scene, geometry, tab.id)
-      place(tab.view, bounds, isPageVisible(scene, tab))
+      place(viewOf(tab), bounds, isPageVisible(scene, tab))
     }
     if (scene.peek) {
       place(scene.peek, peekBounds(page).page)

@@ -37,7 +37,7 @@ export const makeWaking = (browser: BrowserContext): Waking => {
   }
 
   const woke: Waking["woke"] = (tab, view) => {
-    if (tab.view !== view || tab.waking === null) return
+    if (tab.view !== view || tab.waking === null || tab.waking.isElsewhere) return
     tab.waking = null
     view.setBackgroundColor(PAGE_BACKGROUND)
     browser.publish()
