@@ -1,3 +1,5 @@
+import { noteRun } from "./run-log.ts"
+
 const QUIT_DEADLINE_MS = 5000
 
 let armed = false
@@ -6,6 +8,9 @@ let armed = false
 export const startQuitDeadline = (): boolean => {
   if (armed) return false
   armed = true
-  setTimeout(() => process.exit(0), QUIT_DEADLINE_MS)
+  setTimeout(() => {
+    noteRun("was held too long as it quit")
+    process.exit(0)
+  }, QUIT_DEADLINE_MS)
   return true
 }

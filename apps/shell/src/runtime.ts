@@ -26,6 +26,7 @@ import { Feedback } from "./feedback.ts"
 import { addressesOf, IncomingLinks, listenForLinks } from "./incoming-links.ts"
 import { removeLeftFolders } from "./private-folders.ts"
 import { startQuitDeadline } from "./quit-deadline.ts"
+import { noteRun } from "./run-log.ts"
 import { ArchiveStore } from "./storage/archive-store.ts"
 import { DiskReserve } from "./storage/disk.ts"
 import { Storage } from "./storage/storage.ts"
@@ -53,6 +54,7 @@ const platformLayer = ({ application, chromium }: Started) =>
     Effect.map(
       Effect.promise(() => Promise.all([chromium, loadSecurityKeys()])),
       ([chromium, keys]) => {
+        chromium.on("gone", (how) => noteRun(`lost Chromium, which ended with ${how}`))
         chromium.on("failed", () => endWithoutChromium(application))
         const windows = new Windows(chromium)
         application.setWindows(windows)
@@ -136,6 +138,7 @@ export const run = (started: Started, parts: Parts = {}): void => {
   // A session that ends, or a terminal that closes, hangs up.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
+      noteRun(`got ${signal}`)
       if (startQuitDeadline()) quitWithoutAsking(application)
     })
   }

@@ -4,6 +4,7 @@ import { type Application, Chromium } from "@ferrune/platform/startup"
 import { keepLaunches, makeApplication } from "./application.ts"
 import { failToStart } from "./fatal.ts"
 import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
+import { keepRunLog } from "./run-log.ts"
 import type { Parts } from "./runtime.ts"
 import { spareHighestCompiler } from "./spare-compiler.ts"
 
@@ -13,6 +14,7 @@ const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VES
 const launch = async (application: Application, loadParts?: () => Promise<Parts>): Promise<void> => {
   const onLaunch = keepLaunches(application)
   if (!(await application.lockInstance())) return application.exit(0)
+  keepRunLog(application.path("logs"))
 
   // It takes the longest, so everything else is loaded while it starts.
   const launched = Chromium.launch({

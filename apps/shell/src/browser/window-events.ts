@@ -1,6 +1,7 @@
 import { forEachEvent, type WindowEvent } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
 import { exitPageFullScreen } from "../media/frames.ts"
+import { noteRun } from "../run-log.ts"
 import { live } from "./browser-model.ts"
 import type { BrowserContext } from "./context.ts"
 import type { CommandOperations } from "./operations.ts"
@@ -59,7 +60,11 @@ export const becomeDefaultBrowser = (browser: BrowserContext) =>
 const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], () => void>> => ({
   EnteredFullScreen: browser.publish,
   LeftFullScreen: () => leaveFullScreen(browser),
-  Closed: browser.desktop.quit,
+  Closed: () => {
+    // Told to end by a signal, Chromium closes its windows just as the user does.
+    noteRun("quits, as the user or Chromium closed its window")
+    browser.desktop.quit()
+  },
   Blurred: () => {
     if (process.platform === "darwin") return
     // The focus may have gone to another window of ours, which has it only on the next turn.

@@ -38,8 +38,8 @@ export interface ChromiumOptions {
 interface ChromiumEvents {
   /** Chromium runs, for the first time or again: whatever lived in the last one has to be made anew. */
   readonly started: DevTools
-  /** Chromium ended without being asked to; it starts again. */
-  readonly gone: undefined
+  /** Chromium ended without being asked to, with this status or signal; it starts again. */
+  readonly gone: string
   /** Chromium can't be kept running. */
   readonly failed: Error
 }
@@ -228,9 +228,9 @@ export class Chromium extends Emitter<ChromiumEvents> {
     let crashes = 0
     while (!this.#isStopping) {
       const startedAt = performance.now()
-      await this.#current.exited
+      const how = await this.#current.exited
       if (this.#isStopping) return
-      this.emit("gone", undefined)
+      this.emit("gone", how)
       if (performance.now() - startedAt > RAN_A_WHILE_MS) crashes = 0
       const delay = RESTART_DELAYS_MS[crashes++]
       if (delay === undefined) return this.#fail()

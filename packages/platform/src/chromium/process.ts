@@ -22,7 +22,8 @@ export interface LaunchOptions {
 export interface ChromiumProcess {
   readonly devtools: DevTools
   readonly process: ChildProcess
-  readonly exited: Promise<void>
+  /** Tells its status, or the signal that ended it. */
+  readonly exited: Promise<string>
 }
 
 /** What Chromium finds through these folders and people expect to keep: fonts, certificates, folder names, openers. */
@@ -115,11 +116,11 @@ export const spawnChromium = (options: LaunchOptions): ChromiumProcess => {
     detached: process.platform !== "win32",
   })
   const [, , , output, input] = child.stdio as unknown as [null, null, null, Writable, Readable]
-  const exited = new Promise<void>((resolve) => {
-    child.once("exit", () => resolve())
+  const exited = new Promise<string>((resolve) => {
+    child.once("exit", (status, signal) => resolve(signal ?? `status ${status}`))
     child.once("error", (cause) => {
       console.error("Chromium could not be started", cause)
-      resolve()
+      resolve(cause.message)
     })
   })
   return { devtools: new DevTools(input, output), process: child, exited }
