@@ -259,6 +259,16 @@ test("a rule counts for the first address of a window that a page opens", async 
   }
 })
 
+test("a small window that a rule leads to the extension's page is headed by the extension's name", async () => {
+  const tab = await openPage("opening-small")
+  await browser.ask({ _tag: "RunInPage", tab, code: `open("/forbidden", "", "width=300"); 0`, userGesture: true })
+  const parameters = { expression: `document.querySelector(".popup-card bdi")?.textContent`, returnByValue: true }
+  await vi.waitFor(async () => {
+    const header = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
+    expect(header).toMatchObject({ result: { value: "Checker" } })
+  }, PATIENCE)
+})
+
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {
   const opener = await openPage("opener")
   await browser.ask({ _tag: "RunInPage", tab: opener, code: `open("/opened") !== null`, userGesture: true })

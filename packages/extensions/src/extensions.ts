@@ -8,6 +8,8 @@ import { PartitionExtensions, type PartitionOptions } from "./partition-extensio
 import type { Setup } from "./script/setup.ts"
 import { WebFiles } from "./web-files.ts"
 
+const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/([a-p]{32})\//.exec(url)?.[1]
+
 /** Every extension of the application. */
 export class Extensions {
   readonly #chromium: Chromium
@@ -55,8 +57,12 @@ export class Extensions {
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
+    pages.nameOwner = (page, url) => {
+      const id = extensionIn(url)
+      return this.#partitions.get(page.partition)?.all.find(({ nativeId }) => nativeId === id)?.name
+    }
     windows.schemes.showOutside(async (document, url) => {
-      const [, id] = /^chrome-extension:\/\/([a-p]{32})\//.exec(document) ?? []
+      const id = extensionIn(document)
       return id === undefined ? undefined : fileForPage(this.#find(id)[0].options.session, url)
     })
     const files = new WebFiles({
