@@ -60,8 +60,9 @@ test("a window that a page opens keeps its opener, and a denied one asks no serv
   await run(`opened = open("/window", "", "width=300,height=200"); 1`)
   const { popup } = await whenSeen("OpenedWindow")
   await eventually(() => popup.title, "/window")
+  expect(page.isInUse).toBe(true)
   await run(`opener.document.title = "Changed by the window"; close()`, popup)
-  await eventually(() => [page.title, popup.isDestroyed], ["Changed by the window", true])
+  await eventually(() => [page.title, popup.isDestroyed, page.isInUse], ["Changed by the window", true, false])
   expect([await run("opened.closed"), requests]).toEqual([true, ["/window"]])
 })
 

@@ -5,6 +5,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import {
   type Chromium,
   type InterfaceMessage,
@@ -136,6 +137,23 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   window.close()
   await soon(() => expect(window.isDestroyed).toBe(true))
   expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "hidden", "minimized", "closed"])
+})
+
+test("a window that nobody sees draws when it is told to", async () => {
+  const { window } = await openWindow()
+  window.show()
+  window.minimize()
+  await inWindow(window, "drawn = 0; (function draw() { drawn++; requestAnimationFrame(draw) })()")
+  const draws = async () => {
+    const before = await inWindow(window, "drawn")
+    await wait(200)
+    return (await inWindow(window, "drawn")) !== before
+  }
+  await soon(async () => expect(await draws()).toBe(false))
+  const rest = window.keepDrawing()
+  await soon(async () => expect(await draws()).toBe(true))
+  rest()
+  await soon(async () => expect(await draws()).toBe(false))
 })
 
 test("a maximised window goes to full screen and back, and leaves later ones alone", async () => {

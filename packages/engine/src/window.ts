@@ -50,6 +50,8 @@ export interface HostWindow {
   readonly setButtonsVisible: (visible: boolean) => void
   readonly setTranslucent: (translucent: boolean) => void
   readonly translucency: () => Translucency
+  /** Has it draw, also while other windows cover it, until the answer is called. */
+  readonly keepDrawing: () => () => void
   readonly minimize: () => void
   readonly toggleMaximized: () => void
   /** null removes it, "Indeterminate" shows a busy bar, a fraction from 0 to 1 that share. */

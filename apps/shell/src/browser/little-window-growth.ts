@@ -60,9 +60,10 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
   }
 
   /** The main window comes up only once it shows the new tab. */
-  const whenDrawn = Effect.suspend(() => browser.ui.page.run(PICTURE_SHOWN)).pipe(
-    Effect.timeoutOption(DRAWN_WITHIN_MS),
-    Effect.ignore,
+  const whenDrawn = Effect.acquireUseRelease(
+    Effect.sync(browser.window.keepDrawing),
+    () => browser.ui.page.run(PICTURE_SHOWN).pipe(Effect.timeoutOption(DRAWN_WITHIN_MS), Effect.ignore),
+    (rest) => Effect.sync(rest),
   )
 
   const canGrow = () => {

@@ -96,7 +96,7 @@ const openLittle = function* (browser: TestBrowser, reducedMotion = false) {
     uiHost: { createUiView: () => new FakeView(), loadUi: () => {} },
   })
   Object.assign(browser.desktop, { prefersReducedMotion: () => reducedMotion })
-  Object.assign(browser.window, { isVisible: () => true, isMinimized: () => false })
+  Object.assign(browser.window, { isVisible: () => true, isMinimized: () => false, keepDrawing: () => () => {} })
   browser.openRazaziVav(B)
   yield* browser.pass()
   const little: RazaziVavRecord = [...browser.razaziVavs.values()].at(-1)!

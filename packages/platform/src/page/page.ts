@@ -73,6 +73,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly #source: FrameSource
   /** Another page opened it: it lies in a card of its own, not where its view says. */
   readonly isPopup: boolean
+  /** Those that it opened, in which the user may be signing in or paying. */
+  readonly popups = new Set<NativePage>()
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #handlers: PageHandlers = {}
   #isThrottled = true
@@ -155,7 +157,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Whether putting the page to sleep would interrupt something or lose what was typed. */
   get isInUse(): boolean {
-    return !this.isDestroyed && (this.isAudible || this.activity.isBusy)
+    return !this.isDestroyed && (this.isAudible || this.activity.isBusy || this.popups.size > 0)
   }
 
   get frames(): ReadonlyArray<PageFrame> {

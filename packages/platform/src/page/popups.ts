@@ -248,6 +248,8 @@ export class Popups {
   #show(opener: NativePage, frame: ControlledFrame, { width, height, x, y }: OpenedWindow): NativePage | undefined {
     if (opener.frame?.host !== frame.host) return void frame.tell("remove")
     const popup = this.#adopt(opener, frame)
+    opener.popups.add(popup)
+    popup.view.on("destroyed", () => opener.popups.delete(popup))
     frame.tell("card", { opener: opener.frame.name, width, height, x, y })
     popup.on("event", (event) => {
       if (event._tag === "Navigated")

@@ -54,6 +54,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
+  #reasonsToDraw = 0
 
   private constructor(devtools: DevTools, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
@@ -100,10 +101,15 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   /** Ends the pretence that kept a hidden window drawing. */
   reveal(): void {
     this.setState("normal")
-    setTimeout(() => {
-      if (!this.host.isClosed)
-        this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled: false }))
-    }, APPEARS_WITHIN_MS)
+    this.#reasonsToDraw++
+    setTimeout(() => this.#rest(), APPEARS_WITHIN_MS)
+  }
+
+  /** Chromium draws what it believes to be focused, even where nobody sees it. */
+  keepDrawing(): () => void {
+    this.#reasonsToDraw++
+    this.#pretendFocus(true)
+    return () => this.#rest()
   }
 
   focus(): void {
@@ -139,6 +145,15 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     this.emit("reading", { ...reading, state })
     clearTimeout(this.#check)
     if (state === "fullscreen") this.#check = setTimeout(() => this.#send(this.#tellReading()), FULL_SCREEN_CHECK_MS)
+  }
+
+  #rest(): void {
+    this.#reasonsToDraw--
+    if (this.#reasonsToDraw === 0) this.#pretendFocus(false)
+  }
+
+  #pretendFocus(enabled: boolean): void {
+    if (!this.host.isClosed) this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled }))
   }
 
   async #applyBounds(frame: number): Promise<void> {

@@ -180,6 +180,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.isVisible && frame) void this.#windows.reserveKeys().then(() => frame.focus())
   }
 
+  /** Has the window draw, also while others cover it, until the answer is called. */
+  keepDrawing(): () => void {
+    return this.#frame?.keepDrawing() ?? (() => {})
+  }
+
   minimize(): void {
     if (!this.isFullScreen) this.#frame?.setState("minimized")
   }

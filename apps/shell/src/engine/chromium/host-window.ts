@@ -55,6 +55,7 @@ export const hostWindowOf = (window: NativeWindow): HostWindow => {
     setButtonsVisible: () => {},
     setTranslucent: () => {},
     translucency: () => "Unsupported",
+    keepDrawing: () => window.keepDrawing(),
     minimize: () => window.minimize(),
     toggleMaximized: () => window.setMaximized(!window.isMaximized),
     setProgress: (progress) => window.setProgress(progress),

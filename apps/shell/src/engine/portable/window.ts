@@ -77,6 +77,7 @@ export const makeWindow = (
     setButtonsVisible: (value) => send({ op: "buttons", value }),
     setTranslucent: () => {},
     translucency: () => "Unsupported",
+    keepDrawing: () => () => {},
     minimize: () => send({ op: "minimize" }),
     toggleMaximized: () => send({ op: "maximize" }),
     setProgress: () => {},
