@@ -61,7 +61,7 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
 
   /** The main window comes up only once it shows the new tab. */
   const whenDrawn = Effect.acquireUseRelease(
-    Effect.sync(browser.window.keepDrawing),
+    Effect.sync(() => browser.window.keepDrawing()),
     () => browser.ui.page.run(PICTURE_SHOWN).pipe(Effect.timeoutOption(DRAWN_WITHIN_MS), Effect.ignore),
     (rest) => Effect.sync(rest),
   )

@@ -1,5 +1,5 @@
 import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
-import { Effect, Queue, Stream } from "effect"
+import { Deferred, Effect, Queue, Stream } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./browser-fixture.ts"
 import { type FakePage, FakeView } from "./fake-page.ts"
@@ -120,6 +120,9 @@ it(
   "grows a maximized little window into the main window, where its page becomes a tab",
   inBrowser(function* (browser) {
     const { little, window } = yield* openLittle(browser)
+    const drawn = yield* Deferred.make<boolean>()
+    Object.assign(browser.ui.page, { run: () => Deferred.await(drawn) })
+    const showsPage = () => [window, browser.window].map((one) => one.views().includes(little.view))
     window.tell({ _tag: "Maximized" })
     yield* browser.pass()
     yield* browser.pass(150)
@@ -128,6 +131,10 @@ it(
     yield* browser.pass(200)
     yield* browser.pass(200)
     expect(window.contentBounds()).toEqual(browser.window.contentBounds())
+    expect(showsPage()).toEqual([true, false])
+    yield* Deferred.succeed(drawn, true)
+    yield* browser.pass()
+    expect(showsPage()).toEqual([false, true])
     expect([browser.razaziVavs.size, pageOf(browser.shownTab()), pageIn(little.toolbar).isDestroyed()]).toEqual([
       0,
       little.view.page,
