@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import type { BrowserState, TabId } from "@ferrune/protocol"
+import type { BrowserState, Download, TabId } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
@@ -148,9 +148,11 @@ test("a download is dragged as its file", async () => {
   const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
   const mouse = (type: string, x: number, y: number) =>
     input("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 })
+  const { downloads: earlier } = await browser.state()
   await browser.send({ _tag: "OpenTab", input: `${server.origin}/file` })
-  const { downloads } = await browser.until("a file", (state) => state.downloads[0]?.state === "Completed")
-  const { name } = downloads[0]!
+  const isNew = ({ id, state }: Download) => state === "Completed" && earlier.every((other) => other.id !== id)
+  const { downloads } = await browser.until("a file", (state) => state.downloads.some(isNew))
+  const { name } = downloads.find(isNew)!
   await browser.send({ _tag: "OpenDownloads", anchor: null, expanded: true })
   await browser.untilShown(name, "Overlay")
   await browser.run("addEventListener('dragstart', (e) => (dragged = e.dataTransfer.files[0]?.name))", "Overlay")
