@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { ControlError } from "@ferrune/control"
 import { ProtocolClient, runInFrame } from "@ferrune/platform"
 import { TabId } from "@ferrune/protocol"
@@ -294,34 +295,38 @@ const framedField = () => {
     <script>field.value = ""; onmessage = ({ data }) => { field.value = data }</script>`
 }
 
-const asTyped = (text: unknown) => String(text)
-/** On its way back into a frame the keyboard keeps all letters, but not yet their order. */
-const sorted = (text: unknown) => [...String(text)].toSorted().join("")
+/** One letter after the other until the program is done. Gives what has to be in the user's field then. */
+const typeWhile = async (work: Promise<unknown>): Promise<string> => {
+  const session = windows.all[0]?.host?.session
+  let typed = ""
+  for (const isDone = work.then(() => true); !(await Promise.race([isDone, wait(60)])); ) {
+    const key = String.fromCharCode(97 + (typed.length % 26))
+    typed += key
+    const pressed = { key, code: `Key${key.toUpperCase()}` }
+    await session?.send("Input.dispatchKeyEvent", { type: "keyDown", ...pressed, text: key })
+    void session?.send("Input.dispatchKeyEvent", { type: "keyUp", ...pressed })
+  }
+  return typed
+}
 
 test.each([
-  ["in a page", () => FIELD, asTyped],
-  ["in a frame of another site", framedField, sorted],
-])("a program clicks and presses keys in a hidden page, and the user types on %s", async (_, userBody, kept) => {
+  ["in a page", () => FIELD],
+  ["in a frame of another site", framedField],
+])("a program clicks and presses keys in a hidden page, and the user types on %s", async (_, userBody) => {
   const { hidden, click, press } = await driveHidden(COUNTING, userBody())
-  const host = windows.all[0]?.host
   const frame = page.frames.find(({ parentId }) => parentId !== undefined)
   if (frame) await eventually(() => runInFrame(frame, "inner.focus(); document.hasFocus()"), true)
-  const typed = "all of this is the user's"
-  const typing = (async () => {
-    for (const text of typed) {
-      await host?.session.send("Input.dispatchKeyEvent", { type: "keyDown", key: text, text })
-      await new Promise((resolve) => setTimeout(resolve, 60))
+  const work = async () => {
+    for (let count = 0; count < 5; count++) {
+      await click()
+      await press("Enter")
+      await press("l", "KeyL", 2)
     }
-  })()
-  for (let count = 0; count < 5; count++) {
-    await click()
-    await press("Enter")
   }
-  await press("l", "KeyL", 2)
-  await typing
+  const typed = await typeWhile(work())
   await eventually(
-    async () => [kept(await run("field.value")), await run("log.join()", hidden)],
-    [kept(typed), `${"click,Enter,".repeat(5)}l`],
+    async () => [await run("field.value"), await run("log.join()", hidden)],
+    [typed, Array(5).fill("click,Enter,l").join()],
   )
 })
 
@@ -332,7 +337,7 @@ test("no input of a program reaches a question of the browser", async () => {
     { host },
     { message: "Allow?", detail: "", buttons: ["No", "Yes"], defaultButton: 1, cancelButton: 0 },
   )
-  await new Promise((resolve) => setTimeout(resolve, 700))
+  await wait(700)
   const pressed = press("Enter")
   for (let y = 20; y < 600; y += 40) for (let x = 20; x < 800; x += 90) await click(x, y)
   expect(await Promise.race([asked, "unanswered"])).toBe("unanswered")

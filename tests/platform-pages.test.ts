@@ -311,16 +311,17 @@ test("a field in a frame has the keyboard again when it comes back to the page, 
   await eventually(() => inFrame("document.hasFocus()"), true)
   await run("heard = []")
   const other = await open("/there")
-  for (const letter of "abc") {
+  for (const typed of ["a", "ab", "abc"]) {
     other.focus()
     await eventually(() => run("document.hasFocus()", other), true)
     // Nobody is back sooner, and the page has to notice that it was left.
     await wait(200)
     page.focus()
     await eventually(() => inFrame("document.hasFocus()"), true)
-    await windows.all[0]?.host?.session.send("Input.dispatchKeyEvent", { type: "keyDown", key: letter, text: letter })
+    const text = typed.slice(-1)
+    await windows.all[0]?.host?.session.send("Input.dispatchKeyEvent", { type: "keyDown", key: text, text })
+    await eventually(() => inFrame("field.value"), typed)
   }
-  await eventually(() => inFrame("field.value"), "abc")
   expect(await run("heard")).toEqual([])
 })
 

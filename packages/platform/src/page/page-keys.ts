@@ -18,11 +18,16 @@ const textOf = ({ key, control, meta }: SentKey): string => {
   return [...key].length === 1 ? key : ""
 }
 
+/** Has a key go down that was kept from where it belongs. */
+export const pressAgain = (session: DevToolsSession, key: SentKey): Promise<unknown> => {
+  const text = textOf(key)
+  return sendKey(session, key, text === "" ? "rawKeyDown" : "keyDown", text)
+}
+
 /** Gives the page what was kept from it and turned out to be its own. */
 export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<SentKey>): void => {
   for (const key of keys) {
-    const text = textOf(key)
-    void sendKey(session, key, text === "" ? "rawKeyDown" : "keyDown", text)
+    void pressAgain(session, key)
     void sendKey(session, key, "keyUp")
   }
 }

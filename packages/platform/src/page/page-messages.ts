@@ -1,11 +1,13 @@
+import type { CollectedKey, HeardProbe } from "../host/document/collected-keys.ts"
 import { reservedKeysHeard } from "../window/reserved-keys.ts"
 import type { Shortcuts } from "../window/shortcuts.ts"
 import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "../window/type-ahead.ts"
 import { unlessGone } from "./answers.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
+import { hearProbe } from "./keyboard-place.ts"
 import type { NativePage } from "./page.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
-import { typedBefore, typeElsewhere } from "./program-input.ts"
+import { typeElsewhere } from "./program-input.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -32,8 +34,7 @@ const tellTypingFor = async (turn: number, { page, frame }: Heard): Promise<void
   await reservedKeysHeard()
   const shown = page.frame
   if (shown === undefined) return
-  const owner = await typingFor(shown.host)
-  shown.tree.send(frame, "typingFor", [turn, owner, owner === "Page" ? await typedBefore(page) : []])
+  shown.tree.send(frame, "typingFor", [turn, await typingFor(shown.host)])
 }
 
 /** The keyboard left a frame, though maybe only for another one of the page. */
@@ -76,7 +77,8 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   keyUsed: (key: HeldKey, { page }) =>
     page.offers.close(key) && page.frame && decideTyping(page.frame.host, key, "Page"),
   keyUnused: (key: HeldKey, { page, shortcuts }) => page.offers.close(key) && runShortcut(page, key, shortcuts),
-  strayKey: (key: HeldKey, { page }) => typeElsewhere(page, key),
+  probe: (probe: HeardProbe, place) => hearProbe(probe, place),
+  strayKey: (key: CollectedKey, { page }) => page.frame && typeElsewhere(page.frame.host, key),
   typingFor: tellTypingFor,
   typedForField: typeIntoField,
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { collectKeys } from "../host/document/collected-keys.ts"
 import { isCommandKey } from "../host/document/command-key.ts"
 import { pressTime } from "../host/document/press-time.ts"
 import { isProbe } from "../host/document/probe-key.ts"
@@ -7,10 +8,9 @@ import { followCapture } from "./scripts/captured-pointer.ts"
 import { carryFiles } from "./scripts/carried-file.ts"
 import { describeMenus } from "./scripts/context-menu.ts"
 import { installDriver } from "./scripts/driver.ts"
-import { keepFocus } from "./scripts/focused-frames.ts"
 import { holdKeys } from "./scripts/keys.ts"
 import { holdDepartures, repeatOf } from "./scripts/leaving.ts"
-import { hearProbes, lendKeyboard } from "./scripts/lent-keyboard.ts"
+import { lendKeyboard } from "./scripts/lent-keyboard.ts"
 import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
@@ -45,7 +45,6 @@ const WATCHERS = [
   observeDocument,
   reportRoot,
   describeMenus,
-  keepFocus,
   findWords,
   carryFiles,
   followCapture,
@@ -56,5 +55,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${hearProbes})(${isProbe});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${keepTyping}, ${lendKeyboard});(${handKeyboardOn})();`,
+  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${isProbe}, ${collectKeys}, ${lendKeyboard}, ${keepTyping}, ${handKeyboardOn});`,
 })

@@ -1,19 +1,19 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { Protocol } from "devtools-protocol"
 import { DevToolsError } from "../devtools.ts"
-import type { KeyboardHolder } from "../host/document/pages.ts"
-import { PROBE_CODE } from "../host/document/probe-key.ts"
+import type { CollectedKey, HeardProbe, ProgramKey } from "../host/document/collected-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { sendKey } from "../window/send-key.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
-import { noteFocus } from "./focused-frames.ts"
+import { frameAt, hearProbe, type Place, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
 import type { NativePage } from "./page.ts"
-import { typeIntoPage } from "./page-keys.ts"
-import type { HeldKey } from "./scripts/keys.ts"
+import { pressAgain } from "./page-keys.ts"
 
 /**
  * Input that a program sends to a page while its user is somewhere else in the window. Chromium gives the keyboard to the
  * page that is clicked, and every key to whoever has the keyboard, whichever page it was sent to. So the page gets the
- * keyboard for a moment, and what the user types in that moment is taken back with it.
+ * keyboard for a moment. What the user types in that moment is collected wherever it arrives, and typed again in its order
+ * before anything newer gets through.
  */
 
 /** A key or click that opens a dialog gets no answer while the dialog is open. */
@@ -21,30 +21,17 @@ const LENT_FOR_MS = 300
 /** A question of the browser has the keyboard until it is answered. */
 const PATIENCE_MS = 8_000
 const RETRY_MS = 50
-const MOVES_WITHIN_MS = 500
-const LATE_MS = 2_000
-/** A page asks as soon as it has the keyboard back. */
-const CLAIMED_WITHIN_MS = 100
-
-/** The first of the characters that no keyboard has either. */
-const PRIVATE_USE = 0xe000
-const PROBE = {
-  key: "",
-  code: "",
-  keyCode: PROBE_CODE,
-  control: false,
-  shift: false,
-  alt: false,
-  meta: false,
-  location: 0,
-  isRepeat: false,
-}
+/** A page that has no time to answer has heard no keys either. */
+const LETS_GO_WITHIN_MS = 100
+/** A program lets go of a key at once. */
+const COMES_UP_WITHIN_MS = 50
 
 /** One program at a time has the keyboard of a window. */
 const turns = new WeakMap<HostDocument, Promise<unknown>>()
 
 const followStrays = (host: HostDocument): Promise<void> => {
-  host.on<HeldKey>("keyboard.stray", (key) => typeAgain(host, key))
+  host.on<CollectedKey>("keyboard.stray", (key) => typeElsewhere(host, key))
+  host.on<HeardProbe>("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
   return Promise.resolve()
 }
 
@@ -57,177 +44,134 @@ const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promis
   return result
 }
 
-/** Another page that has the keyboard in one of its frames. */
-interface Holder {
-  readonly page: NativePage
-  readonly frame: ControlledFrame
-  readonly returnFocus: () => Promise<void>
+/** What the user types while a program has the keyboard. */
+const collected = new WeakMap<HostDocument, Array<CollectedKey>>()
+
+const typeNow = (host: HostDocument, keys: ReadonlyArray<CollectedKey>): Promise<unknown> =>
+  Promise.all(keys.map((key) => (key.isUp ? sendKey(host.session, key, "keyUp") : pressAgain(host.session, key))))
+
+/** A document tells that this key was typed there while a program had the keyboard. */
+export const typeElsewhere = (host: HostDocument, key: CollectedKey): void => {
+  const keys = collected.get(host)
+  if (keys) keys.push(key)
+  else void typeNow(host, [key])
 }
 
-const keep = async (page: NativePage, { host }: ControlledFrame): Promise<Holder | undefined> => {
-  const holder = page.pages.all.find((other) => other !== page && other.view.isFocused && other.frame?.host === host)
-  const frame = holder?.frame
-  const returnFocus = frame && (await noteFocus(frame.tree))
-  const isWindowFocused = page.view.window?.hasFocus === true
-  await host.call("pages.keepKeyboard", { holder: frame?.name, isWindowFocused })
-  return holder && returnFocus && { page: holder, frame, returnFocus }
-}
-
-/** What the user typed while a program had the keyboard. */
-const strays = new WeakMap<HostDocument, Array<HeldKey>>()
-const loans = new WeakMap<HostDocument, Promise<unknown>>()
-
-const takeStrays = (host: HostDocument): ReadonlyArray<HeldKey> => {
-  const keys = strays.get(host) ?? []
-  strays.delete(host)
-  return keys
-}
-
-const typeNow = (host: HostDocument, keys: ReadonlyArray<HeldKey>): void =>
-  typeIntoPage(
-    host.session,
-    keys.map(({ time: _, ...key }) => key),
-  )
-
-/** Sends a key that the user typed meanwhile to where the keyboard is afterwards, unless somebody there asks for it. */
-const typeAgain = (host: HostDocument, key: HeldKey): void => {
-  const waiting = strays.get(host)
-  if (waiting) return void waiting.push(key)
-  strays.set(host, [key])
-  void inTurn(host, async () => {
-    await wait(CLAIMED_WITHIN_MS)
-    typeNow(host, takeStrays(host))
-  })
-}
-
-/** Until when a page may have the user's keys. */
-const borrowers = new WeakMap<NativePage, number>()
-
-/** The page says that this key was typed there while it had the keyboard for a program. */
-export const typeElsewhere = (page: NativePage, key: HeldKey): void => {
-  if (page.frame && performance.now() < (borrowers.get(page) ?? 0)) typeAgain(page.frame.host, key)
-}
-
-/** For a page that has the keyboard back: what comes before the keys that it has heard since. */
-export const typedBefore = async (page: NativePage): Promise<ReadonlyArray<HeldKey>> => {
-  const host = page.frame?.host
-  if (host === undefined || !page.view.isFocused) return []
-  await loans.get(host)
-  return takeStrays(host)
-}
-
-const isLastProbe = async (host: HostDocument, frame: ControlledFrame | undefined, key: string): Promise<boolean> => {
-  if (frame === undefined) return (await host.call<string>("pages.lastProbe")) === key
-  const { tree } = frame
-  const heard = tree.all.map(async (inner) => {
-    if ((await tree.ask(inner, "lastProbe", undefined, LENT_FOR_MS)) !== key) throw new Error("Not here")
-  })
-  return Promise.any(heard).then(
-    () => true,
-    () => false,
-  )
-}
-
-let probes = 0
-
-/**
- * Waits until the keyboard is at a page, or at the interface. Chromium moves it late and tells nobody: only a key shows where
- * the next one goes.
- */
-const reaches = async (host: HostDocument, frame: ControlledFrame | undefined): Promise<boolean> => {
-  const deadline = performance.now() + MOVES_WITHIN_MS
-  do {
-    const key = String.fromCodePoint(PRIVATE_USE + (probes++ % 4_096))
-    await Promise.race([sendKey(host.session, { ...PROBE, key }, "keyUp"), wait(LENT_FOR_MS)])
-    if (await isLastProbe(host, frame, key)) return true
-  } while (performance.now() < deadline)
-  return false
-}
-
-/** Settles when all frames know. */
-const tell = ({ tree }: ControlledFrame, channel: "lend" | "takeBack", expected?: string | null): Promise<unknown> =>
-  Promise.all(tree.all.map((inner) => tree.ask(inner, channel, expected, LENT_FOR_MS)))
-
-const beginTaking = (page: NativePage, frame: ControlledFrame, expected: string | null): Promise<unknown> => {
-  borrowers.set(page, Number.POSITIVE_INFINITY)
-  return tell(frame, "lend", expected)
-}
-
-const endTaking = (page: NativePage, frame: ControlledFrame): Promise<unknown> => {
-  borrowers.set(page, performance.now() + LATE_MS)
-  return tell(frame, "takeBack")
-}
-
-const giveBack = async (page: NativePage, frame: ControlledFrame, last: Holder | undefined): Promise<void> => {
-  const { host } = frame
-  const returnOwnFocus = await noteFocus(frame.tree)
-  // On its way to the frame the keyboard comes by the page around it.
-  if (last) await beginTaking(last.page, last.frame, null)
-  await host.call("pages.returnKeyboard")
-  const holder = await host.call<KeyboardHolder>("pages.keyboardHolder")
-  const name = typeof holder === "object" ? holder.frame : undefined
-  await reaches(host, page.pages.all.find((other) => other.frame?.host === host && other.frame.name === name)?.frame)
-  if (name === frame.name) await returnOwnFocus?.()
-  else if (name === last?.frame.name) await last?.returnFocus()
-  await host.call("pages.settleKeyboard")
-  await endTaking(page, frame)
-  if (last) await endTaking(last.page, last.frame)
-  // A page asks by itself.
-  const typed = name === undefined ? takeStrays(host) : []
-  if (!(await host.call<boolean>("typing.goOn", typed))) typeNow(host, typed)
-}
-
+/** Who takes part in a loan. */
 interface Loan {
-  readonly page: NativePage
-  /** The program's own key. */
-  readonly expected: string | null
-  readonly send: () => Promise<unknown>
+  readonly host: HostDocument
+  /** The program's page, and the one around the user's keyboard. */
+  readonly frames: ReadonlyArray<ControlledFrame>
+  readonly key: ProgramKey | undefined
+  /** Where the user's keyboard was. */
+  readonly home: Place | undefined
 }
 
-const mayType = async (frame: ControlledFrame): Promise<boolean> => {
-  const returnFocus = await noteFocus(frame.tree)
-  if (!((await frame.call<boolean>("lendKeyboard")) && (await reaches(frame.host, frame)))) return false
-  await returnFocus?.()
-  return true
+const ask = (host: HostDocument, place: Place, channel: string, payload?: unknown): Promise<unknown> =>
+  place === "Interface"
+    ? host.call(`keyboard.${channel}`, payload, { timeout: LENT_FOR_MS })
+    : Promise.resolve(place.page.frame?.tree.ask(place.frame, channel, payload, LENT_FOR_MS))
+
+/** Types what was collected, until nothing more comes that would have to wait for it. */
+const typeCollected = async (host: HostDocument, place: Place): Promise<void> => {
+  do {
+    const keys = collected.get(host)?.splice(0) ?? []
+    if (keys.length === 0) continue
+    keys.sort((one, other) => one.time - other.time)
+    await ask(host, place, "expectKeys", keys)
+    await Promise.race([typeNow(host, keys), wait(LENT_FOR_MS)])
+  } while ((await ask(host, place, "releaseKeys")) === false)
+}
+
+const giveBack = async ({ host, frames, home }: Loan): Promise<void> => {
+  const name = await host.call<string | undefined>("pages.returnKeyboard")
+  const shown = frames.find((frame) => frame.name === name)
+  const inner = shownAt(home) === shown && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
+  const isBack = (place: Place | undefined) =>
+    home
+      ? place !== undefined && shownAt(place) === shown && (!inner || frameAt(place) === inner)
+      : shownAt(place) !== frames[0]
+  const place = await whenMoved(host, isBack)
+  const others = frames.flatMap(({ tree }) =>
+    tree.all
+      .filter((frame) => frame !== frameAt(place))
+      .map((frame) => tree.ask(frame, "takeBack", undefined, LETS_GO_WITHIN_MS)),
+  )
+  await Promise.all([...others, place !== "Interface" && host.call("keyboard.takeBack")])
+  if (place) await typeCollected(host, place)
+  const late = collected.get(host) ?? []
+  collected.delete(host)
+  void typeNow(host, late)
+}
+
+interface Input {
+  readonly page: NativePage
+  /** None for a click. */
+  readonly key?: Omit<ProgramKey, "time">
+  readonly isDown?: boolean
+  /** Gets the time that the key has to carry. */
+  readonly send: (timestamp: number) => Promise<unknown>
+}
+
+/** Keys that went down in a page which still has the keyboard for them. */
+const held = new Map<NativePage, { readonly key: ProgramKey; readonly letGo: (sent: Promise<unknown>) => void }>()
+
+const comesUp = async (page: NativePage, key: ProgramKey): Promise<void> => {
+  const sent = new Promise<unknown>((letGo) => held.set(page, { key, letGo }))
+  await Promise.race([sent.catch(() => {}), wait(COMES_UP_WITHIN_MS)])
+  held.delete(page)
+}
+
+const begin = async (borrower: ControlledFrame, pressed: Input["key"]): Promise<Loan | undefined> => {
+  const { host } = borrower
+  const home = await whenPausing(host)
+  const key = pressed && { ...pressed, time: Date.now() }
+  const around = shownAt(home)
+  if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name, key }))) return undefined
+  collected.set(host, [])
+  const frames = around && around !== borrower ? [borrower, around] : [borrower]
+  const told = frames.flatMap(({ tree }) =>
+    tree.all.map((frame) => tree.ask(frame, "lend", { key, isBorrower: tree === borrower.tree }, LENT_FOR_MS)),
+  )
+  await Promise.all(told)
+  return { host, frames, key, home }
+}
+
+/** Whether the keyboard is in this page and nowhere else. */
+const mayType = async (borrower: ControlledFrame): Promise<boolean> => {
+  const isThere = (place: Place | undefined) => shownAt(place) === borrower
+  return (await borrower.call<boolean>("lendKeyboard")) && isThere(await whenMoved(borrower.host, isThere))
 }
 
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
-  { page, expected, send }: Loan,
+  input: Input,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  // What the user types for a field that is just opening comes first.
-  if (await frame.host.call<boolean>("typing.isAwaited")) return begun(undefined)
-  await beginTaking(page, frame, expected)
-  const holder = await keep(page, frame)
+  const loan = await begin(frame, input.key)
+  if (loan === undefined) return begun(undefined)
   try {
-    if (expected !== null && !(await mayType(frame))) return begun(undefined)
-    const answer = send()
+    const { key } = loan
+    if (key && !(await mayType(frame))) return begun(undefined)
+    const answer = input.send((key?.time ?? Date.now()) / 1000)
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
+    if (key && input.isDown) await comesUp(input.page, key)
   } finally {
-    await giveBack(page, frame, holder)
+    await giveBack(loan)
   }
 }
 
 const siteOf = ({ url }: NativePage): string | undefined => URL.parse(url)?.origin
 
-const borrow = async (loan: Loan): Promise<unknown> => {
-  const frame = await loan.page.opened()
-  const site = siteOf(loan.page)
+const borrow = async (input: Input): Promise<unknown> => {
+  const frame = await input.page.opened()
+  const site = siteOf(input.page)
   for (let waited = 0; waited < PATIENCE_MS; waited += RETRY_MS) {
-    if (siteOf(loan.page) !== site) throw new DevToolsError("Input", "Refused", "The page went to another site")
+    if (siteOf(input.page) !== site) throw new DevToolsError("Input", "Refused", "The page went to another site")
     const answer = await new Promise<{ readonly answer: Promise<unknown> | undefined }>((resolve, reject) => {
-      const begin = () => {
-        const lent = lend(frame, loan, (answer) => resolve({ answer }))
-        loans.set(
-          frame.host,
-          lent.catch(() => {}),
-        )
-        return lent
-      }
-      inTurn(frame.host, begin).catch(reject)
+      inTurn(frame.host, () => lend(frame, input, (answer) => resolve({ answer }))).catch(reject)
     })
     if (answer.answer !== undefined) return answer.answer
     await wait(RETRY_MS)
@@ -235,11 +179,21 @@ const borrow = async (loan: Loan): Promise<unknown> => {
   throw new DevToolsError("Input", "Refused", "The browser is asking its user something")
 }
 
-export const pressMouse = (page: NativePage, send: () => Promise<unknown>): Promise<unknown> =>
-  borrow({ page, expected: null, send })
+export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => borrow({ page, send })
+
+type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "key">>
 
 export const pressKey = (
   page: NativePage,
-  { code, key }: { readonly code?: string; readonly key?: string },
-  send: () => Promise<unknown>,
-): Promise<unknown> => borrow({ page, expected: code || key || "", send })
+  { type, code = "", key = "" }: KeyEvent,
+  send: Input["send"],
+): Promise<unknown> => {
+  const down = held.get(page)
+  if (type === "keyUp" && down?.key.code === code && down.key.key === key) {
+    held.delete(page)
+    const sent = send(down.key.time / 1000)
+    down.letGo(sent)
+    return sent
+  }
+  return borrow({ page, key: { code, key }, isDown: type?.endsWith("Down") === true, send })
+}

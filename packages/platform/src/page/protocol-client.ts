@@ -106,8 +106,8 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return params.type === "mousePressed" ? pressMouse(this.#page, send) : send()
     },
     "Input.dispatchKeyEvent": (params, session) =>
-      pressKey(this.#page, params as unknown as Protocol.Input.DispatchKeyEventRequest, () =>
-        session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 }),
+      pressKey(this.#page, params, (timestamp) =>
+        session.send("Input.dispatchKeyEvent", { ...params, timestamp } as never, { timeout: 0 }),
       ),
     "Input.insertText": (params, session) =>
       pressKey(this.#page, {}, () => session.send("Input.insertText", params as never, { timeout: 0 })),

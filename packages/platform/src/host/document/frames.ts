@@ -1,6 +1,7 @@
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
 import { isLoaded, markLoaded } from "./documents.ts"
 import { colorEdge } from "./edge.ts"
+import { watchLent } from "./lent-keyboard.ts"
 import { focusView, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
@@ -137,6 +138,7 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
   frame.addEventListener("load", () => {
     markLoaded(frame)
     if (frame.contentWindow) watchFocus(frame.contentWindow)
+    if (frame.contentWindow) watchLent(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)

@@ -1,21 +1,23 @@
 import type { HeldKey } from "../../page/scripts/keys.ts"
+import { collectKeys, type ProgramKey } from "./collected-keys.ts"
 import { loadedDocument } from "./documents.ts"
 import { focus, focusedElement, focusedInModal, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { pressTime } from "./press-time.ts"
 import { isProbe } from "./probe-key.ts"
-import { emit } from "./registry.ts"
-import { holdForReturn, isKeptForField } from "./type-ahead.ts"
+import { emit, register } from "./registry.ts"
+import { isFieldAwaited, isKeptForField } from "./type-ahead.ts"
 
+/** A page tells late that it has the keyboard again. */
 const NOTICED_WITHIN_MS = 300
 
 /** Who gets the keyboard back. */
 let holder: Element | null | undefined
 let givenBefore: string | undefined
-/** It may not have noticed yet that it has the keyboard again. */
-let lastHolder: typeof holder
-let noticedAt = 0
-/** Until then, what is typed here was meant for where the keyboard is on its way to. */
-let strayUntil = 0
+let returnedAt = Number.NEGATIVE_INFINITY
+
+/** Each document of the interface counts from its own start. */
+const timeOf = ({ timeStamp, view }: KeyboardEvent): number =>
+  timeStamp + (view ?? window).performance.timeOrigin - performance.timeOrigin
 
 const describe = (event: KeyboardEvent): HeldKey => ({
   key: event.key,
@@ -27,45 +29,38 @@ const describe = (event: KeyboardEvent): HeldKey => ({
   keyCode: event.keyCode,
   location: event.location,
   isRepeat: event.repeat,
-  time: pressTime(event.timeStamp),
+  time: pressTime(timeOf(event)),
 })
 
-addEventListener(
-  "keydown",
-  (event) => {
-    if (event.timeStamp > strayUntil || hasModal() || !event.isTrusted) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    emit("keyboard.stray", describe(event))
-  },
-  { capture: true },
-)
+const keys = collectKeys(describe, timeOf, (key) => emit("keyboard.stray", key))
 
-let probe = ""
-addEventListener(
-  "keyup",
-  (event) => {
-    if (!isProbe(event)) return
+const hear = (event: KeyboardEvent): void => {
+  if (!event.isTrusted) return
+  if (event.type === "keyup" && isProbe(event)) {
     event.stopImmediatePropagation()
-    probe = event.key
-  },
-  { capture: true },
-)
-export const lastProbe = (): string => probe
+    emit("keyboard.probe", { key: event.key, ...keys.typing() })
+  } else if (!hasModal()) keys.ownerOf(event)
+}
+
+/** Hears all keys of a document of this window before the document does. */
+export const watchLent = (target: Window): void => {
+  for (const type of ["keydown", "keyup"] as const) target.addEventListener(type, hear, { capture: true })
+  for (const type of ["focus", "focusin", "blur", "focusout"])
+    target.addEventListener(type, keys.hideAbsence, { capture: true })
+  target.addEventListener("mousedown", keys.hideNothing, { capture: true })
+}
 
 /**
- * Notes who has the keyboard, before a program's input takes it. `page` has it, as far as the main process has heard; when
- * nobody else does, it is the one that the input is for.
+ * Notes who has the keyboard, be it a page or somebody in this window's own documents, before a program's input takes it.
+ * False while a field is just opening: what the user types for it comes first.
  */
-export const keepKeyboard = (page: HTMLElement | undefined, isWindowFocused: boolean): void => {
-  const last = performance.now() < noticedAt ? lastHolder : undefined
-  strayUntil = Number.POSITIVE_INFINITY
+export const keepKeyboard = (page: HTMLElement | undefined, key: ProgramKey | undefined): boolean => {
+  if (isFieldAwaited()) return false
   givenBefore = lastGiven()
-  holdForReturn()
-  if (hasModal()) holder = focusedInModal()
-  else if (document.hasFocus()) holder = focusedElement()
-  else holder = page ?? (isWindowFocused ? last : focusedElement())
-  lastHolder = holder
+  holder = hasModal() ? focusedInModal() : (page ?? focusedElement())
+  const home = page || hasModal() ? undefined : holder?.ownerDocument.defaultView
+  keys.begin({ key, isBorrower: false, home })
+  return true
 }
 
 /** A dialog never lets it go. */
@@ -83,19 +78,25 @@ const openedMeanwhile = (): Element | undefined => {
 }
 
 /** A program has the keyboard, or had it just now. */
-export const isLent = (): boolean => performance.now() < Math.max(strayUntil, noticedAt)
+export const isLent = (): boolean => keys.isLent() || performance.now() < returnedAt + NOTICED_WITHIN_MS
 
-export const returnKeyboard = (): void => {
+/** Gives who has it then. */
+export const returnKeyboard = (): Element | null => {
   const element = (lastGiven() === givenBefore ? holder : openedMeanwhile()) as HTMLElement | null | undefined
+  const focused = document.activeElement as HTMLElement | null
   holder = undefined
-  if (!element?.isConnected || isKeptForField(element)) return
-  // Chromium took it without a word: the element still counts as the focused one.
-  if (element === document.activeElement || element === focusedInModal()) element.blur()
+  returnedAt = performance.now()
+  if (!element?.isConnected || isKeptForField(element)) return focused
+  // The page would still count as the focused element, be it that Chromium took the keyboard without a word or that it goes
+  // into another document.
+  if (element === focused || element.ownerDocument !== document) focused?.blur()
+  if (element === focusedInModal()) element.blur()
   focus(element)
+  return element
 }
 
-/** The keyboard is where it was. */
-export const settleKeyboard = (): void => {
-  strayUntil = performance.now()
-  noticedAt = strayUntil + NOTICED_WITHIN_MS
-}
+register({
+  "keyboard.expectKeys": keys.expect,
+  "keyboard.releaseKeys": keys.release,
+  "keyboard.takeBack": keys.leave,
+})

@@ -1,7 +1,8 @@
+import type { ProgramKey } from "./collected-keys.ts"
 import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
-import { isLent, keepKeyboard, lastProbe, lendKeyboard, returnKeyboard, settleKeyboard } from "./lent-keyboard.ts"
+import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "./lent-keyboard.ts"
 import { expectCover, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
@@ -375,12 +376,10 @@ register({
   "pages.fetchKeyboard": fetchKeyboard,
   "pages.keyboardHolder": keyboardHolder,
   "pages.takeKeyboard": takeKeyboard,
-  "pages.keepKeyboard": ({ holder, isWindowFocused }: { holder?: string; isWindowFocused: boolean }) =>
-    keepKeyboard(holder === undefined ? undefined : frames.get(holder), isWindowFocused),
+  "pages.keepKeyboard": ({ holder, key }: { holder?: string; key?: ProgramKey }) =>
+    keepKeyboard(holder === undefined ? undefined : frames.get(holder), key),
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
-  "pages.returnKeyboard": returnKeyboard,
-  "pages.settleKeyboard": settleKeyboard,
-  "pages.lastProbe": lastProbe,
+  "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
   "pages.create": createFrame,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

@@ -19,8 +19,6 @@ let heldBeforePage = 0
 /** When the last shortcut came. */
 let givenBefore: string | undefined
 let deadline: number | undefined
-/** The keys wait for a field that is there, and only lost the keyboard for a moment. */
-let awaitsReturn = false
 /** Gets the keyboard back when no field comes. */
 let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
@@ -95,7 +93,6 @@ const holdFor = (milliseconds: number): void => {
 
 const hold = (): void => {
   isControlLast = false
-  awaitsReturn = false
   holdFor(LONGEST_HOLD_MS)
 }
 
@@ -120,19 +117,8 @@ export const isKeptForField = (element: HTMLElement): boolean => {
   return true
 }
 
-/** Whoever types in a field of the interface has to wait while the keyboard is away for a moment. */
-export const holdForReturn = (): void => {
-  if (held !== undefined || !focusedField()) return
-  holdFor(LONGEST_HOLD_MS)
-  awaitsReturn = true
-}
-
-/** The keyboard is back, and this was typed while it was away. A shortcut may have come meanwhile, whose field has to open first. */
-const goOn = async (typed: ReadonlyArray<HeardKey>): Promise<boolean> => {
-  if (awaitsReturn) return release(typed)
-  held?.splice(heldBeforePage, 0, ...typed)
-  return held !== undefined
-}
+/** What is typed waits for a field that is just opening. */
+export const isFieldAwaited = (): boolean => held !== undefined
 
 /** Only what a page may still have kept is missing. */
 const awaitPage = (): void => holdFor(PAGE_TELLS_WITHIN_MS)
@@ -194,6 +180,4 @@ register({
   "typing.awaitPage": awaitPage,
   "typing.hasField": () => focusedField() !== undefined,
   "typing.release": release,
-  "typing.goOn": goOn,
-  "typing.isAwaited": () => held !== undefined && !awaitsReturn,
 })

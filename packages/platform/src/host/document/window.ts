@@ -1,5 +1,6 @@
 import { isCommandKey } from "./command-key.ts"
 import { colorEdge } from "./edge.ts"
+import { watchLent } from "./lent-keyboard.ts"
 import { emit, register } from "./registry.ts"
 import { takeKeys } from "./take-keys.ts"
 import { watchTyping } from "./type-ahead.ts"
@@ -84,6 +85,7 @@ setInterval(() => {
   colorEdge()
 }, CHECK_MS)
 watchFocus(window)
+watchLent(window)
 watchTyping(window)
 takeKeys(isCommandKey, (key) => emit("window.key", key))
 

@@ -1,6 +1,8 @@
+import type { collectKeys as CollectKeys } from "../../host/document/collected-keys.ts"
 import type { KeyPress } from "../../window/shortcuts.ts"
 import type {} from "./driver.ts"
 import type { lendKeyboard as LendKeyboard } from "./lent-keyboard.ts"
+import type { handKeyboardOn as HandKeyboardOn } from "./returning-keyboard.ts"
 import type { keepTyping as KeepTyping } from "./typing.ts"
 
 /** A key that waits outside the page, with what it takes to send it there again. */
@@ -20,8 +22,11 @@ export interface HeldKey extends KeyPress {
 export const holdKeys = (
   isCommandKey: (event: KeyboardEvent) => boolean,
   pressTime: (timeStamp: number) => number,
-  keepTyping: typeof KeepTyping,
+  isProbe: (event: KeyboardEvent) => boolean,
+  collectKeys: typeof CollectKeys,
   lendKeyboard: typeof LendKeyboard,
+  keepTyping: typeof KeepTyping,
+  handKeyboardOn: typeof HandKeyboardOn,
 ): void => {
   const { listen, on, push, send } = ferrune
   const SAME_PRESS_MS = 4
@@ -45,8 +50,18 @@ export const holdKeys = (
     time: pressTime(event.timeStamp),
   })
 
-  const typing = keepTyping(describe)
-  const lent = lendKeyboard(describe)
+  const lent = lendKeyboard(
+    isProbe,
+    collectKeys(
+      describe,
+      ({ timeStamp }) => timeStamp,
+      (key) => push("strayKey", key),
+    ),
+  )
+  const typing = keepTyping(describe, lent.isLent)
+  handKeyboardOn()
+  // Last of all: nobody but the page is kept from knowing.
+  for (const type of ["focus", "focusin", "blur", "focusout"]) listen(window, type, lent.hideAbsence)
 
   const afterPage = (event: KeyboardEvent): void =>
     push(event.defaultPrevented ? "keyUsed" : "keyUnused", describe(event))

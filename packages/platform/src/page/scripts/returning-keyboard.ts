@@ -50,10 +50,18 @@ export const handKeyboardOn = (): void => {
     last.focus({ preventScroll: true })
   }
 
+  /** It is about to leave for a moment, or to come. A click finds its own way. */
+  on("lend", ({ key, isBorrower }: { readonly key?: object; readonly isBorrower: boolean }) => {
+    if (isBorrower && !key) return
+    clearTimeout(settling)
+    last = focused()
+  })
+  on("handsKeyboardOn", () => last !== null && "contentWindow" in last)
   on("keyboardLeft", () => {
     if (document.hasFocus()) return false
     clearTimeout(settling)
-    last = focused()
+    // It may have come and gone meanwhile, and what was focused may be forgotten.
+    last = focused() ?? last
     return true
   })
   /** Nothing could be told before: the page stood still. */

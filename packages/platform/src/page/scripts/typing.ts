@@ -6,7 +6,7 @@ import type { HeldKey } from "./keys.ts"
  * Keeps from the page what is typed between a shortcut that opens a field of the application and the moment when the
  * keyboard leaves for it. The page gets it after all when it uses the shortcut itself.
  */
-export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
+export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey, isLent: () => boolean) => {
   const { listen, on, push, send } = ferrune
   const OPENS_FIELD = /^[tlf]$/i
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
@@ -33,8 +33,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
     returning = []
     endIn(LONGEST_MS, giveToPage)
   }
-  const giveToPage = (earlier: ReadonlyArray<HeldKey> = []): void => {
-    const keys = [...earlier, ...(typed ?? [])]
+  const giveToPage = (): void => {
+    const keys = typed ?? []
     typed = undefined
     clearTimeout(deadline)
     if (keys.length === 0) return
@@ -71,15 +71,17 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey) => {
   const opensField = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
     (ctrlKey || metaKey) && !shiftKey && !altKey && OPENS_FIELD.test(key)
 
-  on("typingFor", ([asked, owner, earlier]: [number, TypingFor, ReadonlyArray<HeldKey>]) => {
-    if (asked !== turn) return void (earlier.length > 0 && push("typedForField", earlier))
+  on("typingFor", ([asked, owner]: [number, TypingFor]) => {
+    if (asked !== turn) return
     // On a busy machine the keyboard leaves much later, and until then every key still comes here.
     if (owner === "Field") endIn(LONGEST_MS, leave)
-    else giveToPage(earlier)
+    else giveToPage()
   })
   if (document.hasFocus()) ask()
-  listen(window, "focus", ({ target, isTrusted }) => isTrusted && target === window && ask())
-  listen(window, "blur", ({ target, isTrusted }) => isTrusted && target === window && leave())
+  // While a program borrows the keyboard, the keys are collected anyway.
+  const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !isLent()
+  listen(window, "focus", (event) => hasMoved(event) && ask())
+  listen(window, "blur", (event) => hasMoved(event) && leave())
   listen(window, "keyup", (event: KeyboardEvent) => {
     if (!event.isTrusted || MODIFIER.test(event.key) || seenDown.delete(event.code)) return
     // These keys are taken before any document hears them go down.
