@@ -60,7 +60,7 @@ const find = async ({ session }: HostDocument): Promise<Found> => {
 export const whenPausing = async (host: HostDocument): Promise<Place | undefined> => {
   for (const start = performance.now(); ; ) {
     const { place, since = PAUSE_MS, isComposing = false } = await find(host)
-    const missing = isComposing ? PAUSE_MS : PAUSE_MS - since
+    const missing = (isComposing ? COMPOSES_WITHIN_MS : PAUSE_MS) - since
     const patience = start + (isComposing ? COMPOSES_WITHIN_MS : PAUSES_WITHIN_MS) - performance.now()
     if (missing <= 0 || patience <= 0) return place
     await wait(Math.min(missing, patience))

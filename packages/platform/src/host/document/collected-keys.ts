@@ -52,10 +52,16 @@ export const collectKeys = (
   const isSame = (one: ProgramKey, other: ProgramKey): boolean =>
     (one.code === other.code || one.key === other.key) && Math.abs(one.time - other.time) < SAME_PRESS_MS
 
+  const note = (event: KeyboardEvent): void => {
+    typedAt = timeOf(event)
+    isComposing = event.isComposing
+  }
+
   const collect = (event: KeyboardEvent): "Program" | "User" | undefined => {
     const key = { ...describe(event), isUp: event.type === "keyup" }
     const isProgram = loan.key !== undefined && isSame(loan.key, key)
     if (isProgram && loan.isBorrower) return "Program"
+    if (!isProgram) note(event)
     const back = returning.find((other) => other.isUp === key.isUp && isSame(other, key))
     if (back) {
       returning = returning.filter((other) => other !== back)
@@ -64,7 +70,6 @@ export const collectKeys = (
     event.preventDefault()
     event.stopImmediatePropagation()
     if (isProgram) return "Program"
-    typedAt = timeOf(event)
     hasTold = true
     tell(key)
     return "User"
@@ -115,10 +120,8 @@ export const collectKeys = (
     },
     /** Every key passes here. Tells whose one is that is not for the document. */
     ownerOf: (event: KeyboardEvent): "Program" | "User" | undefined => {
-      const time = timeOf(event)
-      if (time <= end && performance.now() <= end + LATE_MS) return collect(event)
-      typedAt = time
-      isComposing = event.isComposing
+      if (timeOf(event) <= end && performance.now() <= end + LATE_MS) return collect(event)
+      note(event)
       return undefined
     },
   }
