@@ -327,17 +327,19 @@ test("the user types on while an agent works, and Stop ends whatever it does", a
     async () => expect(await browser.run("document.activeElement.localName", "Overlay")).toBe("input"),
     PATIENCE,
   )
-  await user.type("ab")
-  await agent.ask("click", { tab, ref })
-  await user.type("cd")
-  await agent.ask("press", { tab, key: "x" })
-  await user.type("ef")
+  const work = async () => {
+    for (let count = 0; count < 3; count++) {
+      await agent.ask("click", { tab, ref })
+      await agent.ask("press", { tab, key: "x" })
+    }
+  }
+  const typed = await user.typeWhile(work())
   await vi.waitFor(
-    async () => expect(await browser.run("document.activeElement.value", "Overlay")).toBe("abcdef"),
+    async () => expect(await browser.run("document.activeElement.value", "Overlay")).toBe(typed),
     PATIENCE,
   )
   expect(await refOf(tab, 'Name" .*x')).toContain("nothing")
-  expect(await refOf(tab, '/Name.*"x"/')).toBe(ref)
+  expect(await refOf(tab, '/Name.*"xxx"/')).toBe(ref)
   await user.press("Escape")
 
   const endless = agent.ask("eval", { tab, expression: "for (;;);" })

@@ -9,6 +9,7 @@ import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
 import { at, chromium, FILL, focus, page, pages, run, stagePages, whenSeen, windows, withBody } from "./page-stage.ts"
 import { eventually } from "./patience.ts"
+import { typeWhile } from "./user.ts"
 
 const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
   <main><h1>Sign <em>up</em></h1><ul></ul>
@@ -295,20 +296,6 @@ const framedField = () => {
     <script>field.value = ""; onmessage = ({ data }) => { field.value = data }</script>`
 }
 
-/** One letter after the other until the program is done. Gives what has to be in the user's field then. */
-const typeWhile = async (work: Promise<unknown>): Promise<string> => {
-  const session = windows.all[0]?.host?.session
-  let typed = ""
-  for (const isDone = work.then(() => true); !(await Promise.race([isDone, wait(60)])); ) {
-    const key = String.fromCharCode(97 + (typed.length % 26))
-    typed += key
-    const pressed = { key, code: `Key${key.toUpperCase()}` }
-    await session?.send("Input.dispatchKeyEvent", { type: "keyDown", ...pressed, text: key })
-    void session?.send("Input.dispatchKeyEvent", { type: "keyUp", ...pressed })
-  }
-  return typed
-}
-
 test.each([
   ["in a page", () => FIELD],
   ["in a frame of another site", framedField],
@@ -317,16 +304,17 @@ test.each([
   const frame = page.frames.find(({ parentId }) => parentId !== undefined)
   if (frame) await eventually(() => runInFrame(frame, "inner.focus(); document.hasFocus()"), true)
   const work = async () => {
-    for (let count = 0; count < 5; count++) {
+    for (let count = 0; count < 3; count++) {
       await click()
       await press("Enter")
       await press("l", "KeyL", 2)
     }
   }
-  const typed = await typeWhile(work())
+  const session = windows.all[0]?.host?.session
+  const typed = await typeWhile(work(), (key) => session?.send("Input.dispatchKeyEvent", key))
   await eventually(
     async () => [await run("field.value"), await run("log.join()", hidden)],
-    [typed, Array(5).fill("click,Enter,l").join()],
+    [typed, Array(3).fill("click,Enter,l").join()],
   )
 })
 

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from "node:timers/promises"
+import type { Protocol } from "devtools-protocol"
 import type { DrivenBrowser } from "./driver.ts"
 
 const MODIFIERS: Record<string, number> = { Alt: 1, Ctrl: 2, Shift: 8 }
@@ -13,6 +15,7 @@ const NUMBERS: Record<string, number> = {
   Backspace: 8,
   ArrowDown: 40,
 }
+const TYPING_PAUSE_MS = 60
 const MEDIA: Record<string, number> = { BrowserRefresh: 168, BrowserHome: 172 }
 
 const keyOf = (keys: string) => {
@@ -27,6 +30,21 @@ const keyOf = (keys: string) => {
     : (NUMBERS[code] ?? MEDIA[code] ?? name.charCodeAt(0))
   // Without a native code, Chromium itself would never look at the key.
   return { key, code, modifiers, windowsVirtualKeyCode, nativeVirtualKeyCode: 1 }
+}
+
+type KeyEvent = Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "key" | "code" | "text">
+
+/** One letter after the other for as long as the work takes. Gives what has to be in the field then. */
+export const typeWhile = async (work: Promise<unknown>, send: (key: KeyEvent) => unknown): Promise<string> => {
+  let typed = ""
+  for (const isDone = work.then(() => true); !(await Promise.race([isDone, wait(TYPING_PAUSE_MS)])); ) {
+    const key = String.fromCharCode(97 + (typed.length % 26))
+    typed += key
+    const pressed = { key, code: `Key${key.toUpperCase()}` }
+    await send({ ...pressed, type: "keyDown", text: key })
+    void send({ ...pressed, type: "keyUp" })
+  }
+  return typed
 }
 
 /** Keys and clicks as the window gets them from a person. */
@@ -48,6 +66,7 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
     /** For example "Ctrl+Shift+T". */
     press: (keys: string) => dispatch("Input.dispatchKeyEvent", stroke("rawKeyDown", keyOf(keys))),
     type: (text: string) => rush(strokesOf(text)),
+    typeWhile: (work: Promise<unknown>) => typeWhile(work, (key) => send("Input.dispatchKeyEvent", key)),
     typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
     move: (x: number, y: number) => send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y }),
     click: (x: number, y: number) =>
