@@ -46,7 +46,6 @@ export class StoredItems {
   /** A worker never rests while somebody is attached to it. */
   #release(id: string, session: DevToolsSession | undefined): void {
     this.#readers.delete(id)
-    const { browser } = this.#chromium.devtools
-    if (session) void unlessGone(browser.send("Target.detachFromTarget", { sessionId: session.id }))
+    void session?.detach()
   }
 }

@@ -67,15 +67,18 @@ export interface SendOptions {
 export class DevToolsSession {
   readonly id: string | undefined
   readonly #connection: DevTools
+  /** The session that told of this one. */
+  readonly #owner: DevToolsSession | undefined
   readonly #events = new Emitter<Record<string, unknown>>()
   readonly #closed = Promise.withResolvers<void>()
   isClosed = false
   /** The target's process ended, and it has no new one yet. */
   isCrashed = false
 
-  constructor(connection: DevTools, id: string | undefined) {
+  constructor(connection: DevTools, id: string | undefined, owner?: DevToolsSession) {
     this.#connection = connection
     this.id = id
+    this.#owner = owner
   }
 
   send<Name extends CommandName>(method: Name, params?: ParamsOf<Name>, options?: SendOptions): Promise<ResultOf<Name>>
@@ -98,6 +101,12 @@ export class DevToolsSession {
   /** Settles when the target or the connection is gone. */
   get closed(): Promise<void> {
     return this.#closed.promise
+  }
+
+  /** Lets go of the target, which may have gone already. */
+  async detach(): Promise<void> {
+    if (this.isClosed) return
+    await this.#owner?.send("Target.detachFromTarget", { sessionId: this.id }).catch(() => {})
   }
 
   receive(method: string, params: unknown): void {
@@ -139,10 +148,10 @@ export class DevTools {
   }
 
   /** The session of an id that Chromium announced, e.g. in `Target.attachedToTarget`. */
-  session(id: string): DevToolsSession {
+  session(id: string, owner = this.browser): DevToolsSession {
     const known = this.#sessions.get(id)
     if (known) return known
-    const session = new DevToolsSession(this, id)
+    const session = new DevToolsSession(this, id, owner)
     if (this.browser.isClosed) session.close()
     else this.#sessions.set(id, session)
     return session
@@ -206,6 +215,8 @@ export class DevTools {
       if (gone) this.#end(gone)
     }
     const session = message.sessionId === undefined ? this.browser : this.#sessions.get(message.sessionId)
+    if (message.method === "Target.attachedToTarget")
+      this.session((message.params as { sessionId: string }).sessionId, session)
     if (session && message.method === "Inspector.targetCrashed") this.#crash(session)
     if (session && message.method === "Inspector.targetReloadedAfterCrash") session.isCrashed = false
     session?.receive(message.method, message.params)

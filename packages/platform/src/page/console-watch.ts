@@ -38,7 +38,7 @@ export class ConsoleWatch {
 
   stop(): void {
     this.#opened.then(
-      ({ id }) => this.#devtools.browser.send("Target.detachFromTarget", { sessionId: id }).catch(() => {}),
+      (session) => session.detach(),
       () => {},
     )
   }

@@ -115,7 +115,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     })
     session.on(
       "Target.attachedToTarget",
-      (event) => void (event.targetInfo.type === "iframe" ? this.#adopt(event) : this.#release(session, event)),
+      (event) => void (event.targetInfo.type === "iframe" ? this.#adopt(event) : this.#release(event)),
     )
     session.on("Runtime.bindingCalled", (call) => call.name === PUSH_BINDING && this.#hearPush(session, call))
     const install = this.#scripts.map(({ source, world }) =>
@@ -178,14 +178,11 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     void this.#follow(frame)
   }
 
-  async #release(
-    owner: DevToolsSession,
-    { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
-  ): Promise<void> {
+  async #release({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const worker = this.#devtools.session(sessionId)
     const prepared = targetInfo.type === "worker" ? this.prepareWorker?.(worker, targetInfo.url) : undefined
     await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
-    await unlessGone(owner.send("Target.detachFromTarget", { sessionId }))
+    await worker.detach()
   }
 
   #attach(id: string, parentId: string, session: DevToolsSession): PageFrame {

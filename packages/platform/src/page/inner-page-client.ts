@@ -33,7 +33,7 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
     super()
     this.#page = page
     this.#devtools = devtools
-    this.#connection = new PageConnection(devtools, {
+    this.#connection = new PageConnection({
       taken: (session) =>
         session.onAny(({ method, params }) => this.emit("message", { method, params, sessionId: undefined })),
       lost: () => this.emit("detached", undefined),

@@ -1,4 +1,4 @@
-import type { DevTools, DevToolsSession } from "../devtools.ts"
+import type { DevToolsSession } from "../devtools.ts"
 
 export interface ConnectionEnds {
   /** Hears everything from the page. */
@@ -8,12 +8,10 @@ export interface ConnectionEnds {
 
 /** One session with a page, until either side ends it. */
 export class PageConnection {
-  readonly #devtools: () => DevTools
   readonly #ends: ConnectionEnds
   #session: DevToolsSession | undefined
 
-  constructor(devtools: () => DevTools, ends: ConnectionEnds) {
-    this.#devtools = devtools
+  constructor(ends: ConnectionEnds) {
     this.#ends = ends
   }
 
@@ -32,9 +30,7 @@ export class PageConnection {
   detach(): void {
     const session = this.#session
     if (session === undefined) return
-    this.#devtools()
-      .browser.send("Target.detachFromTarget", { sessionId: session.id })
-      .catch(() => {})
+    void session.detach()
     this.#lose(session)
   }
 

@@ -42,7 +42,7 @@ const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> =
   const window = await devtools.attach(targetId)
   await reachWindow(window)
   await letRun(window)
-  await devtools.browser.send("Target.detachFromTarget", { sessionId: window.id })
+  await window.detach()
 }
 
 /** The pages' targets, by the names under which their frames were made. */
@@ -94,7 +94,7 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   /** Lets a new target go its way without us. */
   release(session: DevToolsSession): void {
     void unlessGone(letRun(session))
-    void unlessGone(this.#browser.send("Target.detachFromTarget", { sessionId: session.id }))
+    void session.detach()
   }
 
   #hold(session: DevToolsSession, info: Protocol.Target.TargetInfo): void {

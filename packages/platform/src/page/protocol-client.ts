@@ -43,7 +43,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     super()
     this.#page = page
     this.#devtools = devtools
-    this.#connection = new PageConnection(devtools, {
+    this.#connection = new PageConnection({
       taken: (session) => {
         page.dialogs.drive((question) => {
           const method = question === "Opened" ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"

@@ -50,7 +50,7 @@ const trace = async (devtools: DevTools, targetId: string): Promise<number | und
     await session.send("Tracing.end")
     return await Promise.race([found.promise, setTimeout(TRACE_PATIENCE_MS, undefined, { ref: false })])
   } finally {
-    void unlessGone(devtools.browser.send("Target.detachFromTarget", { sessionId: session.id }))
+    void session.detach()
   }
 }
 

@@ -33,6 +33,6 @@ export const bypassWorkers = async (devtools: DevTools, targetId: string, alsoCa
       send("Network.setCacheDisabled", { cacheDisabled: alsoCache }),
       send("Network.setBypassServiceWorker", { bypass: true }),
     ]),
-    end: () => void unlessGone(devtools.browser.send("Target.detachFromTarget", { sessionId: watcher.id })),
+    end: () => void watcher.detach(),
   }
 }

@@ -15,7 +15,7 @@ const findDocument = async (page: NativePage, devtools: DevTools): Promise<DevTo
     const session = await devtools.attach(targetId)
     const { result } = await session.send("Runtime.evaluate", { expression: "window.name" })
     if (String(result.value).startsWith(`ferrune-page-${page.view.id}-`)) return session
-    await devtools.browser.send("Target.detachFromTarget", { sessionId: session.id })
+    await session.detach()
   }
   return undefined
 }

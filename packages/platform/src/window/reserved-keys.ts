@@ -80,6 +80,6 @@ export const giveToDeveloperTools = async (devtools: DevTools, key: HeldKey): Pr
     const { result } = await tools.send("Runtime.evaluate", { expression: "document.hasFocus()" })
     if (result.value && key.code === "KeyW") return void (await browser.send("Target.closeTarget", { targetId }))
     if (result.value) await sendKey(tools, key)
-    await browser.send("Target.detachFromTarget", { sessionId: tools.id })
+    await tools.detach()
   }
 }

@@ -104,7 +104,7 @@ export class Schemes {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const target = devtools.session(sessionId)
       if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isStartedByInterface)
-      else void this.#release(session, target)
+      else void this.#release(target)
     })
     await Promise.all([
       session.send("Fetch.enable", {
@@ -120,9 +120,9 @@ export class Schemes {
     ])
   }
 
-  async #release(owner: DevToolsSession, target: DevToolsSession): Promise<void> {
+  async #release(target: DevToolsSession): Promise<void> {
     await unlessGone(target.send("Runtime.runIfWaitingForDebugger"))
-    await unlessGone(owner.send("Target.detachFromTarget", { sessionId: target.id }))
+    await target.detach()
   }
 
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */

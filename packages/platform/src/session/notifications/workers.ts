@@ -63,13 +63,13 @@ export class NotifyingWorkers {
   async #catchUp(targetId: string): Promise<void> {
     const worker = await this.#devtools.attach(targetId)
     await install(worker, false)
-    await this.#devtools.browser.send("Target.detachFromTarget", { sessionId: worker.id })
+    await worker.detach()
   }
 
   async #watch(): Promise<void> {
     const { sessionId } = await this.#devtools.browser.send("Target.attachToBrowserTarget")
     const browser = this.#devtools.session(sessionId)
-    browser.on("Target.attachedToTarget", (event) => void this.#start(browser, event))
+    browser.on("Target.attachedToTarget", (event) => void this.#start(event))
     await browser.send("Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -78,7 +78,7 @@ export class NotifyingWorkers {
     })
   }
 
-  async #start(browser: DevToolsSession, event: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+  async #start(event: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const { sessionId, targetInfo, waitingForDebugger } = event
     const worker = this.#devtools.session(sessionId)
     const origin = originOf(targetInfo.url)
@@ -86,7 +86,7 @@ export class NotifyingWorkers {
     const prepared = waitingForDebugger && this.#origins.has(origin) && installFirst(worker, isGranted)
     await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
     // A service worker that is watched never goes to sleep.
-    await unlessGone(browser.send("Target.detachFromTarget", { sessionId }))
+    await worker.detach()
   }
 
   /** Nothing tells a worker's partition, but the pages there see a cookie that is set through it. */
