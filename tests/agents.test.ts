@@ -284,6 +284,12 @@ test.each([
   expect((await browser.state()).activeProfileId).toBe(activeProfileId)
 })
 
+test("a page that hangs keeps no agent", async () => {
+  const { tab } = await openTab(open("start"))
+  await browser.runInPage(tab, "setTimeout(() => { for (;;); })")
+  expect(await agent.ask("tab_navigate", { tab, url: open("next") })).toMatchObject({ title: "Page /next" })
+})
+
 test("a file that the user has open leads to no other", async () => {
   writeFileSync(join(folder.path, "open.html"), "<title>Open</title><script>document.write(location.href)</script>")
   writeFileSync(join(folder.path, "closed.txt"), "The secret")

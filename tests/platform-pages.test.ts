@@ -445,15 +445,16 @@ test("others drive a page without noticing us, and answer its dialogs", async ()
   expect(client.isAttached).toBe(false)
 })
 
-test("one hanging page is ended and comes back, and no other notices", async () => {
+test.each(["/start", "/there"])("one hanging page is ended and comes back at %s, and no other notices", async (path) => {
   const other = await open("/there", "persist:other")
   const others: Array<NativePageEvent> = []
   other.on("event", (event) => others.push(event))
   run("for (;;);").catch(() => {})
+  if (path !== "/start") void page.load(at(path))
   await forceReload(page)
   expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
   await whenSeen("StoppedLoading")
-  expect([page.url, await run("1 + 1"), await run("2 + 2", other), others]).toEqual([at("/start"), 2, 4, []])
+  expect([page.url, await run("1 + 1"), await run("2 + 2", other), others]).toEqual([at(path), 2, 4, []])
   other.view.destroy()
 })
 

@@ -108,6 +108,8 @@ export interface Page {
   readonly reload: () => void
   readonly reloadIgnoringCache: () => void
   readonly forceReload: () => void
+  /** For a page that is about to be left or loaded again: one that hangs keeps the next from coming, unless it is ended. */
+  readonly endIfHanging?: Effect.Effect<void>
   readonly focus: () => void
   readonly close: (askFirst?: boolean) => void
   readonly setBackgroundThrottling: (throttled: boolean) => void

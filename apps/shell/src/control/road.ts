@@ -196,12 +196,15 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return yield* driver.status(tab, before)
   })
 
+  /** The tab's page, which lets go of it also when it hangs. */
+  const leaving = (tab: TabId) => Effect.tap(tabContents(tab), ({ endIfHanging }) => endIfHanging ?? Effect.void)
+
   /** A page with a dialog open goes nowhere until that is answered. */
   const load = (tab: TabId, url: string, timeoutMs: number) =>
     act(
       tab,
       timeoutMs,
-      Effect.flatMap(tabContents(tab), (page) =>
+      Effect.flatMap(leaving(tab), (page) =>
         Effect.timeoutOption(Effect.raceFirst(page.loadAndWait(url), driver.untilDialog(tab)), timeoutMs),
       ),
     )
@@ -238,6 +241,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     guardFocus,
     allowedUrl,
     act,
+    leaving,
     load,
     release,
     releaseAll,

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import type { NativePage } from "./page.ts"
@@ -6,6 +7,8 @@ import { findSilentProcess } from "./renderer-process.ts"
 const EVERY_MS = 4_000
 /** How long a page on screen may stay silent before its user hears of it. */
 const PATIENCE_MS = 8_000
+/** For whoever is about to leave the page. */
+const SHORT_PATIENCE_MS = 5_000
 const COMMAND_PATIENCE_MS = 2_000
 
 interface Asked {
@@ -25,6 +28,14 @@ const waitsForUser = async (page: NativePage): Promise<boolean> => {
 const hearFrom = async ({ session, host, name }: ControlledFrame): Promise<void> => {
   if (await unlessGone(session.send("Runtime.getIsolateId", undefined, { timeout: COMMAND_PATIENCE_MS }))) return
   await unlessGone(host.call("pages.ping", { frame: name }, { timeout: 0 }))
+}
+
+/** Whether the page leaves us without an answer. */
+export const isHanging = async (page: NativePage): Promise<boolean> => {
+  const { frame } = page
+  if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument) return false
+  const isSilent = await Promise.race([hearFrom(frame), wait(SHORT_PATIENCE_MS, true, { ref: false })])
+  return isSilent === true && !(await waitsForUser(page))
 }
 
 /** Notices pages on screen that stopped answering. */

@@ -86,6 +86,11 @@ export class PageNavigation {
     return this.#wanted ?? this.#committedUrl
   }
 
+  /** Where we are taking the page. */
+  get destination(): string | undefined {
+    return this.#wanted
+  }
+
   /** Before its first one, a frame answers nothing while a server or a sign-in is waited for. */
   get hasDocument(): boolean {
     return this.#frame !== undefined && !this.#isFresh

@@ -74,7 +74,7 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
       const tab = yield* road.enter(client, "tab_history", payload.tab)
       const before = driver.navigations(tab)
       const step = Effect.gen(function* () {
-        const page = yield* road.tabContents(tab)
+        const page = yield* road.leaving(tab)
         const url = page.url()
         STEPS[payload.go](page)
         // On a busy machine the page settles before it has left.

@@ -4,6 +4,7 @@ import {
   capturePng,
   captureSnapshot,
   copyImage,
+  endIfHanging,
   FindInPage,
   forceReload,
   freeze,
@@ -86,6 +87,7 @@ const navigation = (native: NativePage) =>
     reload: () => native.reload(),
     reloadIgnoringCache: () => native.reload(true),
     forceReload: () => void forceReload(native),
+    endIfHanging: Effect.promise(() => endIfHanging(native)),
   }) satisfies Partial<Page>
 
 const tools = (native: NativePage) => {
