@@ -7,7 +7,20 @@ import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
-import { at, chromium, FILL, focus, page, pages, run, stagePages, whenSeen, windows, withBody } from "./page-stage.ts"
+import {
+  at,
+  chromium,
+  FILL,
+  focus,
+  page,
+  pages,
+  pdfOf,
+  run,
+  stagePages,
+  whenSeen,
+  windows,
+  withBody,
+} from "./page-stage.ts"
 import { eventually } from "./patience.ts"
 import { typeWhile } from "./user.ts"
 
@@ -245,6 +258,16 @@ test("a page that objects to being left asks whoever drives it", async () => {
     expect(await ask(driver.text(tab, null))).toContain("DialogOpen: A dialog is open (beforeunload: )")
     await ask(driver.dialog(tab, leaves, null))
     await eventually(() => run("location.pathname"), leaves ? "/dialogs" : "/form")
+  }
+})
+
+test("waiting finds what a page or a PDF says, however its lines break", async () => {
+  const wait = (text: string | null, textGone: string | null = null) =>
+    ask(driver.wait(tab, { text, textGone, ref: null, load: false }, 2_000))
+  for (const url of [withBody("<p>In all<br>1&nbsp;200 €"), pdfOf(["In all", "1 200 €"])]) {
+    await page.load(url)
+    expect(await wait("in all 1 200", "Cancelled")).toBeUndefined()
+    expect(await wait(null, "In all")).toBe('Timeout: Still waiting after 2000ms for the text "In all" to go')
   }
 })
 

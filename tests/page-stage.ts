@@ -1,10 +1,11 @@
 import { once } from "node:events"
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
+import { pathToFileURL } from "node:url"
 import {
   type Chromium,
   type NativePage,
@@ -61,6 +62,26 @@ const answer = async (request: IncomingMessage, response: ServerResponse, bodies
   const body = searchParams.get("body") ?? bodies[path]?.() ?? ""
   response.setHeader("content-type", "text/html; charset=utf-8")
   response.end(`<!doctype html><title>${path}</title><link rel="icon" href="icon.png">${body}`)
+}
+
+/** The address of a PDF with a sheet for each text. */
+export const pdfOf = (texts: ReadonlyArray<string>): string => {
+  const [first, later] = [3, 3 + texts.length]
+  const sheets = texts.map(
+    (
+      line,
+      nth,
+    ) => `${first + nth} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${later + nth} 0 R>> endobj
+      ${later + nth} 0 obj <<>> stream\nBT /F 20 Tf 50 1000 Td (${line}) Tj ET\nendstream endobj`,
+  )
+  const kids = texts.map((_, nth) => `${first + nth} 0 R`).join(" ")
+  const file = join(folder, "sheets.pdf")
+  writeFileSync(
+    file,
+    `%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj 2 0 obj <</Type/Pages/Count ${texts.length}/Kids[${kids}]>> endobj
+    ${sheets.join("\n")}\ntrailer <</Root 1 0 R>>`,
+  )
+  return pathToFileURL(file).href
 }
 
 export const open = async (path: string, partition = "persist:test"): Promise<NativePage> => {

@@ -1,7 +1,4 @@
-import { writeFileSync } from "node:fs"
-import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { pathToFileURL } from "node:url"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import {
@@ -28,11 +25,11 @@ import {
   events,
   FILL,
   focus,
-  folder,
   installWorker,
   open,
   page,
   pages,
+  pdfOf,
   press,
   requests,
   run,
@@ -338,17 +335,7 @@ test("a search counts the matches in all frames and steps through them", async (
 
 test("a PDF gives its text, and a search in it counts its matches and turns to the page of each", async () => {
   const texts = ["An apple", "A pear", "Apple pie"]
-  const sheets = texts.map(
-    (text, nth) => `${nth + 3} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${nth + 6} 0 R>> endobj
-      ${nth + 6} 0 obj <<>> stream\nBT /F 20 Tf 50 1000 Td (${text}) Tj ET\nendstream endobj`,
-  )
-  const file = join(folder, "fruit.pdf")
-  writeFileSync(
-    file,
-    `%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj 2 0 obj <</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>> endobj
-    ${sheets.join("\n")}\ntrailer <</Root 1 0 R>>`,
-  )
-  await page.load(pathToFileURL(file).href)
+  await page.load(pdfOf(texts))
   expect(await pdfTextOf(page)).toBe(texts.join("\n"))
   const { find } = searching()
   await eventually(() => find("apple"), [2, 1])
@@ -445,18 +432,21 @@ test("others drive a page without noticing us, and answer its dialogs", async ()
   expect(client.isAttached).toBe(false)
 })
 
-test.each(["/start", "/there"])("one hanging page is ended and comes back at %s, and no other notices", async (path) => {
-  const other = await open("/there", "persist:other")
-  const others: Array<NativePageEvent> = []
-  other.on("event", (event) => others.push(event))
-  run("for (;;);").catch(() => {})
-  if (path !== "/start") void page.load(at(path))
-  await forceReload(page)
-  expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
-  await whenSeen("StoppedLoading")
-  expect([page.url, await run("1 + 1"), await run("2 + 2", other), others]).toEqual([at(path), 2, 4, []])
-  other.view.destroy()
-})
+test.each(["/start", "/there"])(
+  "one hanging page is ended and comes back at %s, and no other notices",
+  async (path) => {
+    const other = await open("/there", "persist:other")
+    const others: Array<NativePageEvent> = []
+    other.on("event", (event) => others.push(event))
+    run("for (;;);").catch(() => {})
+    if (path !== "/start") void page.load(at(path))
+    await forceReload(page)
+    expect(await whenSeen("RendererGone")).toMatchObject({ crashed: true })
+    await whenSeen("StoppedLoading")
+    expect([page.url, await run("1 + 1"), await run("2 + 2", other), others]).toEqual([at(path), 2, 4, []])
+    other.view.destroy()
+  },
+)
 
 test("a page that hangs on through a reload is reported, and can be forced back", async () => {
   // The worker would keep the process, and with it the site, hanging after the page was gone.

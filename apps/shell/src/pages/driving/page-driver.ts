@@ -5,10 +5,10 @@ import { makeActing } from "./acting.ts"
 import { makeChoosers } from "./choosers.ts"
 import { makeForms } from "./forms.ts"
 import { makeFrames, unlessDialog, untilDialog } from "./frames.ts"
-import { Checked } from "./page-request.ts"
 import { send } from "./protocol.ts"
 import { type MayRead, makeReading } from "./reading.ts"
 import { makeTabs, type TabControl, type TabsOptions } from "./tabs.ts"
+import { makeWaiting } from "./waiting.ts"
 
 export { DEFAULT_TIMEOUT_MS } from "./frames.ts"
 
@@ -18,24 +18,7 @@ const SETTLE_MS = 150
 const CHECK_MS = 100
 const TITLE_WITHIN_MS = 500
 
-export interface WaitCondition {
-  readonly text: string | null
-  readonly textGone: string | null
-  readonly ref: string | null
-  readonly load: boolean
-}
-
 export type PageDriver = ReturnType<typeof makePages>
-
-const conditionsOf = ({ text, textGone, ref, load }: WaitCondition): string =>
-  [
-    text !== null && `the text ${JSON.stringify(text)} to show`,
-    textGone !== null && `the text ${JSON.stringify(textGone)} to go`,
-    ref !== null && `${ref} to be visible`,
-    load && "the page to load",
-  ]
-    .filter(Boolean)
-    .join(" and ")
 
 const noJson = (reason: string) =>
   fail("PageError", `The script's result cannot be sent as JSON (${reason}): return a plain value`)
@@ -96,31 +79,6 @@ export const makePages = ({
     }
   })
 
-  const check = Effect.fnUntraced(function* (tab: TabId, { text, textGone, ref }: WaitCondition) {
-    const main = yield* frames.mainFrame(tab)
-    const { done } = yield* frames.script(tab, main, { op: "check", text, textGone, ref: null }, Checked)
-    if (!done || ref === null) return done
-    const shown = yield* frames.onRef(tab, { op: "check", text: null, textGone: null, ref }, Checked)
-    return shown.done
-  })
-
-  const wait = Effect.fnUntraced(function* (tab: TabId, asked: WaitCondition, timeoutMs: number) {
-    const end = (yield* Clock.currentTimeMillis) + timeoutMs
-    const until = { ...asked, ref: asked.ref === null ? null : yield* frames.refOf(asked.ref) }
-    while ((yield* Clock.currentTimeMillis) < end) {
-      const { page } = yield* tabs.controlOf(tab)
-      const isDone = yield* check(tab, until).pipe(
-        Effect.catchIf(
-          ({ reason }) => reason === "StaleRef" || reason === "PageError",
-          () => Effect.succeed(false),
-        ),
-      )
-      if (isDone && !(until.load && page.isLoading())) return
-      yield* Effect.sleep(CHECK_MS)
-    }
-    return yield* fail("Timeout", `Still waiting after ${timeoutMs}ms for ${conditionsOf(until)}`)
-  })
-
   /** Runs only on pages of that origin: the page may be on its way elsewhere. */
   const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
     Effect.tap(tabs.clientOf(tab), ({ control, client }) => choosers.holdChoosers(control, client)).pipe(
@@ -160,7 +118,7 @@ export const makePages = ({
     forget: tabs.forget,
     status,
     settle,
-    wait,
+    wait: makeWaiting(tabs, frames),
     evaluate,
     dialog,
     frameUrlsOf,

@@ -7,7 +7,7 @@ import type { Places } from "./places.ts"
 
 /** Gives what answers the requests of the page driver. */
 export const makeAnswers = (elements: Elements, names: Names, fields: Fields, read: Reader, places: Places) => {
-  const { told, quote, wholeText, windowOf } = elements
+  const { told, squash, quote, wholeText, windowOf } = elements
   const { describe } = names
 
   const refuse = (reason: "StaleRef" | "NotActionable" | "Invalid", message: string): never => {
@@ -48,11 +48,12 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   }
 
   const check = (shown: string | null, gone: string | null, ref: string | null): object => {
-    const page = shown === null && gone === null ? "" : wholeText(document.body).toLowerCase()
+    const onOneLine = (part: string) => squash(part, Number.POSITIVE_INFINITY).toLowerCase()
+    const page = shown === null && gone === null ? "" : onOneLine(wholeText(document.body))
     const element = ref === null ? undefined : elements.elementOf(ref)
     const isDone =
-      (shown === null || page.includes(shown.toLowerCase())) &&
-      (gone === null || !page.includes(gone.toLowerCase())) &&
+      (shown === null || page.includes(onOneLine(shown))) &&
+      (gone === null || !page.includes(onOneLine(gone))) &&
       (ref === null || (element !== undefined && fields.isSeen(element)))
     return { ok: true, done: isDone }
   }
