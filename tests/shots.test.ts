@@ -20,13 +20,16 @@ const PAGE = `<!doctype html><meta name="viewport" content="width=device-width">
   body { margin: 0; background: rgb(0 128 0) } div { height: 100vh; background: rgb(0 0 200) } p { height: 900px; margin: 0 }
   i { position: fixed; width: 20px; height: 20px; background: repeating-linear-gradient(90deg, #000 0 .5px, #fff .5px 1px) }
 </style><i></i><div></div><p></p><img src="late.svg" loading="lazy" style="position: absolute; margin-top: -100px">`
+/** Green as wide as its address says that its first script finds it. */
+const MEASURED = `<!doctype html><body><script>
+  document.body.style.background = innerWidth + "/" + screen.width === location.hash.slice(1) ? "rgb(0 128 0)" : "red"</script>`
 const LATE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100"><rect width="100" height="100" fill="red"/></svg>'
 const LATE_MS = 1000
 
 const folder = freshFolder()
 const site = createServer(({ url }, response) => {
-  if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(PAGE)
+  if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(url === "/" ? PAGE : MEASURED)
   setTimeout(() => response.setHeader("content-type", "image/svg+xml").end(LATE), LATE_MS)
 })
 let browser: DrivenBrowser
@@ -64,6 +67,14 @@ const pixelsOf = ({ image }: Shot) => sharp(Buffer.from(image, "base64")).raw().
 
 const near = (color: ReadonlyArray<number>, tolerance: number) =>
   color.map((channel) => expect.closeTo(channel, -Math.log10(tolerance * 2)))
+
+test("a page's scripts find the width from the start that the device gives it, which for old pages is a desktop's", async () => {
+  for (const [device, size] of Object.entries({ phone: "980/393", laptop: "1440/1440" })) {
+    const asked = { url: `${url}measured#${size}`, devices: [device], format: "png", scale: 2 }
+    const [shot] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", asked)
+    expect(await colorAt(shot!, 0.5, 0.5)).toEqual([0, 128, 0, 255])
+  }
+})
 
 test("pictures a page on devices, down to its end and its late pictures, with its first screen as tall as the device's", async () => {
   const devices = ["phone", "laptop"]

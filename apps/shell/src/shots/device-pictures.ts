@@ -1,10 +1,10 @@
 import { type ControlError, type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
 import type { Automation, Page, Session } from "@ferrune/engine"
 import type { PictureKind } from "@ferrune/shots"
-import { Clock, Effect, Schema } from "effect"
+import { Clock, Effect, Option, Schema } from "effect"
 import { decode, LayoutMetrics } from "../pages/driving/protocol.ts"
 import { keepHeights, layoutWidth, picturesLoaded } from "./device-scripts.ts"
-import { LEAST_ZOOM, MOST_ZOOM, openPicturePage, type PicturePage } from "./picture-page.ts"
+import { LEAST_ZOOM, MOST_ZOOM, openPicturePage, type PicturePage, type Size } from "./picture-page.ts"
 
 export interface DeviceCapture {
   readonly url: string
@@ -57,22 +57,39 @@ export const deviceNamed = (name: string): Device | undefined => {
 const scaleOn = ({ width, height, pixelRatio }: Device, asked: number | null): number =>
   Math.min(Math.max(asked ?? pixelRatio, LEAST_ZOOM), MOST_ZOOM, Math.sqrt(MAX_AREA_PX / (width * height)))
 
-const beDevice = Effect.fnUntraced(function* ({ command }: PicturePage, { mobile, userAgent }: Device) {
+const beDevice = Effect.fnUntraced(function* ({ command }: PicturePage, device: Device) {
+  const { mobile, userAgent, width: screenWidth, height: screenHeight } = device
   if (userAgent !== undefined) yield* command("Emulation.setUserAgentOverride", { userAgent })
+  // The page itself has the size of its element.
+  const size = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false }
+  yield* command("Emulation.setDeviceMetricsOverride", { ...size, screenWidth, screenHeight })
   yield* command("Emulation.setScrollbarsHidden", { hidden: true })
   if (mobile) yield* command("Emulation.setTouchEmulationEnabled", { enabled: true, maxTouchPoints: TOUCH_POINTS })
 })
 
-/**
- * A page that isn't made for phones is laid out wider there, and shown smaller. Others are sized anew too: each load
- * begins unmagnified.
- */
-const fitLayout = Effect.fnUntraced(function* (picture: PicturePage, device: Device, scale: number) {
+/** Each load begins unmagnified. Gives whether the page came in time. */
+const load = Effect.fnUntraced(function* (picture: PicturePage, url: string, size: Size, timeoutMs: number) {
+  yield* picture.setSize(size, 1)
+  const loaded = yield* Effect.timeoutOption(picture.page.loadAndWait(url), timeoutMs)
+  yield* Effect.ignore(picture.evaluate(FONTS_READY, Schema.Boolean, FONTS_DEADLINE_MS))
+  return Option.isSome(loaded)
+})
+
+/** A page that isn't made for phones is laid out wider there, which its scripts see from the start, and shown smaller. */
+const loadOn = Effect.fnUntraced(function* (picture: PicturePage, device: Device, scale: number, asked: DeviceCapture) {
+  const isLoaded = yield* load(picture, asked.url, device, asked.timeoutMs)
   const width = device.mobile
     ? yield* picture.evaluate(`(${layoutWidth})(${device.width})`, Schema.Finite)
     : device.width
   const share = device.width / width
-  yield* picture.setSize({ width, height: device.height / share }, scale * share)
+  const layout = { width, height: device.height / share }
+  if (isLoaded && share !== 1) {
+    const url = picture.page.url()
+    // From its own address a page only goes to a place within itself.
+    yield* picture.page.loadAndWait("about:blank")
+    yield* load(picture, url, layout, asked.timeoutMs)
+  }
+  yield* picture.setSize(layout, scale * share)
   return share
 })
 
@@ -86,7 +103,7 @@ const unroll = Effect.fnUntraced(function* (
 ) {
   const answer = yield* picture.command("Page.getLayoutMetrics")
   const { cssContentSize } = yield* decode(LayoutMetrics, answer, "Page.getLayoutMetrics")
-  const content = Math.ceil(cssContentSize.height * share)
+  const content = Math.round(cssContentSize.height * share)
   const surface = Math.min(MAX_SURFACE_PX, MAX_AREA_PX / (device.width * scale))
   const tallest = Math.min(maxHeight, Math.floor(surface / scale))
   const height = Math.max(device.height, Math.min(content, tallest))
@@ -105,10 +122,7 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
     const picture = yield* openPicturePage(automation, capture.session, device, `Cannot emulate ${name}`)
     const start = yield* Clock.currentTimeMillis
     yield* beDevice(picture, device)
-    yield* picture.setSize(device, scale)
-    yield* Effect.timeoutOption(picture.page.loadAndWait(capture.url), capture.timeoutMs)
-    yield* Effect.ignore(picture.evaluate(FONTS_READY, Schema.Boolean, FONTS_DEADLINE_MS))
-    const share = yield* fitLayout(picture, device, scale)
+    const share = yield* loadOn(picture, device, scale, capture)
     if (capture.settleMs > 0) yield* Effect.sleep(capture.settleMs)
     const cut = capture.fullPage && (yield* unroll(picture, device, scale, share, capture.maxHeight))
 

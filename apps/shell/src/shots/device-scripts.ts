@@ -4,10 +4,12 @@
 export const layoutWidth = (deviceWidth: number): number => {
   const usual = 980
   const [least, most] = [200, 4000]
-  const wanted = document.querySelector<HTMLMetaElement>('meta[name="viewport" i]')?.content
-  if (wanted === undefined) return Math.max(usual, deviceWidth)
-  const width = Number(/(?:^|[,;\s])width\s*=\s*([\d.]+)/i.exec(wanted)?.[1])
-  return width >= least && width <= most ? width : deviceWidth
+  const wanted = [...document.querySelectorAll<HTMLMetaElement>('meta[name="viewport" i]')].at(-1)?.content ?? ""
+  const read = (name: string) => new RegExp(`(?:^|[,;\\s])${name}\\s*=\\s*([\\w.-]+)`, "i").exec(wanted)?.[1]
+  const [width, scale] = [read("width"), Number(read("initial-scale"))]
+  const asked = [width === "device-width" ? deviceWidth : Number(width), deviceWidth / scale]
+  const widest = Math.max(...asked.filter((each) => each >= least && each <= most))
+  return widest > 0 ? widest : Math.max(usual, deviceWidth)
 }
 
 /** Waits until the page gets taller, and keeps the height of what would grow with it, such as a first screen. */

@@ -35,8 +35,12 @@ const Evaluation = Schema.Struct({
   ),
 })
 
-const widthReached = (width: number) =>
-  `new Promise((done) => { const look = () => Math.abs(innerWidth - ${width}) <= 1 ? done(true) : requestAnimationFrame(look); look() })`
+const sizeReached = (width: number, density: number) =>
+  `new Promise((done) => {
+    const isReached = () => Math.abs(innerWidth - ${width}) <= 1 && Math.abs(devicePixelRatio / ${density} - 1) < 0.01
+    const look = () => isReached() ? done(true) : requestAnimationFrame(look)
+    look()
+  })`
 
 /**
  * A hidden page of the session that is pictured over its protocol, for as long as the caller's scope lives. `purpose`
@@ -80,6 +84,7 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     return yield* decode(answer, result.value, what)
   })
 
+  const density = yield* evaluate("devicePixelRatio", Schema.Finite)
   let drawn = first
   /** A page in a window of ours has that window's density. So it is drawn larger, and magnified to its own size again. */
   const setSize = Effect.fnUntraced(function* ({ width, height }: Size, scale: number) {
@@ -87,7 +92,7 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     drawn = { width: Math.round(width * zoom), height: Math.round(height * zoom) }
     resize(drawn)
     page.setZoom(zoom)
-    yield* Effect.ignore(evaluate(widthReached(Math.round(width)), Schema.Boolean, SIZE_DEADLINE_MS))
+    yield* Effect.ignore(evaluate(sizeReached(Math.round(width), density * zoom), Schema.Boolean, SIZE_DEADLINE_MS))
   })
 
   return {
