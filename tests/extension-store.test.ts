@@ -5,6 +5,7 @@ import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { expect, test, vi } from "vitest"
 import { Publisher } from "../packages/extensions/src/store/package-fixture.ts"
+import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
@@ -38,6 +39,7 @@ let browser: DrivenBrowser
 const RIGHTS = ["storage", "tabs"]
 let version = ""
 let rights = RIGHTS
+let worker = WORKER
 
 const pack = () =>
   publisher.pack({
@@ -49,7 +51,7 @@ const pack = () =>
       permissions: rights,
       content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
     }),
-    "worker.js": WORKER,
+    "worker.js": worker,
     "content.js": CONTENT,
   })
 
@@ -109,6 +111,7 @@ const install = async () => {
 const begin = async (first: string) => {
   version = first
   rights = RIGHTS
+  worker = WORKER
   if ((await installed()).length > 0) await browser.send({ _tag: "UninstallExtension", id })
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
 }
@@ -178,4 +181,29 @@ test("an extension that can't be had says why", async () => {
   await browser.send({ _tag: "InstallExtension", id: other })
   const { extensionInstall } = await browser.until("the failure", (state) => state.extensionInstall?._tag === "Failed")
   expect(extensionInstall).toEqual({ _tag: "Failed", id: other, message: "The store doesn't have it" })
+})
+
+test("an agent that makes an extension hears what its worker fails with, also when that never starts", async () => {
+  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  const agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
+  expect(await agent.ask("extension_install", { id: "packed" })).toContain('Invalid: "packed" names no extension')
+  const errors = async () => {
+    const logs = await agent.ask<ReadonlyArray<object>>("extension_logs", { id, level: "error" })
+    return logs.map((entry) => ({ ...entry, time: 0, seq: 0 }))
+  }
+  const failures = {
+    "let x = ;": "The worker did not start: Uncaught SyntaxError",
+    "chrome.runtime.onMessage.addListener(() => { throw new Error('Heard') })": "Error in event handler: Error: Heard",
+  }
+  for (const [text, message] of Object.entries(failures)) {
+    await begin("1.0")
+    worker = text
+    const installed = agent.ask("extension_install", { id: `https://store/detail/packed/${id}` })
+    expect(await questions.answer("Allow Once")).toContain(id)
+    expect(await installed).toBeNull()
+    await browser.send({ _tag: "OpenTab", input: site.url("heard") })
+    const told = { context: "worker", line: 1, message: expect.stringContaining(message) }
+    await vi.waitFor(async () => expect(await errors()).toContainEqual(expect.objectContaining(told)), PATIENCE)
+  }
+  agent.close()
 })

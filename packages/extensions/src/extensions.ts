@@ -1,7 +1,7 @@
 import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
 import { NATIVE_SCRIPT } from "./context-scripts.ts"
 import { fileForPage } from "./file-for-page.ts"
-import { Hub, literal } from "./hub.ts"
+import { type Answer, Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import { PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
@@ -19,10 +19,13 @@ export class Extensions {
   constructor(windows: Windows, pages: Pages) {
     const { chromium } = windows
     this.#chromium = chromium
-    const hub = new Hub(chromium, async ({ id, url }, name, args) => {
+    const answer: Answer = async ({ id, url }, name, args) => {
       const [partition, extension] = this.#find(id)
       if (name === "commands.pressed") return this.press(extension.id, String(args[0]))
       return partition.answer({ extension, url }, name, args)
+    }
+    const hub = new Hub(chromium, answer, (worker, causes) => {
+      for (const partition of this.#partitions.values()) partition.workerFailed(worker, causes)
     })
     const shown = Promise.withResolvers<void>()
     const show = () => void windows.whenFirstDrawn().then(shown.resolve)

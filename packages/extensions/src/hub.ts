@@ -2,6 +2,7 @@ import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "
 import { RELAY_SCRIPT } from "./context-scripts.ts"
 import type { Sent } from "./script/setup.ts"
 import { StoredItems } from "./stored-items.ts"
+import { hearFailedWorkers } from "./worker-failures.ts"
 
 /** Where a call comes from, as Chromium says it. */
 export interface Sender {
@@ -10,6 +11,7 @@ export interface Sender {
 }
 
 export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+export type HearFailure = Parameters<typeof hearFailedWorkers>[1]
 
 type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>]
 
@@ -26,12 +28,14 @@ export const literal = (value: unknown): string =>
 export class Hub {
   readonly #chromium: Chromium
   readonly #answer: Answer
+  readonly #hearFailure: HearFailure
   readonly stored: StoredItems
   readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
 
-  constructor(chromium: Chromium, answer: Answer) {
+  constructor(chromium: Chromium, answer: Answer, hearFailure: HearFailure) {
     this.#chromium = chromium
     this.#answer = answer
+    this.#hearFailure = hearFailure
     this.stored = new StoredItems(chromium)
   }
 
@@ -67,6 +71,7 @@ export class Hub {
     await page.send("Runtime.enable")
     await page.send("Runtime.addBinding", { name: BINDING })
     await page.send("Runtime.evaluate", { expression: RELAY_SCRIPT })
+    await hearFailedWorkers(page, this.#hearFailure)
     return page
   }
 

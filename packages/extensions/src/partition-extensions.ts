@@ -41,6 +41,7 @@ import { markRemoved, newest, tidy } from "./store/installed-files.ts"
 import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
 import { finishRemoval } from "./unfinished-removal.ts"
+import type { WorkerFailure } from "./worker-failures.ts"
 
 export interface PartitionOptions {
   readonly session: NativeSession
@@ -255,6 +256,21 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       this.emit("changed", undefined)
       throw cause
     }
+  }
+
+  workerFailed(worker: string, causes: ReadonlyArray<WorkerFailure>): void {
+    const extension = this.all.find(({ origin }) => worker.startsWith(`${origin}/`))
+    if (extension === undefined) return
+    const own = new URL(extension.manifest.background?.service_worker ?? "", `${extension.origin}/`).href
+    for (const { errorMessage, sourceURL, lineNumber } of causes) {
+      const place = ["", worker].includes(sourceURL)
+        ? { source: own, line: 0 }
+        : { source: sourceURL, line: lineNumber }
+      const message = `The worker did not start: ${errorMessage}`
+      this.logs.add(extension.id, { level: "error", context: "worker", message, ...place })
+    }
+    // Nobody need wait for its listeners.
+    extension.listen([])
   }
 
   async unload(id: string): Promise<void> {

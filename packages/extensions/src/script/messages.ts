@@ -1,5 +1,5 @@
 import { answering } from "./calls.ts"
-import { type EventSource, makeEvent } from "./event.ts"
+import { type EventSource, type Listener, makeEvent } from "./event.ts"
 
 /** As `answering`, for a message. Nobody's answer is no answer, of which only a callback is told. */
 export const answeringMessage =
@@ -34,6 +34,18 @@ export const deliver = (source: EventSource, message: unknown, sender: unknown):
   return isAnswered || promises.length > 0 || results.includes(true) ? answer.promise : undefined
 }
 
+/** What fails in an event of Chromium's own shows in no console that we hear. */
+const tellingFailures =
+  (listener: Listener): Listener =>
+  (...args) => {
+    try {
+      return listener(...args)
+    } catch (cause) {
+      console.error("Error in event handler:", cause)
+      throw cause
+    }
+  }
+
 /** An event of Chromium's own that the main process can fire too. */
 export const shared = (
   native: { addListener: (listener: never) => void; removeListener: (listener: never) => void },
@@ -41,16 +53,22 @@ export const shared = (
 ): EventSource => {
   const source = makeEvent(heard)
   const { event } = source
+  const natives = new Map<Listener, Listener>()
   return {
     ...source,
     event: {
       ...event,
       addListener: (listener) => {
-        if (!event.hasListener(listener)) native.addListener(listener as never)
+        if (!natives.has(listener)) {
+          const telling = tellingFailures(listener)
+          natives.set(listener, telling)
+          native.addListener(telling as never)
+        }
         event.addListener(listener)
       },
       removeListener: (listener) => {
-        native.removeListener(listener as never)
+        native.removeListener(natives.get(listener) as never)
+        natives.delete(listener)
         event.removeListener(listener)
       },
     },

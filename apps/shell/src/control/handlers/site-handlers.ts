@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import { atLeastLevel, type ExtensionLog, fail, hostOf, isPasswordManager } from "@ferrune/control"
+import { extensionIdOf } from "@ferrune/protocol"
 import { Cause, Effect, Exit } from "effect"
 import type { Handlers, Means } from "./handler.ts"
 
@@ -50,9 +51,15 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       yield* browser.clearSiteData(page)
     }),
 
-    extension_install: Effect.fnUntraced(function* ({ id }, client) {
+    extension_install: Effect.fnUntraced(function* ({ id: asked }, client) {
       yield* road.enterBrowser(client, "extension_install")
       yield* road.outsidePrivate
+      const id = extensionIdOf(asked)
+      if (id === null) {
+        const hint = "give the id or the address that it has in the Chrome Web Store"
+        return yield* fail("Invalid", `${JSON.stringify(asked.slice(0, 100))} names no extension: ${hint}`)
+      }
+      if (find(id) !== undefined) return
       const detail = `Chrome Web Store id ${id}`
       yield* approvals.approve({ kind: "extensions", message: "Install an extension?", detail })
       yield* road.outsidePrivate
