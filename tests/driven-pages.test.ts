@@ -54,6 +54,8 @@ const DRAWN = `<style>.clear { opacity: 0 }</style><div style="height:1500px"></
 const TARGETS = `<style>.hand { cursor: pointer }</style><ul><li class=hand>Ulm <b>DE</b><li>Plain</ul>
   <table><tr onclick="document.title='Opened'"><td>Order<td>5<tr class=hand><td>Other<td><input type=checkbox></table>
   <div role=row><button role=gridcell>7</button><span role=gridcell tabindex=-1>8</span></div>
+  <div role=listbox aria-label=Land><div role=option aria-selected=true>France</div></div>
+  <div role=combobox><input aria-label=Town></div>
   <h2 class=hand>More</h2><img class=hand src=x alt=Photo><img src=x width=1 height=1>`
 
 stagePages({
@@ -146,8 +148,12 @@ test("whatever takes clicks has a ref", async () => {
 - row
   - gridcell "7" [ref=e5]
   - gridcell "8" [ref=e6]
-- heading "More" [ref=e7] [level=2]
-- img "Photo" [ref=e8]`)
+- listbox "Land" [ref=e7]
+  - option "France" [ref=e8] [selected]
+- combobox [ref=e9]
+  - textbox "Town" [ref=e10]
+- heading "More" [ref=e11] [level=2]
+- img "Photo" [ref=e12]`)
   await ask(driver.click(tab, "e2", "left", 1))
   await eventually(() => run("document.title"), "Opened")
 })
@@ -168,6 +174,16 @@ test("a form is filled as a person fills it", async () => {
   await eventually(() => run("document.title"), "Hello Ann")
   expect(await outline("/checked|Germany|New/")).toBe(
     `- checkbox "Agree" [ref=e6] [checked]\n- combobox [ref=e7] [hint="name:land"]: "Germany"\n- option "Germany" [selected]\n- textbox [ref=e14]: "New"`,
+  )
+})
+
+test("text goes on where a field hands the focus on, and into a frame that is a field as a whole", async () => {
+  await page.load(withBody(`<input maxlength=1 oninput="next.focus()"><input id=next maxlength=1><iframe></iframe>`))
+  await run("frames[0].document.designMode = 'on'; frames[0].document.body.textContent = 'Old'")
+  await ask(driver.fill(tab, await refOf("textbox"), "12", allowed))
+  await ask(driver.fill(tab, await refOf("Old"), "New", allowed))
+  expect(await outline("textbox")).toBe(
+    '- textbox [ref=e1]: "1"\n- textbox [ref=e2] [hint="id:next"]: "2"\n- textbox [ref=e3]: "New"',
   )
 })
 

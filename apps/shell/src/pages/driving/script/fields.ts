@@ -42,6 +42,13 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     return element.localName === "textarea" || (element as HTMLElement).isContentEditable
   }
 
+  /** How much can be typed in place of what is selected: always something, so that a full field still refuses it. */
+  const roomIn = (element: Element): number => {
+    const { maxLength = -1, value, selectionStart, selectionEnd } = element as HTMLInputElement
+    if (maxLength < 0) return Number.POSITIVE_INFINITY
+    return Math.max(1, maxLength - value.length + (selectionEnd ?? 0) - (selectionStart ?? 0))
+  }
+
   const isDisabled = (element: Element): boolean =>
     element.matches(":disabled") || element.getAttribute("aria-disabled") === "true"
 
@@ -93,6 +100,7 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     isSeen: (element: Element) => isVisible(element) || isStoodFor(element),
     isSensitive,
     takesText,
+    roomIn,
     isDisabled,
     statesOf,
     shownValue,

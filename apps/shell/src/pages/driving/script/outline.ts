@@ -53,18 +53,26 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
       add(`option ${quote(squash(label, 80))}${selected ? " [selected]" : ""}`, depth)
   }
 
+  /** What a page makes of other elements has its options, and often its field, within. */
+  const isToldByValue = (element: Element, role: string): boolean =>
+    TOLD_BY_VALUE.test(role) && fields.takesText(element)
+
   /** `level` counts elements, `depth` lines. */
   const walkInside = (element: Element, depth: number, level: number): void => {
     for (const child of elements.childrenOf(element)) walk(child, depth, level + 1)
   }
 
+  /** Editors often have a frame of their own, whose whole document is the field. */
+  const walkBody = (body: Element, depth: number, level: number): void =>
+    roles.isEditable(body) ? walk(body, depth, level) : walkInside(body, depth, level)
+
   const addFrame = (frame: HTMLIFrameElement, depth: number, level: number): void => {
     if (!elements.isShownFrame(frame)) return
     const label = squash(frame.getAttribute("title") || frame.getAttribute("src") || "", 80)
-    const isReached = elements.documentOf(frame) !== null
-    if (!isReached) outline.frames[outline.lines.length] = elements.tokenOf(frame)
+    const inner = elements.documentOf(frame)
+    if (inner === null) outline.frames[outline.lines.length] = elements.tokenOf(frame)
     add(`iframe ${quote(label)}`, depth, NAMED | STRUCTURAL)
-    if (isReached) walkInside(frame, depth + 1, level)
+    if (inner?.body) walkBody(inner.body, depth + 1, level + 1)
   }
 
   /** Leaves out texts that a name has told already. */
@@ -99,7 +107,8 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     if (withUrls && role === "link" && element.localName === "a")
       add(`/url: ${quote(squash((element as HTMLAnchorElement).href, 120))}`, depth + 1)
     if (element.localName === "select") addOptions(element as HTMLSelectElement, depth + 1)
-    else if (!(isNamedByContent && !holdsControls) && !TOLD_BY_VALUE.test(role)) walkInside(element, depth + 1, level)
+    else if (!(isNamedByContent && !holdsControls) && !isToldByValue(element, role))
+      walkInside(element, depth + 1, level)
     if (text !== "" && !text.endsWith("…")) dropTexts(first)
   }
 
@@ -126,7 +135,7 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     const whole: Element | null = document.body ?? document.documentElement
     if (root !== null) walk(root, 0, 0)
     // A page that is being written anew has nothing yet.
-    else if (whole !== null) walkInside(whole, 0, 0)
+    else if (whole !== null) walkBody(whole, 0, 0)
     return outline
   }
 }

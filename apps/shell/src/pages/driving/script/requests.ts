@@ -78,13 +78,16 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     if (!isAllowed && fields.isSensitive(element)) {
       return refuse("NotActionable", `The focus has moved to ${describe(element)}: fill it by its ref`)
     }
+    const fitting = text.slice(0, fields.roomIn(element))
     const edit = () =>
-      element.ownerDocument.execCommand(text === "" ? "delete" : "insertText", false, text) || text === ""
+      element.ownerDocument.execCommand(text === "" ? "delete" : "insertText", false, fitting) || text === ""
     // The selection stays in a field that lost the focus, which may be a secret one.
     if (!fields.takesText(element) || !edit()) {
       return refuse("Invalid", "Nothing that takes text has the focus: click a field first, or fill it by its ref")
     }
-    return { ok: true }
+    const rest = text.slice(fitting.length)
+    // A code may have a field for each digit, and each hands the focus on when it is full.
+    return rest !== "" && focusedIn(document) !== element ? insertText(rest, isAllowed) : { ok: true }
   }
 
   const tellChange = (element: Element): void => {
@@ -135,6 +138,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     if ((element as HTMLInputElement).readOnly) {
       return refuse("Invalid", `${describe(element)} is read-only: click it instead`)
     }
+    // A document that is a field as a whole has the focus with its window.
+    if (element.localName === "body") windowOf(element).focus()
     element.focus()
     const mode = fields.modeOf(element)
     if (mode === "type") selectText(element)

@@ -62,6 +62,7 @@ export const makeRoles = ({ styleOf }: Elements) => {
   }
 
   const isEditable = (element: Element): boolean => {
+    if (element.localName === "body" && element.ownerDocument.designMode === "on") return true
     const editable = element.getAttribute("contenteditable")
     return editable === "" || editable?.toLowerCase() === "true"
   }
