@@ -177,6 +177,13 @@ test("a form is filled as a person fills it", async () => {
   )
 })
 
+test("fields that are filled at the same time each get their own text", async () => {
+  await page.load(withBody("<input id=a><input id=b><input id=c>"))
+  const fields = await Promise.all(["a", "b", "c"].map((id) => refOf(`id:${id}`)))
+  await Promise.all(fields.map((ref, index) => ask(driver.fill(tab, ref, `text ${index}`, allowed))))
+  expect(await run("[a.value, b.value, c.value]")).toEqual(["text 0", "text 1", "text 2"])
+})
+
 test("text goes on where a field hands the focus on, and into a frame that is a field as a whole", async () => {
   await page.load(withBody(`<input maxlength=1 oninput="next.focus()"><input id=next maxlength=1><iframe></iframe>`))
   await run("frames[0].document.designMode = 'on'; frames[0].document.body.textContent = 'Old'")

@@ -30,9 +30,8 @@ const install: Question = { kind: "extensions", message: "Install?", detail: "b"
 test("what is allowed until Stop is not asked again, unless it always is", async () => {
   const { approve, forgetGrants, boxes } = asking([2, 1, 1, 2, 0])
   const run = (question: Question) => Effect.runPromise(outcome(approve(question)))
-  expect([await run(install), await run(install), await run({ ...install, onceOnly: true })]).toEqual(
-    Array(3).fill("allowed"),
-  )
+  expect(await Promise.all([run(install), run({ ...install, detail: "c" })])).toEqual(["allowed", "allowed"])
+  expect([await run(install), await run({ ...install, onceOnly: true })]).toEqual(["allowed", "allowed"])
   expect(boxes).toHaveLength(2)
   expect([await run(upload), await run(upload)]).toEqual(["allowed", "allowed"])
   forgetGrants()

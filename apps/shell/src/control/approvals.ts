@@ -83,11 +83,12 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
 
   const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
-    if (grants.has(question.kind)) return
     const allowed = yield* AllowedOnce
     const text = `${question.message}\n${question.detail}`
-    const ask = Effect.suspend(() => (allowed?.has(text) ? Effect.void : show(question)))
-    yield* oneAtATime.withPermit(ask)
+    const isAllowed = () => grants.has(question.kind) || allowed?.has(text) === true
+    if (isAllowed()) return
+    // Another question of the kind may be answered while this one waits for its turn.
+    yield* oneAtATime.withPermit(Effect.suspend(() => (isAllowed() ? Effect.void : show(question))))
     allowed?.add(text)
   })
 

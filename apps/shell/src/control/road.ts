@@ -184,17 +184,23 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return url
   })
 
-  const act = Effect.fnUntraced(function* (
+  const act = (
     tab: TabId,
     timeoutMs: number,
     action: Effect.Effect<unknown, ControlError>,
-  ): Effect.fn.Return<PageStatus, ControlError> {
-    const before = driver.navigations(tab)
-    yield* action
-    yield* driver.settle(tab, timeoutMs)
-    yield* driver.refuseChooser(tab)
-    return yield* driver.status(tab, before)
-  })
+  ): Effect.Effect<PageStatus, ControlError> =>
+    Effect.gen(function* () {
+      const before = driver.navigations(tab)
+      yield* action
+      yield* driver.settle(tab, timeoutMs)
+      yield* driver.refuseChooser(tab)
+      return yield* driver.status(tab, before)
+    }).pipe(
+      // As popups do once they have had their answer.
+      Effect.mapError((error) =>
+        error.reason === "NoSuchTab" ? fail("NoSuchTab", `No tab ${tab}: it has closed meanwhile`) : error,
+      ),
+    )
 
   /** The tab's page, which lets go of it also when it hangs. */
   const leaving = (tab: TabId) => Effect.tap(tabContents(tab), ({ endIfHanging }) => endIfHanging ?? Effect.void)

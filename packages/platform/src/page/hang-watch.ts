@@ -33,7 +33,8 @@ const hearFrom = async ({ session, host, name }: ControlledFrame): Promise<void>
 /** Whether the page leaves us without an answer. */
 export const isHanging = async (page: NativePage): Promise<boolean> => {
   const { frame } = page
-  if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument) return false
+  if (frame === undefined || frame.session.isCrashed || !page.navigation.hasDocument || page.dialogs.isOpen)
+    return false
   const isSilent = await Promise.race([hearFrom(frame), wait(SHORT_PATIENCE_MS, true, { ref: false })])
   return isSilent === true && !(await waitsForUser(page))
 }

@@ -97,8 +97,8 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
   })
 
   /** By the page's own editing: Chromium would send the text to whichever page has the keyboard. */
-  const insertInto = (tab: TabId, frame: DriverFrame, text: string, isAllowed: boolean) =>
-    Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed }, Ok))
+  const insertInto = (tab: TabId, frame: DriverFrame, text: string, isAllowed: boolean, into: string | null = null) =>
+    Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed, into }, Ok))
 
   /** `isAllowed`: also into a password or card field. */
   const insertText = (tab: TabId, text: string, isAllowed: boolean) =>

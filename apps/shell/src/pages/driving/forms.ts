@@ -25,11 +25,8 @@ export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
 
   const fill = Effect.fnUntraced(function* (tab: TabId, input: string, text: string, before: BeforeWriting) {
     const ref = yield* frames.refOf(input)
-    const focus = whenActionable(frames.onRef(tab, { op: "focus", ref }, Focused))
-    const { sensitive, mode } = yield* focus
+    const { sensitive, mode } = yield* whenActionable(frames.onRef(tab, { op: "focus", ref }, Focused))
     yield* before(sensitive)
-    // The focus may have moved while the user was asked.
-    if (sensitive) yield* focus
     const refuse = (did: string, value: string, hint = "") => {
       const held = JSON.stringify(sensitive && value !== "" ? "••••" : value)
       return fail("Invalid", `${ref} did not ${did} ${JSON.stringify(text)}: it holds ${held}${hint}`)
@@ -39,7 +36,7 @@ export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
       if (value.toLowerCase() === text.toLowerCase()) return value
       return yield* refuse("take", value, value === "" ? ` ${FORMATS}` : "")
     }
-    yield* insertInto(tab, yield* frames.frameOf(tab, ref), text, sensitive)
+    yield* insertInto(tab, yield* frames.frameOf(tab, ref), text, sensitive, ref)
     const { value } = yield* frames.onRef(tab, { op: "readValue", ref }, Value)
     if ((text === "") !== (value === "")) return yield* refuse("keep", value)
     return value

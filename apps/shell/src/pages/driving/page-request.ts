@@ -21,8 +21,11 @@ export type PageRequest =
       readonly ref: string | null
     }
   | { readonly op: "focused" | "showScrollbar" }
-  /** Replaces what is selected in the focused field; an empty text deletes it. Secrets are only typed when allowed. */
-  | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean }
+  /**
+   * Replaces what is selected in the focused field, or all of the one that is named; an empty text deletes it. Secrets are
+   * only typed when allowed.
+   */
+  | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean; readonly into: string | null }
   | OnElement<"readValue" | "field" | "fileInput" | "scrollInto" | "rect" | "focus" | "locate">
   | OnElement<"selectOptions", { readonly values: ReadonlyArray<string> }>
   | OnElement<"setValue", { readonly value: string }>

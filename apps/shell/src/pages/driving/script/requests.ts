@@ -226,6 +226,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
       case "showScrollbar":
         return showScrollbar()
       case "insertText":
+        // Others who work in the page may have moved the focus since it was asked for.
+        if (request.into !== null) focus(elementOf(request.into))
         return insertText(request.text, request.isAllowed)
       default:
         return act(request)
