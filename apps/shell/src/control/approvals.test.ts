@@ -94,7 +94,10 @@ test("each sensitive site is allowed by itself, and a damaged list counts as non
 })
 
 test("nothing in a question can hide or reorder what the user reads", async () => {
-  const { approve, boxes } = asking([0])
+  const { approve, boxes } = asking([1, 1])
   await Effect.runPromise(outcome(approve({ ...install, message: "A\u202eB", detail: "c\u0007\n\td" })))
   expect([boxes[0]?.message, boxes[0]?.detail?.split("\n\n")[0]]).toEqual(["A\\u202eB", "c\\u0007\n\td"])
+  const far = `plain()${"\n \t\n".repeat(99)}${" ".repeat(999)}hidden()`
+  await Effect.runPromise(outcome(approve({ ...install, detail: far })))
+  expect(boxes[1]?.detail).toContain(`plain()\n\n${" ".repeat(40)}hidden()`)
 })
