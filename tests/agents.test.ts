@@ -284,6 +284,14 @@ test.each([
   expect((await browser.state()).activeProfileId).toBe(activeProfileId)
 })
 
+test("what the user copied is pasted only when the user agrees", async () => {
+  const { tab } = await openTab(open("shop"))
+  await agent.ask("click", { tab, ref: await refOf(tab, "Name") })
+  const pasted = agent.ask("press", { tab, key: "Control+v" })
+  expect(await questions.answer("Deny")).toContain("Let an agent paste what you copied?")
+  expect(await pasted).toContain("The user did not allow this")
+})
+
 test("a page that hangs keeps no agent", async () => {
   const { tab } = await openTab(open("start"))
   await browser.runInPage(tab, "setTimeout(() => { for (;;); })")

@@ -129,3 +129,10 @@ export const parseChord = (chord: string, platform: string = process.platform): 
     commands: command === undefined ? [] : [command],
   }
 }
+
+/** Whether the chord brings what the user copied into the page. */
+export const isPaste = (chord: string): boolean => {
+  const parsed = parseChord(chord)
+  if (typeof parsed === "string" || parsed.code !== "KeyV") return false
+  return (parsed.modifiers & (MODIFIERS.Control | MODIFIERS.Meta)) !== 0
+}

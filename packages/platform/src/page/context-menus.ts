@@ -65,7 +65,8 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.frame?.tree
-    if (described === undefined || tree === undefined) return
+    // Whoever drives a page in the background may click it with any button.
+    if (described === undefined || tree === undefined || !this.#page.isInSight) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined

@@ -144,15 +144,19 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
+  /** Driven pages are drawn too, beneath others. */
+  get isInSight(): boolean {
+    return this.isShown && !this.view.isBuried
+  }
+
   /**
    * Driven pages lie beneath others: what they ask waits until the user turns to them. False when nobody drives the page
    * any more, or the signal ends the wait.
    */
   async inSight(signal: AbortSignal): Promise<boolean> {
-    const isHidden = () => !this.isShown || this.view.isBuried
     if (!this.dialogs.isDriven) return true
-    while (this.dialogs.isDriven && isHidden() && !signal.aborted) await setTimeout(SIGHT_CHECK_MS)
-    return !isHidden() && !signal.aborted
+    while (this.dialogs.isDriven && !this.isInSight && !signal.aborted) await setTimeout(SIGHT_CHECK_MS)
+    return this.isInSight && !signal.aborted
   }
 
   /** Whether putting the page to sleep would interrupt something or lose what was typed. */

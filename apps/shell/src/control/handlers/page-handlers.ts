@@ -1,6 +1,6 @@
 import { realpath, stat } from "node:fs/promises"
 import { isAbsolute } from "node:path"
-import { type ControlError, fail, type PageStatus, type Snapshot } from "@ferrune/control"
+import { type ControlError, fail, isPaste, type PageStatus, type Snapshot } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../pages/driving/page-driver.ts"
@@ -50,7 +50,15 @@ export const pageHandlers = ({ driver, road }: Means) => {
   const act = (tab: TabId, action: Effect.Effect<unknown, ControlError>): Effect.Effect<PageStatus, ControlError> =>
     road.act(tab, DEFAULT_TIMEOUT_MS, action)
 
-  const press = (tab: TabId, key: string) => Effect.andThen(road.guardFocus(tab), driver.press(tab, key))
+  /** What the user copied may be a secret. Pages ask before they read it too. */
+  const guardPaste = Effect.fnUntraced(function* (tab: TabId, key: string) {
+    if (!isPaste(key)) return
+    const detail = `On ${(yield* road.tabContents(tab)).url()}`
+    yield* road.approveOn(tab, { kind: "clipboard", message: "Let an agent paste what you copied?", detail })
+  })
+
+  const press = (tab: TabId, key: string) =>
+    Effect.all([guardPaste(tab, key), road.guardFocus(tab), driver.press(tab, key)], { discard: true })
 
   return {
     snapshot: Effect.fnUntraced(function* ({ tab: asked, depth, ...options }, client) {
