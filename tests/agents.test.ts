@@ -322,13 +322,17 @@ test("a page that fills the screen during a question has to leave it, and nothin
   expect(await evaluated).toContain("The user did not allow this")
 })
 
-test("a page in the background can't fill the screen", async () => {
+test("a page in the background can't fill the screen, and prints once the user turns to it", async () => {
   await browser.send({ _tag: "OpenTab", input: open("mine") })
   await browser.until("the user's page", ({ tabs }) => tabs[0]?.title === "Page /mine")
   const { tab } = await openTab(open("start"))
   const code = "document.documentElement.requestFullscreen().catch(() => {})"
   await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
   await eventually(() => browser.runInPage(tab, "document.fullscreenElement"), null)
+  await browser.runInPage(tab, "onbeforeprint = () => { document.title = 'On paper' }; print()")
+  expect(await agent.ask("wait", { tab, ms: 500 })).toMatchObject({ title: "Page /start" })
+  await agent.ask("tab_select", { tab })
+  await browser.until("the printing page", ({ tabs }) => tabs.some(({ title }) => title === "On paper"))
 })
 
 test("the user types on while an agent works, and Stop ends whatever it does", async () => {

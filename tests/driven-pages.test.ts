@@ -10,6 +10,7 @@ import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
 import {
   at,
   chromium,
+  click as clickAsUser,
   FILL,
   focus,
   page,
@@ -322,9 +323,9 @@ const driveHidden = async (body: string, userBody = FIELD) => {
   const client = new ProtocolClient(hidden, () => chromium.devtools)
   await client.attach()
   await client.send("Emulation.setFocusEmulationEnabled", { enabled: true })
-  const click = async (x = 100, y = 100) => {
+  const click = async (x = 100, y = 100, button = "left") => {
     for (const type of ["mousePressed", "mouseReleased"])
-      await client.send("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+      await client.send("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 })
   }
   const press = async (key: string, code = key, modifiers = 0) => {
     for (const type of ["rawKeyDown", "keyUp"])
@@ -362,6 +363,16 @@ test.each([
     async () => [await run("field.value"), await run("log.join()", hidden)],
     [typed, Array(3).fill("click,Enter,l").join()],
   )
+})
+
+test("a program opens no menu over the page that the user is on", async () => {
+  const { hidden, click } = await driveHidden("")
+  const told: Array<string> = []
+  hidden.on("event", ({ _tag }) => told.push(_tag))
+  await click(100, 100, "right")
+  await clickAsUser("right")
+  await whenSeen("ContextMenu")
+  expect(told).not.toContain("ContextMenu")
 })
 
 test("no input of a program reaches a question of the browser", async () => {

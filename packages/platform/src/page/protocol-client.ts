@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { whileDrawn } from "./capture.ts"
+import { tellDriven } from "./driven-documents.ts"
 import type { NativePage } from "./page.ts"
 import { PageConnection } from "./page-connection.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
@@ -49,11 +50,13 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
           const method = question === "Opened" ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
           this.emit("message", { method, params: { type: "beforeunload", message: "" }, sessionId: undefined })
         })
+        tellDriven(page, page.frames)
         this.#listen(session, undefined)
       },
       lost: () => {
         this.#sessions = new Map()
         page.dialogs.drive(undefined)
+        tellDriven(page, page.frames)
         this.emit("detached", undefined)
       },
     })

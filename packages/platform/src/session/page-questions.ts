@@ -1,6 +1,7 @@
 import type { Chromium } from "../chromium/chromium.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
+import { tellDriven } from "../page/driven-documents.ts"
 import { FloatingVideo } from "../page/floating-video.ts"
 import { isolatedWorld, type PageFrame, type PageMessage } from "../page/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
@@ -173,6 +174,7 @@ export class PageQuestions {
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
     if (channel === "acted") this.#downloads.renew(page)
+    if (channel === "ready" && page.dialogs.isDriven) tellDriven(page, [frame])
     if (channel !== "ask") return
     const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
     void this.#answer(page, frame, subject, details)?.then((answer) => this.#reply(frame, id, answer))
@@ -190,6 +192,8 @@ export class PageQuestions {
         return this.#network.mayRepeat(page, frame, details).then(toAnswer)
       case "color":
         return this.#pickColor(page, details)
+      case "print":
+        return page.inSight(new AbortController().signal).then(toAnswer)
       case "card":
         return this.#placeCard(page, frame, details)
       case "screen":

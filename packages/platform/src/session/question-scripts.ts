@@ -14,6 +14,7 @@ import { askForMedia } from "./scripts/media.ts"
 import { openPort } from "./scripts/page-port.ts"
 import { tellPermissionStates } from "./scripts/permission-states.ts"
 import { placePopup } from "./scripts/popup-place.ts"
+import { printInSight } from "./scripts/printing.ts"
 import { relayQuestions, stayWithPages } from "./scripts/relay.ts"
 import { NAMING, REPLACEMENTS_SCRIPT } from "./scripts/replacements.ts"
 import { shareScreen } from "./scripts/screen.ts"
@@ -34,6 +35,7 @@ export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<Page
     announceSteps,
     askForMachine,
     placePopup,
+    printInSight,
     hideUnavailable,
     ...more,
   ].map((use) => `(${use})(port)`)
