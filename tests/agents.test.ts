@@ -228,6 +228,15 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
       return agent.ask("screenshot", { tab })
     },
   ],
+  [
+    "picture it in a frame as the user does",
+    async () => {
+      await browser.send({ _tag: "OpenTab", input: open("framing") })
+      const { activeTabId } = await browser.until("the page", ({ tabs }) => tabs[0]?.url === open("framing"))
+      await eventually(() => browser.runInPage(String(activeTabId), "frames.length + document.readyState"), "1complete")
+      return agent.ask("action_run", { id: "TakeScreenshot" })
+    },
+  ],
   ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
   [
     "download from it by a redirect",

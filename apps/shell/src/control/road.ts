@@ -5,6 +5,7 @@ import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { BrowserInterface } from "../browser/browser-interface.ts"
 import { ELSEWHERE, type PageDriver } from "../pages/driving/page-driver.ts"
+import { guardFrames } from "../pages/driving/reading.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Approvals, Question } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
@@ -115,10 +116,11 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return tab
   })
 
-  const activeUrl = () => {
+  const activePage = () => {
     const tab = browser.activeTabId()
-    return (tab === null ? undefined : browser.contentsOf(tab))?.url() ?? ""
+    return tab === null ? undefined : browser.contentsOf(tab)
   }
+  const activeUrl = () => activePage()?.url() ?? ""
 
   /** For what the browser does with whatever is active. */
   const guardActive = Effect.gen(function* () {
@@ -127,6 +129,12 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       yield* guardSite(url)
       if (hostOf(activeUrl()) === hostOf(url)) return
     }
+  })
+
+  /** For what ends as a picture that everybody on this machine can open. */
+  const guardActivePicture = Effect.suspend(() => {
+    const page = activePage()
+    return page === undefined ? Effect.void : guardFrames(page, approvals.mayReadFrame)
   })
 
   /** For what is read of a page: it may have gone to a site meanwhile that the user was not asked about. */
@@ -267,5 +275,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
     },
     guardActive,
+    guardActivePicture,
   }
 }

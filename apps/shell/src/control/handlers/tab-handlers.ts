@@ -127,6 +127,7 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
       yield* road.enterBrowser(client, "action_run")
       yield* road.outsidePrivate
       yield* road.guardActive
+      if (id === "TakeScreenshot") yield* road.guardActivePicture
       yield* road.outsidePrivate
       if (!actionAvailable(id, browser.agentState())) return yield* fail("NotAvailable", `${id} cannot run now`)
       browser.runAgentAction(id)
