@@ -47,6 +47,7 @@ const DRAWN = `<style>.clear { opacity: 0 }</style><div style="height:1500px"></
   <label><input type=radio name=colour value=red hidden><img alt=Red width=20 height=20></label>
   <label>Size <select name=size><option>S<option>M</select></label>
   <input type=checkbox name=trap hidden><input type=file name=bill hidden></form>
+  <input class=clear aria-label=Trap><input class=clear role=combobox aria-label=Town>
   <details><summary>More</summary>Nothing</details>
   <my-button><template shadowrootmode=open><button><slot></slot></button></template>Slotted <b>name</b></my-button>
   <iframe src=/inner width=1 height=1></iframe>`
@@ -210,8 +211,9 @@ test("fields are told and set whatever the page draws in their place", async () 
     - option "S" [selected]
     - option "M"
   - button [ref=e7] [hint="name:bill"]
-- button "More" [ref=e8] [collapsed]
-- button "Slotted name" [ref=e9]`)
+- combobox "Town" [ref=e8]
+- button "More" [ref=e9] [collapsed]
+- button "Slotted name" [ref=e10]`)
   const fields = ["e1", "e3", "e5"].map((ref) => ({ ref, value: "true" }))
   expect(await ask(driver.fillForm(tab, fields, allowed))).toBeUndefined()
   expect(await run("[...new FormData(document.forms[0]).keys()].join()")).toBe("terms,mail,colour,size,bill")

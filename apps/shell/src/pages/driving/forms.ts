@@ -38,7 +38,8 @@ export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
     }
     yield* insertInto(tab, yield* frames.frameOf(tab, ref), text, sensitive, ref)
     const { value } = yield* frames.onRef(tab, { op: "readValue", ref }, Value)
-    if ((text === "") !== (value === "")) return yield* refuse("keep", value)
+    if ((text === "") !== (value === ""))
+      return yield* refuse("keep", value, value === "" ? " (an editor may have taken it: look at the page)" : "")
     return value
   })
 

@@ -21,8 +21,11 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
   const isStoodFor = (element: Element): boolean => {
     const input = inputOf(element)
     if (input === undefined) return false
-    if (!IS_BOX.test(input.type)) return input.type === "file"
-    return input.checkVisibility({ visibilityProperty: true }) || shownLabelOf(input) !== undefined
+    if (input.type === "file") return true
+    const isClear = input.checkVisibility({ visibilityProperty: true })
+    // Other clear fields are traps, which nobody fills but programs.
+    if (!IS_BOX.test(input.type)) return isClear && input.role === "combobox"
+    return isClear || shownLabelOf(input) !== undefined
   }
 
   const isMarked = (element: Element): boolean =>
