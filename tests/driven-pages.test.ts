@@ -50,6 +50,7 @@ const DRAWN = `<style>.clear { opacity: 0 }</style><div style="height:1500px"></
   <input class=clear aria-label=Trap><input class=clear role=combobox aria-label=Town>
   <details><summary>More</summary>Nothing</details>
   <my-button><template shadowrootmode=open><button><slot></slot></button></template>Slotted <b>name</b></my-button>
+  <my-box><template shadowrootmode=open><label><input type=checkbox><slot></slot></label></template>&#8203;Subscribe</my-box>
   <iframe src=/inner width=1 height=1></iframe>`
 
 /** What a person clicks as a whole, whatever its role says. */
@@ -213,7 +214,9 @@ test("fields are told and set whatever the page draws in their place", async () 
   - button [ref=e7] [hint="name:bill"]
 - combobox "Town" [ref=e8]
 - button "More" [ref=e9] [collapsed]
-- button "Slotted name" [ref=e10]`)
+- button "Slotted name" [ref=e10]
+- checkbox "Subscribe" [ref=e11]
+- text: "Subscribe"`)
   const fields = ["e1", "e3", "e5"].map((ref) => ({ ref, value: "true" }))
   expect(await ask(driver.fillForm(tab, fields, allowed))).toBeUndefined()
   expect(await run("[...new FormData(document.forms[0]).keys()].join()")).toBe("terms,mail,colour,size,bill")

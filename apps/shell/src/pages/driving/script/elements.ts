@@ -56,7 +56,8 @@ export const makeElements = () => {
   }
 
   const squash = (text: string, most: number): string => {
-    const short = text.replace(/\s+/g, " ").trim()
+    // Some pages keep empty places open with a blank of no width.
+    const short = text.replaceAll("\u200b", "").replace(/\s+/g, " ").trim()
     return short.length > most ? `${short.slice(0, most - 1)}…` : short
   }
 

@@ -4,7 +4,7 @@ import type { Roles } from "./roles.ts"
 export type Names = ReturnType<typeof makeNames>
 
 /** What each element is called. */
-export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTENT, roleOf }: Roles) => {
+export const makeNames = ({ squash, quote, textOf, childrenOf }: Elements, { NAMED_BY_CONTENT, roleOf }: Roles) => {
   const FIELDS = /^(input|textarea|select)$/
   const WITHOUT_LABEL = /^(select|textarea|script|style)$/
   const BUTTONS: Record<string, string> = { button: "", submit: "Submit", reset: "Reset" }
@@ -14,14 +14,15 @@ export const makeNames = ({ squash, quote, textOf }: Elements, { NAMED_BY_CONTEN
 
   const labelledBy = (element: Element): string => {
     const ids = element.getAttribute("aria-labelledby")?.trim().split(/\s+/) ?? []
-    return squash(ids.map((id) => element.ownerDocument.getElementById(id)?.textContent ?? "").join(" "), 100)
+    const root = element.getRootNode() as Document | ShadowRoot
+    return squash(ids.map((id) => root.getElementById?.(id)?.textContent ?? "").join(" "), 100)
   }
 
   /** A label often holds its field, whose options and text are no part of the name. */
   const labelText = (part: Node): string => {
     if (part.nodeType === Node.TEXT_NODE) return (part as Text).data
     if (WITHOUT_LABEL.test((part as Element).localName ?? "")) return ""
-    return [...part.childNodes].map(labelText).join("")
+    return [...childrenOf(part as Element)].map(labelText).join("")
   }
 
   const fieldName = (field: HTMLInputElement): string => {
