@@ -30,6 +30,6 @@ export const forceReload = async (page: NativePage): Promise<void> => {
 }
 
 /** From a page that hangs nothing leads to another of its site, unless its process ends. Every other page stays as it is. */
-export const endIfHanging = async (page: NativePage): Promise<void> => {
-  if (await isHanging(page)) await endProcess(page)
+export const endIfHanging = async (page: NativePage, signal: AbortSignal): Promise<void> => {
+  if ((await isHanging(page)) && !signal.aborted) await endProcess(page)
 }

@@ -87,7 +87,7 @@ const navigation = (native: NativePage) =>
     reload: () => native.reload(),
     reloadIgnoringCache: () => native.reload(true),
     forceReload: () => void forceReload(native),
-    endIfHanging: Effect.promise(() => endIfHanging(native)),
+    endIfHanging: Effect.promise((signal) => endIfHanging(native, signal)),
   }) satisfies Partial<Page>
 
 const tools = (native: NativePage) => {
