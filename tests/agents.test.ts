@@ -37,6 +37,7 @@ interface Status {
 const site = createServer(({ url = "/" }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
+  if (pathname === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   response.setHeader("content-type", "text/html; charset=utf-8")
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
@@ -301,8 +302,11 @@ test("what the user copied is pasted only when the user agrees", async () => {
   expect(await pasted).toContain("The user did not allow this")
 })
 
-test("a page that hangs keeps no agent", async () => {
+test("no page that hangs or waits for its user keeps an agent", async () => {
   const { tab } = await openTab(open("start"))
+  const refused = await agent.ask("tab_navigate", { tab, url: open("members") })
+  expect(refused).toContain("asks for a name and password: only the user can give them")
+  expect(await agent.ask("tab_navigate", { tab, url: open("other") })).toMatchObject({ title: "Page /other" })
   await browser.runInPage(tab, "setTimeout(() => { for (;;); })")
   expect(await agent.ask("tab_navigate", { tab, url: open("next") })).toMatchObject({ title: "Page /next" })
 })

@@ -7,7 +7,17 @@ import type {
   ScriptFailed,
   Session,
 } from "@ferrune/engine"
-import type { ActionId, Boost, BoostId, BrowserState, GroupId, ShellCommand, TabId, TabZone } from "@ferrune/protocol"
+import type {
+  ActionId,
+  Boost,
+  BoostId,
+  BrowserState,
+  GroupId,
+  ShellCommand,
+  SignInPrompt,
+  TabId,
+  TabZone,
+} from "@ferrune/protocol"
 import { Context, type Effect } from "effect"
 import type { ModHost } from "../mods/mod-host.ts"
 import { agentView } from "../pages/agent-view.ts"
@@ -43,6 +53,8 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly session: () => Session
   readonly sessionOf: (id?: TabId) => Session
   readonly contentsOf: (id: TabId) => Page | undefined
+  /** The name and password that the tab's site waits for. */
+  readonly signInOf: (id: TabId) => Pick<SignInPrompt, "id" | "host"> | undefined
   readonly hasTabs: () => boolean
   readonly activeTabId: () => TabId | null
   readonly openTab: (url: string, activate: boolean, zone: TabZone) => TabId
@@ -82,6 +94,7 @@ const tabsOfInterface = (browser: BrowserContext) => {
     hasTab: (id) => browser.tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
+    signInOf: (id) => browser.permissions.signIns.first(id),
     hasTabs: () => browser.tabs.size > 0,
     activeTabId: () => (browser.profile.private ? null : browser.profile.activeTabId),
     openTab: (url, activate, zone) => {
