@@ -55,6 +55,8 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly contentsOf: (id: TabId) => Page | undefined
   /** The name and password that the tab's site waits for. */
   readonly signInOf: (id: TabId) => Pick<SignInPrompt, "id" | "host"> | undefined
+  /** The question whether to trust the certificate of that address. */
+  readonly trustQuestionFor: (url: string) => object | undefined
   readonly hasTabs: () => boolean
   readonly activeTabId: () => TabId | null
   readonly openTab: (url: string, activate: boolean, zone: TabZone) => TabId
@@ -95,6 +97,7 @@ const tabsOfInterface = (browser: BrowserContext) => {
     // Waking a private tab would tell that it is there.
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
     signInOf: (id) => browser.permissions.signIns.first(id),
+    trustQuestionFor: (url) => browser.permissions.trustQuestionFor(url),
     hasTabs: () => browser.tabs.size > 0,
     activeTabId: () => (browser.profile.private ? null : browser.profile.activeTabId),
     openTab: (url, activate, zone) => {

@@ -9,11 +9,11 @@ import { guardFrames } from "../pages/driving/reading.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Approvals, Question } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
+import { refuseWaiting } from "./waiting-pages.ts"
 
 const OUTSIDE_THE_PAGE: ReadonlySet<RequestName> = new Set(["tab_select", "tab_close", "tab_move"])
 const ADDRESS_WITHIN_MS = 10_000
 const ADDRESS_CHECK_MS = 50
-const SIGN_IN_CHECK_MS = 100
 
 export interface RoadOptions {
   readonly browser: BrowserInterface
@@ -193,18 +193,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return url
   })
 
-  /** A site that wants a name and password keeps the page waiting for its user. */
-  const refuseSignIn = (tab: TabId): Effect.Effect<never, ControlError> => {
-    const known = browser.signInOf(tab)
-    const check: Effect.Effect<never, ControlError> = Effect.suspend(() => {
-      const asked = browser.signInOf(tab)
-      if (asked === undefined || asked === known) return Effect.delay(check, SIGN_IN_CHECK_MS)
-      const hint = "only the user can give them, once you show the tab with tab_select"
-      return Effect.fail(fail("NotAvailable", `${asked.host} asks for a name and password: ${hint}`))
-    })
-    return check
-  }
-
   const act = (
     tab: TabId,
     timeoutMs: number,
@@ -212,7 +200,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   ): Effect.Effect<PageStatus, ControlError> =>
     Effect.gen(function* () {
       const before = driver.navigations(tab)
-      yield* Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseSignIn(tab))
+      yield* Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
       yield* driver.refuseChooser(tab)
       return yield* driver.status(tab, before)
     }).pipe(

@@ -10,7 +10,7 @@ const hostOf = (url: string): string => (URL.canParse(url) && new URL(url).host)
 export const makeCertificateTrust = ({ desktop, window, runFork, publish }: PermissionsOptions) => {
   const untrustedHosts = new Set<string>()
   const trustedAnyway = new Set<string>()
-  const asking = new Map<string, Deferred.Deferred<boolean>>()
+  const asking = new Map<string, { readonly host: string; readonly answer: Deferred.Deferred<boolean> }>()
 
   const askToTrust = (host: string, error: string) =>
     desktop
@@ -30,7 +30,7 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
   /** One question for all pages that wait for the same certificate. */
   const ask = (key: string, host: string, error: string) => {
     const answer = Deferred.makeUnsafe<boolean>()
-    asking.set(key, answer)
+    asking.set(key, { host, answer })
     const settle = (trusted: boolean) => {
       asking.delete(key)
       if (trusted) {
@@ -52,8 +52,11 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
       const key = JSON.stringify([host, fingerprint])
       if (trustedAnyway.has(key)) return Effect.succeed(true)
       if (!mainFrame) return undefined
-      return Effect.suspend(() => Deferred.await(asking.get(key) ?? ask(key, host, error)))
+      return Effect.suspend(() => Deferred.await(asking.get(key)?.answer ?? ask(key, host, error)))
     },
+
+    /** What the user is asked about the certificate of a page's site. */
+    trustQuestionFor: (url: string): object | undefined => asking.values().find(({ host }) => host === hostOf(url)),
 
     chooseClient: (url: string, certificates: ReadonlyArray<{ subject: string; issuer: string }>) =>
       desktop
