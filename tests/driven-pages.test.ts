@@ -236,6 +236,9 @@ test("elements in shadow trees and frames of any site are found, scrolled to and
   ])
   for (const ref of lines) expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
   await eventually(async () => (await outline("Pressed")).split("\n").length, 2)
+  await page.load(withBody("<frameset><frame src=/inner></frameset>"))
+  expect(await ask(driver.click(tab, await refOf("Press"), "left", 1))).toBeUndefined()
+  expect(await refOf("Pressed")).toMatch(/^e/)
 })
 
 test("a click on what holds a frame never goes into the frame", async () => {

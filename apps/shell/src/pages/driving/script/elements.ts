@@ -70,6 +70,9 @@ export const makeElements = () => {
   const holdsTrees = (element: Element): boolean =>
     [element, ...element.querySelectorAll("*")].some(({ shadowRoot, localName }) => shadowRoot || localName === "slot")
 
+  /** Old pages are made of nothing else. */
+  const isFrame = ({ localName }: Element): boolean => localName === "iframe" || localName === "frame"
+
   /** What a person sees of it. Asking for that takes long, and most elements hold nothing but a text. */
   const wholeText = (element: Element): string => {
     if (isPlain(element) && styleOf(element).textTransform === "none") return element.textContent ?? ""
@@ -86,7 +89,7 @@ export const makeElements = () => {
   /** Chromium's own text of an element passes over shadow trees, and over what is put into them. */
   const textWithin = (node: Node): string => {
     if (node.nodeType === Node.TEXT_NODE) return (node as Text).data.replace(/\s+/g, " ")
-    if (node.nodeType !== Node.ELEMENT_NODE || (node as Element).localName === "iframe") return ""
+    if (node.nodeType !== Node.ELEMENT_NODE || isFrame(node as Element)) return ""
     const element = node as Element
     if (!isVisible(element)) return ""
     return /^(inline|contents)/.test(styleOf(element).display) ? wholeText(element) : `\n${wholeText(element)}\n`
@@ -119,7 +122,7 @@ export const makeElements = () => {
     if (element.localName === "details" && !(element as HTMLDetailsElement).open)
       return element.querySelectorAll(":scope > summary:first-of-type")
     if (element.localName === "slot") return (element as HTMLSlotElement).assignedNodes({ flatten: true })
-    if (element.localName === "iframe") return documentOf(element as HTMLIFrameElement)?.body?.childNodes ?? []
+    if (isFrame(element)) return documentOf(element as HTMLIFrameElement)?.body?.childNodes ?? []
     return element.childNodes
   }
 
@@ -135,6 +138,7 @@ export const makeElements = () => {
     quote: (text: string) => JSON.stringify(text),
     wholeText,
     textOf: (element: Element) => squash(wholeText(element), 100),
+    isFrame,
     documentOf,
     windowOf,
     styleOf,

@@ -125,7 +125,7 @@ export const makeReader = (elements: Elements, roles: Roles, names: Names, field
     if (!(elements.isShown(element, style) || fields.isStoodFor(element))) return
     const role = roles.roleOf(element, style)
     if (role === null || role === "generic" || role === "paragraph") walkInside(element, depth, level)
-    else if (role === "iframe" && element.localName === "iframe") addFrame(element as HTMLIFrameElement, depth, level)
+    else if (role === "iframe" && elements.isFrame(element)) addFrame(element as HTMLIFrameElement, depth, level)
     else addElement(element, role, style, depth, level)
   }
 

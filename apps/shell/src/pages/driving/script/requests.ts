@@ -62,13 +62,13 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   const focusedIn = (from: Document | ShadowRoot): Element | null => {
     const element = from.activeElement
     if (element?.shadowRoot?.activeElement) return focusedIn(element.shadowRoot)
-    const inner = element?.localName === "iframe" ? elements.documentOf(element as HTMLIFrameElement) : null
+    const inner = element && elements.isFrame(element) ? elements.documentOf(element as HTMLIFrameElement) : null
     return inner === null ? element : focusedIn(inner)
   }
 
   const focused = (): object => {
     const element = focusedIn(document)
-    if (element?.localName === "iframe")
+    if (element && elements.isFrame(element))
       return { ok: true, sensitive: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
     return { ok: true, sensitive: element !== null && fields.isSensitive(element), frame: null }
   }

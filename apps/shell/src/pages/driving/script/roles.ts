@@ -59,6 +59,7 @@ export const makeRoles = ({ styleOf }: Elements) => {
     fieldset: "group",
     article: "article",
     iframe: "iframe",
+    frame: "iframe",
   }
 
   const isEditable = (element: Element): boolean => {
