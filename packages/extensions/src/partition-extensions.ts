@@ -335,6 +335,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async reload(id: string): Promise<void> {
     const extension = this.#loaded.get(id)
     if (extension === undefined) return
+    this.popups.closeOf(extension)
     await extension.kept.flush()
     const files = await newest(dirname(dirname(extension.folder)), id)
     await this.load(id, files?.folder ?? extension.folder)
