@@ -7,6 +7,8 @@ import { Field, Focused, Ok, Value } from "./page-request.ts"
 
 const FORMATS = "(write times as 14:30, dates as 2024-05-31, months as 2024-05, weeks as 2024-W22, colors as #rrggbb)"
 
+const SELECT_ALL = process.platform === "darwin" ? "Meta+a" : "Control+a"
+
 export interface FormField {
   readonly ref: string
   readonly value: string
@@ -17,7 +19,7 @@ export type BeforeWriting = (sensitive: boolean) => Effect.Effect<void, ControlE
 export type BeforeField = (ref: string, sensitive: boolean) => Effect.Effect<void, ControlError>
 
 /** Fills the fields of pages. */
-export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
+export const makeForms = (frames: Frames, { click, press, insertInto }: Acting) => {
   const selectOptions = Effect.fnUntraced(function* (tab: TabId, input: string, values: ReadonlyArray<string>) {
     const ref = yield* frames.refOf(input)
     yield* frames.onRef(tab, { op: "selectOptions", ref, values }, Ok)
@@ -31,15 +33,21 @@ export const makeForms = (frames: Frames, { click, insertInto }: Acting) => {
       const held = JSON.stringify(sensitive && value !== "" ? "••••" : value)
       return fail("Invalid", `${ref} did not ${did} ${JSON.stringify(text)}: it holds ${held}${hint}`)
     }
+    const frame = yield* frames.frameOf(tab, ref)
+    if (mode === "editor") {
+      // The text that it replaces isn't the field's.
+      yield* press(tab, SELECT_ALL)
+      yield* text === "" ? press(tab, "Delete") : insertInto(tab, frame, text, sensitive, ref)
+      return text
+    }
     if (mode === "set") {
       const { value } = yield* frames.onRef(tab, { op: "setValue", ref, value: text }, Value)
       if (value.toLowerCase() === text.toLowerCase()) return value
       return yield* refuse("take", value, value === "" ? ` ${FORMATS}` : "")
     }
-    yield* insertInto(tab, yield* frames.frameOf(tab, ref), text, sensitive, ref)
+    yield* insertInto(tab, frame, text, sensitive, ref)
     const { value } = yield* frames.onRef(tab, { op: "readValue", ref }, Value)
-    if ((text === "") !== (value === ""))
-      return yield* refuse("keep", value, value === "" ? " (an editor may have taken it: look at the page)" : "")
+    if ((text === "") !== (value === "")) return yield* refuse("keep", value)
     return value
   })
 

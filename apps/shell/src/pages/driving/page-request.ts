@@ -53,7 +53,7 @@ export const Ok = answer({})
 export const SnapshotResult = answer({ outline: FlatOutline, from: Schema.Int, next: Schema.Int })
 export const TextResult = answer({ text: Schema.String, truncated: Schema.Boolean })
 export const Point = answer({ ...place, moved: Schema.Boolean })
-export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set"]) })
+export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set", "editor"]) })
 export const Value = answer({ value: Schema.String })
 export const Field = answer({
   kind: Schema.Literals(["checkbox", "radio", "select", "set", "type"]),

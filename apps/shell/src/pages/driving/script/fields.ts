@@ -4,7 +4,7 @@ import type { Roles } from "./roles.ts"
 export type Fields = ReturnType<typeof makeFields>
 
 /** What fields hold, and what state elements are in. */
-export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEditable }: Roles) => {
+export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, { isEditable }: Roles) => {
   const WITHOUT_TEXT = /^(checkbox|radio|button|submit|reset|image|file)$/
   const PLAIN = /^(text|search|checkbox|radio|button|submit|reset|image|file|number|range)$/
   const IS_SET = /^(time|date|datetime-local|month|week|number|range|color)$/
@@ -43,6 +43,14 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     const input = inputOf(element)
     if (input !== undefined) return !WITHOUT_TEXT.test(input.type)
     return element.localName === "textarea" || (element as HTMLElement).isContentEditable
+  }
+
+  /** Code editors draw their text themselves, and take what is typed through a field of a few pixels. */
+  const servesEditor = (element: Element): boolean => {
+    const isTiny = (part: Element) => Math.min(part.clientWidth, part.clientHeight) <= 3
+    const parent = element.parentElement
+    if (element.localName !== "textarea" || parent === null) return false
+    return isTiny(element) || (isTiny(parent) && styleOf(parent).overflow === "hidden")
   }
 
   /** How much can be typed in place of what is selected: always something, so that a full field still refuses it. */
@@ -104,6 +112,7 @@ export const makeFields = ({ squash, wholeText, isVisible }: Elements, { isEdita
     isSensitive,
     takesText,
     roomIn,
+    servesEditor,
     isDisabled,
     statesOf,
     shownValue,

@@ -143,7 +143,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     element.focus()
     const mode = fields.modeOf(element)
     if (mode === "type") selectText(element)
-    return { ok: true, sensitive: fields.isSensitive(element), mode }
+    const servesEditor = fields.servesEditor(element)
+    return { ok: true, sensitive: fields.isSensitive(element), mode: servesEditor ? "editor" : mode }
   }
 
   const clickableIn = (target: Element): ReturnType<Places["clickable"]> => {
