@@ -22,7 +22,7 @@ import {
   windows,
   withBody,
 } from "./page-stage.ts"
-import { eventually } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { typeWhile } from "./user.ts"
 
 const FORM = `<header><nav><ul><li><a href="/home">Home</a></ul></nav></header>
@@ -294,12 +294,12 @@ test("a page that objects to being left asks whoever drives it", async () => {
 })
 
 test("waiting finds what a page or a PDF says, however its lines break", async () => {
-  const wait = (text: string | null, textGone: string | null = null) =>
-    ask(driver.wait(tab, { text, textGone, ref: null, load: false }, 2_000))
+  const wait = (text: string | null, textGone: string, patience: number) =>
+    ask(driver.wait(tab, { text, textGone, ref: null, load: false }, patience))
   for (const url of [withBody("<p>In all<br>1&nbsp;200 €"), pdfOf(["In all", "1 200 €"])]) {
     await page.load(url)
-    expect(await wait("in all 1 200", "Cancelled")).toBeUndefined()
-    expect(await wait(null, "In all")).toBe('Timeout: Still waiting after 2000ms for the text "In all" to go')
+    expect(await wait("in all 1 200", "Cancelled", PATIENCE.timeout)).toBeUndefined()
+    expect(await wait(null, "In all", 900)).toBe('Timeout: Still waiting after 900ms for the text "In all" to go')
   }
 })
 
@@ -317,6 +317,24 @@ test("nothing is typed into a field that has lost the focus", async () => {
   await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
   expect(await ask(driver.insertText(tab, "typed", false))).toContain("Invalid: Nothing that takes text has the focus")
   expect(await run("document.forms[0].pw.value")).toBe("secret")
+})
+
+/** It keeps its text itself, and has a small field that takes what is typed. */
+const EDITOR = `<div style="overflow:hidden;width:3px;height:1px"><textarea id=field></textarea></div><script>
+  let [text, isSelected] = ["old", false]
+  field.onkeydown = ({ key, ctrlKey }) => { isSelected = ctrlKey && key === "a" }
+  field.oninput = () => { text = (isSelected ? "" : text) + field.value; field.value = "" }</script>`
+
+test("code editors have their text replaced, and what is no field hears the keys of a text", async () => {
+  await page.load(withBody(EDITOR))
+  await ask(driver.fill(tab, await refOf("textbox"), "new", allowed))
+  expect(await run("text")).toBe("new")
+  await page.load(
+    withBody("<canvas id=field tabindex=0></canvas><script>field.onkeydown = ({ key }) => { keys += key }</script>"),
+  )
+  await run("keys = ''; field.focus()")
+  await ask(driver.insertText(tab, "Ab\n1", false))
+  expect(await run("keys")).toBe("AbEnter1")
 })
 
 const FIELD = "<input id=field>"

@@ -17,6 +17,10 @@ const LOCATE_TRIES = 5
 const FARTHEST = 1e9
 const within = (distance: number): number => Math.min(FARTHEST, Math.max(-FARTHEST, distance))
 
+const KEYS: Readonly<Record<string, string>> = { "\n": "Enter", "\t": "Tab" }
+const keyFor = (character: string): string =>
+  KEYS[character] ?? (/[A-Z]/.test(character) ? `Shift+${character}` : character)
+
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
 
@@ -89,20 +93,31 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     let found = yield* focusedIn(tab, frame)
     while (found.frame !== null) {
       const inner = yield* Effect.option(frames.childFrame(tab, frame, found.frame))
-      if (inner._tag === "None") return { frame, sensitive: true }
+      if (inner._tag === "None") return { frame, sensitive: true, takesKeys: false }
       frame = inner.value
       found = yield* focusedIn(tab, frame)
     }
-    return { frame, sensitive: found.sensitive }
+    return { frame, sensitive: found.sensitive, takesKeys: found.takesKeys }
   })
 
   /** By the page's own editing: Chromium would send the text to whichever page has the keyboard. */
   const insertInto = (tab: TabId, frame: DriverFrame, text: string, isAllowed: boolean, into: string | null = null) =>
     Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed, into }, Ok))
 
+  /** Sheets, terminals and games listen to keys alone. Each key may move the focus. */
+  const pressEach = Effect.fnUntraced(function* (tab: TabId, { id }: DriverFrame, text: string) {
+    for (const character of text) {
+      const { frame, takesKeys } = yield* focused(tab)
+      if (frame.id !== id || !takesKeys) return yield* fail("NotActionable", "The focus has moved: look at the page")
+      yield* press(tab, keyFor(character))
+    }
+  })
+
   /** `isAllowed`: also into a password or card field. */
-  const insertText = (tab: TabId, text: string, isAllowed: boolean) =>
-    Effect.flatMap(focused(tab), ({ frame }) => insertInto(tab, frame, text, isAllowed))
+  const insertText = Effect.fnUntraced(function* (tab: TabId, text: string, isAllowed: boolean) {
+    const { frame, takesKeys } = yield* focused(tab)
+    yield* takesKeys ? pressEach(tab, frame, text) : insertInto(tab, frame, text, isAllowed)
+  })
 
   const scroll = Effect.fnUntraced(function* (tab: TabId, input: string | null, deltaX: number, deltaY: number) {
     if (input !== null) {

@@ -60,7 +60,12 @@ export const Field = answer({
   checked: Schema.Boolean,
   sensitive: Schema.Boolean,
 })
-export const FocusedElement = answer({ sensitive: Schema.Boolean, frame: Schema.NullOr(Schema.String) })
+export const FocusedElement = answer({
+  sensitive: Schema.Boolean,
+  /** It hears keys, though it is no field. */
+  takesKeys: Schema.Boolean,
+  frame: Schema.NullOr(Schema.String),
+})
 export const Box = answer({ ...place, width: Schema.Finite, height: Schema.Finite, ...scrolled })
 export const ThroughFrame = answer({ ...place, ...scrolled, moved: Schema.Boolean })
 export const Checked = answer({ done: Schema.Boolean })

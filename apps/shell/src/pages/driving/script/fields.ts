@@ -20,12 +20,11 @@ export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, 
   /** Many pages hide these fields and draw something else in their place. */
   const isStoodFor = (element: Element): boolean => {
     const input = inputOf(element)
-    if (input === undefined) return false
-    if (input.type === "file") return true
-    const isClear = input.checkVisibility({ visibilityProperty: true })
-    // Other clear fields are traps, which nobody fills but programs.
-    if (!IS_BOX.test(input.type)) return isClear && input.role === "combobox"
-    return isClear || shownLabelOf(input) !== undefined
+    if (input?.type === "file") return true
+    const isClear = () => element.checkVisibility({ visibilityProperty: true })
+    if (input !== undefined && IS_BOX.test(input.type)) return isClear() || shownLabelOf(input) !== undefined
+    // Of lists and terminals. Other clear fields are traps, which nobody fills but programs.
+    return element.matches("input[role=combobox], textarea[aria-label]") && isClear()
   }
 
   const isMarked = (element: Element): boolean =>

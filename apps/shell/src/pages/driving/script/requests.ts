@@ -69,8 +69,9 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   const focused = (): object => {
     const element = focusedIn(document)
     if (element && elements.isFrame(element))
-      return { ok: true, sensitive: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
-    return { ok: true, sensitive: element !== null && fields.isSensitive(element), frame: null }
+      return { ok: true, sensitive: false, takesKeys: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
+    const takesKeys = element !== null && element.localName !== "body" && !fields.takesText(element)
+    return { ok: true, sensitive: element !== null && fields.isSensitive(element), takesKeys, frame: null }
   }
 
   const insertText = (text: string, isAllowed: boolean): object => {
