@@ -312,8 +312,10 @@ test("of a page that crashed an agent hears what to do", async () => {
     expect(await ask(work)).toBe("PageError: The page has crashed: reload it with tab_history")
 })
 
-test("nothing is typed into a field that has lost the focus", async () => {
+test("nothing is typed on a button, nor into a field that has lost the focus", async () => {
   await page.load(at("/form"))
+  await run("document.querySelector('button').focus()")
+  expect(await ask(driver.insertText(tab, "a b", false))).toContain("Invalid: Nothing that takes text has the focus")
   await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
   expect(await ask(driver.insertText(tab, "typed", false))).toContain("Invalid: Nothing that takes text has the focus")
   expect(await run("document.forms[0].pw.value")).toBe("secret")

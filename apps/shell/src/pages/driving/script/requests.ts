@@ -58,6 +58,10 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, done: isDone }
   }
 
+  /** A letter does nothing on a button, and a blank presses it. */
+  const TAKES_KEYS =
+    ":not(body, a, button, input, select, summary, [role]), [role=application], [role=document], [role=grid], [role=gridcell], [role=textbox]"
+
   /** Within shadow trees, and within frames that this script can reach. */
   const focusedIn = (from: Document | ShadowRoot): Element | null => {
     const element = from.activeElement
@@ -70,7 +74,7 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     const element = focusedIn(document)
     if (element && elements.isFrame(element))
       return { ok: true, sensitive: false, takesKeys: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
-    const takesKeys = element !== null && element.localName !== "body" && !fields.takesText(element)
+    const takesKeys = element !== null && !fields.takesText(element) && element.matches(TAKES_KEYS)
     return { ok: true, sensitive: element !== null && fields.isSensitive(element), takesKeys, frame: null }
   }
 
