@@ -8,6 +8,7 @@ test.each([
   ["https://www.example.com:8443/path", "example.com:8443"],
   ["file:///tmp/notes.txt", "file:///tmp/notes.txt"],
   ["file:///tmp/notes.html?a#/https://bank.example/", "file:///tmp/notes.html"],
+  ["chrome-extension://abc/blocked.html#https://bank.example/", "chrome-extension://abc/blocked.html"],
   ["blob:https://www.example.com/0f3a#/https://bank.example/", "example.com"],
   ["blob:null/0f3a#/https://bank.example/", "blob:"],
   ["data:text/html,https://bank.example/", "data:text/html"],

@@ -29,6 +29,7 @@ const computeHostLabel = (address: string): string => {
     case "data:":
       return address.split(",", 1).join("")
     case "file:":
+    case "chrome-extension:":
       return address.split(/[?#]/, 1).join("")
     default:
       return address
