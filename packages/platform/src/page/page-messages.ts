@@ -6,6 +6,7 @@ import { unlessGone } from "./answers.ts"
 import type { PageFrame, PageMessage } from "./frame-tree.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import type { NativePage } from "./page.ts"
+import { noteClick } from "./page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
 import { typeElsewhere } from "./program-input.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
@@ -64,7 +65,10 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
     page.leaving.rest()
     page.openings.rest()
   },
-  mouseDown: (_, { page }) => page.tell({ _tag: "MouseDown" }),
+  mouseDown: (_, { page }) => {
+    noteClick(page)
+    page.tell({ _tag: "MouseDown" })
+  },
   step: (delta: -1 | 1, { page }) => page.step(delta),
   fullScreen: (isFull: boolean, { page, frame }) => {
     page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })

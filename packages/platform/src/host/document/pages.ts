@@ -363,9 +363,11 @@ const takeKeyboard = (): KeyboardHolder => {
  * Takes the keyboard back from a page that isn't shown any more. Until that is hidden, this one still counts as the focused
  * element here; afterwards none does.
  */
-const fetchKeyboard = ({ frame }: { frame: string }): void => {
+const fetchKeyboard = ({ frame, isTaken }: { frame: string; isTaken: boolean }): void => {
   const page = frames.get(frame)
-  if (page === undefined || page !== viewGivenKeyboard() || !document.hasFocus() || hasModal() || isLent()) return
+  if (page === undefined || page !== viewGivenKeyboard() || hasModal() || isLent()) return
+  // Where it is not even known to be in this window, it may be in another program's.
+  if (!isTaken && !document.hasFocus()) return
   const holder = focusedView()
   if (holder !== page && holder !== document.body) return
   page.blur()
