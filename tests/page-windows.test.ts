@@ -102,6 +102,16 @@ test("a window whose header is pressed goes on hearing the keyboard", async () =
   }, "b")
 })
 
+test("a page that is shown while a field opens leaves the keyboard to what is typed for the field", async () => {
+  const { host } = page.frame!
+  await host.call("typing.begin")
+  page.focus()
+  await host.call("typing.hasField")
+  expect(await run("document.hasFocus()")).toBe(false)
+  host.tell("typing.release")
+  await eventually(() => run("document.hasFocus()"), true)
+})
+
 test("a frame from another site signs in through a window, which closes with the page", async () => {
   ownWindows()
   await page.load(withBody(`<iframe src="${at("/button", "localhost")}"></iframe>`))

@@ -7,7 +7,7 @@ import { expectCover, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
-import { takeFromPage } from "./type-ahead.ts"
+import { isKeptForField, takeFromPage } from "./type-ahead.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -397,7 +397,10 @@ register({
   },
   "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
   "pages.remove": removeFrame,
-  "pages.focus": ({ frame }: { frame: string }) => focusView(coverOf(frame) ?? frames.get(frame)),
+  "pages.focus": ({ frame }: { frame: string }) => {
+    const page = coverOf(frame) ?? frames.get(frame)
+    if (!page || !isKeptForField(page)) focusView(page)
+  },
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
   "pages.pictureTop": ({ frame, width, height }: { frame: string; width: number; height: number }) =>

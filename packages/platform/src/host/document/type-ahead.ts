@@ -112,7 +112,7 @@ export const takeFromPage = (page: HTMLElement): void => {
 
 /** A page that would get the keyboard back has to wait until the field had its chance. */
 export const isKeptForField = (element: HTMLElement): boolean => {
-  if (takenFrom === undefined || element.localName !== takenFrom.localName) return false
+  if (deadline === undefined || element instanceof HTMLIFrameElement) return false
   takenFrom = element
   return true
 }
