@@ -8,7 +8,7 @@ import { hearProbe } from "./keyboard-place.ts"
 import type { NativePage } from "./page.ts"
 import { noteClick } from "./page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup, typeIntoPage } from "./page-keys.ts"
-import { typeElsewhere } from "./program-input.ts"
+import { takeStray } from "./program-input.ts"
 import type { MenuTarget } from "./scripts/context-menu.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -82,7 +82,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
     page.offers.close(key) && page.frame && decideTyping(page.frame.host, key, "Page"),
   keyUnused: (key: HeldKey, { page, shortcuts }) => page.offers.close(key) && runShortcut(page, key, shortcuts),
   probe: (probe: HeardProbe, place) => hearProbe(probe, place),
-  strayKey: (key: CollectedKey, { page }) => page.frame && typeElsewhere(page.frame.host, key),
+  strayKey: (key: CollectedKey, { page }) => takeStray(page, key),
   typingFor: tellTypingFor,
   typedForField: typeIntoField,
   typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),

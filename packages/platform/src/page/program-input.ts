@@ -23,6 +23,7 @@ const PATIENCE_MS = 8_000
 const RETRY_MS = 50
 /** A page that has no time to answer has heard no keys either. */
 const LETS_GO_WITHIN_MS = 100
+const LATE_MS = 2_000
 /** A program lets go of a key at once. */
 const COMES_UP_WITHIN_MS = 50
 
@@ -50,11 +51,18 @@ const collected = new WeakMap<HostDocument, Array<CollectedKey>>()
 const typeNow = (host: HostDocument, keys: ReadonlyArray<CollectedKey>): Promise<unknown> =>
   Promise.all(keys.map((key) => (key.isUp ? sendKey(host.session, key, "keyUp") : pressAgain(host.session, key))))
 
-/** A document tells that this key was typed there while a program had the keyboard. */
-export const typeElsewhere = (host: HostDocument, key: CollectedKey): void => {
+const typeElsewhere = (host: HostDocument, key: CollectedKey): void => {
   const keys = collected.get(host)
   if (keys) keys.push(key)
   else void typeNow(host, [key])
+}
+
+/** Until when a page may tell of keys that belong elsewhere: otherwise it could type there what it likes. */
+const collecting = new WeakMap<ControlledFrame, number>()
+
+/** The page tells that this key was typed there while a program had the keyboard. */
+export const takeStray = ({ frame }: NativePage, key: CollectedKey): void => {
+  if (frame && performance.now() < (collecting.get(frame) ?? 0)) typeElsewhere(frame.host, key)
 }
 
 /** Who takes part in a loan. */
@@ -99,6 +107,7 @@ const giveBack = async ({ host, frames, home }: Loan): Promise<void> => {
   )
   await Promise.all([...others, place !== "Interface" && host.call("keyboard.takeBack")])
   if (place) await typeCollected(host, place)
+  for (const frame of frames) collecting.set(frame, performance.now() + LATE_MS)
   const late = collected.get(host) ?? []
   collected.delete(host)
   void typeNow(host, late)
@@ -130,6 +139,7 @@ const begin = async (borrower: ControlledFrame, pressed: Input["key"]): Promise<
   if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name, key }))) return undefined
   collected.set(host, [])
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
+  for (const frame of frames) collecting.set(frame, Number.POSITIVE_INFINITY)
   const told = frames.flatMap(({ tree }) =>
     tree.all.map((frame) => tree.ask(frame, "lend", { key, isBorrower: tree === borrower.tree }, LENT_FOR_MS)),
   )
