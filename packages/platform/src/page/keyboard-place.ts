@@ -56,13 +56,13 @@ const find = async ({ session }: HostDocument): Promise<Found> => {
   return found ?? {}
 }
 
-/** Who has the keyboard, once its user pauses. Most people do between words. */
-export const whenPausing = async (host: HostDocument): Promise<Place | undefined> => {
+/** Who has the keyboard, once its user pauses. Most people do between words. Whoever is in haste only lets text be composed. */
+export const whenPausing = async (host: HostDocument, isHasty: boolean): Promise<Place | undefined> => {
   for (const start = performance.now(); ; ) {
     const { place, since = PAUSE_MS, isComposing = false } = await find(host)
     const missing = (isComposing ? COMPOSES_WITHIN_MS : PAUSE_MS) - since
     const patience = start + (isComposing ? COMPOSES_WITHIN_MS : PAUSES_WITHIN_MS) - performance.now()
-    if (missing <= 0 || patience <= 0) return place
+    if (missing <= 0 || patience <= 0 || (isHasty && !isComposing)) return place
     await wait(Math.min(missing, patience))
   }
 }

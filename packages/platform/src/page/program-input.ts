@@ -24,6 +24,7 @@ const RETRY_MS = 50
 /** A page that has no time to answer has heard no keys either. */
 const LETS_GO_WITHIN_MS = 100
 const LATE_MS = 2_000
+const GOES_ON_WITHIN_MS = 100
 /** A program lets go of a key at once. */
 const COMES_UP_WITHIN_MS = 50
 
@@ -131,9 +132,12 @@ const comesUp = async (page: NativePage, key: ProgramKey): Promise<void> => {
   held.delete(page)
 }
 
+/** When a page last gave the keyboard back. Text that a program types key by key waits only once. */
+const returnedAt = new WeakMap<ControlledFrame, number>()
+
 const begin = async (borrower: ControlledFrame, pressed: Input["key"]): Promise<Loan | undefined> => {
   const { host } = borrower
-  const home = await whenPausing(host)
+  const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const key = pressed && { ...pressed, time: Date.now() }
   const around = shownAt(home)
   if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name, key }))) return undefined
@@ -170,6 +174,7 @@ const lend = async (
     if (key && input.isDown) await comesUp(input.page, key)
   } finally {
     await giveBack(loan)
+    returnedAt.set(frame, performance.now())
   }
 }
 
