@@ -40,6 +40,15 @@ const untilThere = (selector: string) =>
     look()
   })`)
 
+/** Rows slide to their places. */
+const untilStill = async (selector: string) => {
+  let [last, now] = [await middleOf(selector), { x: 0, y: 0 }]
+  while (last.x !== now.x || last.y !== now.y) {
+    await wait(100)
+    ;[last, now] = [now, await middleOf(selector)]
+  }
+}
+
 const mouse = (type: string, point: Point, clickCount = 0) =>
   input("Input.dispatchMouseEvent", {
     type,
@@ -123,6 +132,10 @@ test("a tab dropped on the edge of the page stands beside it", async () => {
 test("a clicked tab's page gets the keyboard, also one that has to wake first", async () => {
   const two = await tabOf("two")
   await browser.send({ _tag: "MoveTab", id: two, zone: "Pinned", index: 0 })
+  await browser.until("the tab in its place", ({ tabs }) =>
+    tabs.some(({ id, zone }) => id === two && zone === "Pinned"),
+  )
+  await untilStill(`[data-select-tab="${two}"]`)
   const hasKeyboard = () => browser.run("parent.document.activeElement.localName")
   await click(`[data-select-tab="${two}"]`)
   await expect.poll(hasKeyboard, PATIENCE).toBe("controlledframe")
