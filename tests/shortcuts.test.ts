@@ -204,19 +204,22 @@ test("before a document has begun, shortcuts work and Chromium gets no key; afte
   await vi.waitUntil(() => type("a").then(() => inShownPage("document.activeElement?.value")), PATIENCE)
 })
 
-test("what is typed on the start page goes into the command bar", async () => {
+const showStartPage = async () => {
   await browser.send({ _tag: "ShowFerruneHome" })
   await browser.until("the start page", ({ activeTabId, overlay }) => activeTabId === null && overlay === null)
-  await vi.waitUntil(() => browser.run(HAS_KEYBOARD), PATIENCE)
+  const isReady = `${HAS_KEYBOARD} && document.querySelector("[data-typing-opens]") !== null`
+  await vi.waitUntil(() => browser.run(isReady), PATIENCE)
+}
+
+test("what is typed on the start page goes into the command bar", async () => {
+  await showStartPage()
   await type("ferrune")
   const typed = `document.querySelector("input")?.value`
   await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
 })
 
 test("what is typed goes into the command bar also when its shortcut is heard of only afterwards", async () => {
-  await browser.send({ _tag: "ShowFerruneHome" })
-  await browser.until("the start page", ({ activeTabId, overlay }) => activeTabId === null && overlay === null)
-  await vi.waitUntil(() => browser.run(HAS_KEYBOARD), PATIENCE)
+  await showStartPage()
   const hear = (type: string, key: string, code: string) =>
     browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: { type, key, code, modifiers: 2 } })
   await hear("rawKeyDown", "Control", "ControlLeft")
