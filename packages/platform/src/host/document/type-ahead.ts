@@ -140,6 +140,17 @@ const starterFor = (target: Window, key: HeardKey): HTMLElement | undefined => {
     .find((element) => element != null)
 }
 
+/** Whether a shortcut's field may still open. None does once the user has gone on to this document. */
+const awaitsField = (target: Window): boolean => {
+  const view = viewGivenKeyboard()
+  const hasGoneOn =
+    held?.length === 0 &&
+    lastGiven() !== givenBefore &&
+    view instanceof HTMLIFrameElement &&
+    view.contentWindow === target
+  return held !== undefined && !hasGoneOn
+}
+
 /** A field takes a moment to open after its shortcut. What is typed into an interface document meanwhile waits for it. */
 export const watchTyping = (target: Window): void => {
   target.addEventListener(
@@ -149,7 +160,7 @@ export const watchTyping = (target: Window): void => {
       const key = keyOf(event)
       isControlLast = /^(Control|Meta)$/.test(key.key) && !key.shift && !key.alt
       if (opensField(key)) return hold()
-      const starter = held === undefined ? starterFor(target, key) : null
+      const starter = awaitsField(target) ? undefined : starterFor(target, key)
       if (starter) {
         holdFor(FIELD_OPENS_WITHIN_MS)
         starter.click()
