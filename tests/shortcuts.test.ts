@@ -121,6 +121,9 @@ test.each(VIEWS)("shortcuts work while %s has the keyboard", async (_, takeKeybo
   }
 })
 
+/** The same key twice within a few milliseconds is one press that was heard in two places. */
+const BETWEEN_PRESSES_MS = 20
+
 const CHROMIUMS_OWN = [
   "Ctrl+N",
   "Ctrl+H",
@@ -138,6 +141,7 @@ test.each(VIEWS)("Chromium does nothing by itself for a key while %s has the key
   for (const keys of CHROMIUMS_OWN) await press(keys)
   // Keys are dealt with in their order.
   for (const zone of ["Pinned", "Today"]) {
+    await wait(BETWEEN_PRESSES_MS)
     await press("Ctrl+D")
     await browser.until(zone, (state) => active(state)?.zone === zone)
   }
@@ -158,6 +162,7 @@ const pressForHelper = (keys: string) => browser.ask({ _tag: "HelperKey", keys }
 
 const pinAndUnpin = async () => {
   for (const zone of ["Pinned", "Today"]) {
+    await wait(BETWEEN_PRESSES_MS)
     await pressForHelper("Ctrl+D")
     await browser.until(zone, (state) => active(state)?.zone === zone)
   }
