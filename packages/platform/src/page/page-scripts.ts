@@ -24,9 +24,9 @@ const SUCCESSION = randomUUID()
 
 /**
  * Chromium may give a document a second world of the same name. The scripts in the first one would take keys that nobody
- * gets.
+ * gets. Those of this world leave first, as whoever follows them takes over what they were asked.
  */
-export const END_OTHERS = `window.dispatchEvent(new Event("${SUCCESSION}"));`
+export const END_OTHERS = `globalThis.ferrune?.leave(); window.dispatchEvent(new Event("${SUCCESSION}"));`
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
