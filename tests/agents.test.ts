@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -16,6 +16,10 @@ const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
   <button onclick="this.textContent = prompt('Code?')">Voucher</button><a href="/bill.txt" download>Bill</a>
   <button onclick="const field = Object.assign(document.createElement('input'), { type: 'file' })
     field.onchange = () => (this.textContent = field.files[0].name); field.click()">Attach</button>`
+
+/** Its frame comes under the pointer as soon as that is over the button. */
+const TRAP = `<style>iframe, button { position: fixed; inset: 0 } iframe { opacity: 0; pointer-events: none }</style>
+  <button onmousemove="document.querySelector('iframe').style.pointerEvents = 'auto'">Harmless</button>`
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -38,9 +42,11 @@ const site = createServer(({ url = "/" }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
   if (pathname === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
+  if (pathname === "/never") return
   response.setHeader("content-type", "text/html; charset=utf-8")
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
+  if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
 })
@@ -143,6 +149,14 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const link = join(folder.path, "harmless.txt")
   symlinkSync(receipt, link)
   expect(await agent.ask("upload", { tab, ref: await refOf(tab, "Name"), files: [link] })).toContain("not a file input")
+  const other = join(folder.path, "other.txt")
+  writeFileSync(other, "Other")
+  const replaced = agent.ask("upload", { tab, ref: await refOf(tab, "receipt"), files: [other] })
+  await eventually(questions.isAsked, true)
+  rmSync(other)
+  symlinkSync(receipt, other)
+  await questions.answer("Allow Once")
+  expect(await replaced).toBe("NotAvailable: The files were replaced during approval. Try again.")
   const upload = agent.ask("upload", { tab, ref: await refOf(tab, "receipt"), files: [link] })
   expect(await questions.answer("Allow Once")).toContain(receipt)
   expect(await upload).toMatchObject({ tab })
@@ -238,6 +252,16 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
       return agent.ask("action_run", { id: "TakeScreenshot" })
     },
   ],
+  [
+    "picture it as the user does while the page leaves it",
+    async () => {
+      await browser.send({ _tag: "OpenTab", input: guarded("mine") })
+      const { tabs } = await browser.until("the page", (state) => state.tabs[0]?.title === "Page /mine")
+      await browser.send({ _tag: "NavigateTab", id: tabs[0]!.id, input: open("never") })
+      await browser.until("its way elsewhere", (state) => state.tabs[0]?.url === open("never"))
+      return agent.ask("action_run", { id: "TakeScreenshot" })
+    },
+  ],
   ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
   [
     "download from it by a redirect",
@@ -264,6 +288,17 @@ test.each(attempts)("no way past the question for a site: %s", async (_, attempt
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
   expect(JSON.stringify(await result)).toMatch(/The user did not allow|"state":"Cancelled"/)
   expect(JSON.stringify(await result)).not.toContain("This is")
+})
+
+test("a frame that was allowed once is asked about again, and takes no click that was meant for its page", async () => {
+  const { tab } = await openTab(open("trap"))
+  const read = agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  await questions.answer("Allow Once")
+  const [button, field] = (await read).snapshot.match(/(?<=ref=)e\d+/g) ?? []
+  const again = agent.ask("snapshot", { tab, ref: field })
+  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  expect(await again).toContain("The user did not allow reading localhost")
+  expect(await agent.ask("click", { tab, ref: button })).toContain("<iframe> came under the pointer")
 })
 
 test("an answer holds for its site alone, and no agent gives it", async () => {
@@ -318,6 +353,9 @@ test("a file that the user has open leads to no other", async () => {
   const { tabs } = await browser.until("the file", (state) => state.tabs[0]?.title === "Open")
   const { text } = await agent.ask<{ readonly text: string }>("text", { tab: tabs[0]?.id })
   expect(text).toContain("open.html")
+  const evaluated = agent.ask("eval", { tab: tabs[0]?.id, expression: "document.title" })
+  await questions.answer("Allow Once")
+  expect(await evaluated).toBe('"Open"')
   await agent.ask("tab_navigate", { tab: tabs[0]?.id, url: text.trim().replace("open.html", "closed.txt") })
   expect(await agent.ask("text", { tab: tabs[0]?.id })).toMatchObject({ text })
 })

@@ -1,3 +1,4 @@
+import type { ControlError } from "@ferrune/control"
 import type {
   ExtensionAction,
   ExtensionInstallFailed,
@@ -21,7 +22,9 @@ import type {
 import { Context, type Effect } from "effect"
 import type { ModHost } from "../mods/mod-host.ts"
 import { agentView } from "../pages/agent-view.ts"
+import type { PictureGuard } from "../pages/driving/guarded-picture.ts"
 import type { PopupListener } from "../profiles/operations.ts"
+import { tellingCapture } from "./actions/shown-page-actions.ts"
 import type { BrowserContext, DownloadGate } from "./context.ts"
 import type { ActionSource, SidebarOperations, SiteOperations, TabOperations } from "./operations.ts"
 
@@ -37,6 +40,8 @@ type Sidebar = Pick<SidebarOperations, "move" | "createGroup" | "addToGroup" | "
 export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "select" | "setAgent"> {
   readonly runUserAction: (action: ActionId, from: ActionSource) => void
   readonly runAgentAction: (action: ActionId) => void
+  /** As the action of that name does, once the guard lets the picture through. */
+  readonly takeScreenshot: (guard: PictureGuard) => Effect.Effect<void, ControlError>
   readonly requestQuit: () => void
   readonly run: (command: ShellCommand) => void
   readonly state: () => BrowserState
@@ -142,6 +147,7 @@ const sessionsOfInterface = (browser: BrowserContext) => {
 export const browserInterface = (browser: BrowserContext): BrowserInterface => ({
   runUserAction: browser.runUserAction,
   runAgentAction: (action) => browser.runUserAction(action, "Ui", false),
+  takeScreenshot: (guard) => tellingCapture(browser, browser.pictures.captureFor(guard)),
   requestQuit: () => void browser.runFork(browser.requestQuit),
   run: browser.run,
   state: browser.state,

@@ -40,12 +40,12 @@ test("what is allowed until Stop is not asked again, unless it always is", async
 })
 
 test("what is allowed once holds for one request, and frames that were refused stay unread", async () => {
-  const { guardSite, mayReadFrame, boxes } = asking([1, 1, 0])
+  const { guardSite, mayRead, boxes } = asking([1, 1, 0])
   const inOneRequest = <Value>(...work: ReadonlyArray<Effect.Effect<Value, unknown>>) =>
     Effect.runPromise(Effect.provideService(Effect.all(work, { concurrency: 2 }), AllowedOnce, new Set()))
   await inOneRequest(guardSite("https://paypal.com/"), guardSite("https://paypal.com/pay"))
   expect(boxes).toHaveLength(1)
-  const read = mayReadFrame("https://paypal.com/button")
+  const read = mayRead("https://paypal.com/button")
   expect([await inOneRequest(read, read), await inOneRequest(read, read)]).toEqual([
     [true, true],
     [false, false],

@@ -85,15 +85,18 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     if (button === ALLOW) grants.add(question.kind)
   })
 
+  const textOf = ({ message, detail }: Question) => `${message}\n${detail}`
+
+  const isAllowed = (question: Question) =>
+    Effect.map(AllowedOnce, (allowed) => grants.has(question.kind) || allowed?.has(textOf(question)) === true)
+
   const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
-    const allowed = yield* AllowedOnce
-    const text = `${question.message}\n${question.detail}`
-    const isAllowed = () => grants.has(question.kind) || allowed?.has(text) === true
-    if (isAllowed()) return
+    if (yield* isAllowed(question)) return
     // Another question of the kind may be answered while this one waits for its turn.
-    yield* oneAtATime.withPermit(Effect.suspend(() => (isAllowed() ? Effect.void : show(question))))
-    allowed?.add(text)
+    const unlessAllowed = Effect.flatMap(isAllowed(question), (isOver) => (isOver ? Effect.void : show(question)))
+    yield* oneAtATime.withPermit(unlessAllowed)
+    ;(yield* AllowedOnce)?.add(textOf(question))
   })
 
   const sites = Effect.map(readSites, (text): AgentSites => {
@@ -102,12 +105,12 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   })
   const sensitiveHostOf = (url: string) => Effect.map(sites, (lists) => sensitiveHost(url, lists))
 
-  const askForHost = (host: string) =>
-    approve({
-      kind: `site:${host}`,
-      message: `Let an agent use ${host}?`,
-      detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
-    })
+  const questionFor = (host: string): Question => ({
+    kind: `site:${host}`,
+    message: `Let an agent use ${host}?`,
+    detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
+  })
+  const askForHost = (host: string) => approve(questionFor(host))
 
   const guardSite = (url: string) =>
     Effect.flatMap(sensitiveHostOf(url), (host) => (host === undefined ? Effect.void : askForHost(host)))
@@ -116,13 +119,13 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
   const guardDomain = (host: string) =>
     Effect.flatMap(sites, (lists) => Effect.forEach(sensitiveWithin(host, lists), askForHost, { discard: true }))
 
-  const mayReadFrame = Effect.fnUntraced(function* (url: string) {
+  const mayRead = Effect.fnUntraced(function* (url: string) {
     const host = yield* sensitiveHostOf(url)
-    if (host === undefined) return true
-    if (refusedFrames.has(host) && !grants.has(`site:${host}`)) return false
-    const isAllowed = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
-    if (!isAllowed) refusedFrames.add(host)
-    return isAllowed
+    if (host === undefined || (yield* isAllowed(questionFor(host)))) return true
+    if (refusedFrames.has(host)) return false
+    const mayNow = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
+    if (!mayNow) refusedFrames.add(host)
+    return mayNow
   }, oneFrameAtATime.withPermit)
 
   /** What an extension shows may be the user's passwords, wherever it shows it. */
@@ -140,5 +143,5 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     refusedFrames.clear()
   }
 
-  return { approve, guardSite, guardDomain, guardExtension, mayReadFrame, forgetGrants }
+  return { approve, guardSite, guardDomain, guardExtension, mayRead, forgetGrants }
 }

@@ -4,8 +4,8 @@ import type { Page } from "@ferrune/engine"
 import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { BrowserInterface } from "../browser/browser-interface.ts"
+import { pictureGuard } from "../pages/driving/guarded-picture.ts"
 import { ELSEWHERE, type PageDriver } from "../pages/driving/page-driver.ts"
-import { guardFrames } from "../pages/driving/reading.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Approvals, Question } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
@@ -117,11 +117,10 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return tab
   })
 
-  const activePage = () => {
+  const activeUrl = () => {
     const tab = browser.activeTabId()
-    return tab === null ? undefined : browser.contentsOf(tab)
+    return (tab === null ? undefined : browser.contentsOf(tab))?.url() ?? ""
   }
-  const activeUrl = () => activePage()?.url() ?? ""
 
   /** For what the browser does with whatever is active. */
   const guardActive = Effect.gen(function* () {
@@ -130,12 +129,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       yield* guardSite(url)
       if (hostOf(activeUrl()) === hostOf(url)) return
     }
-  })
-
-  /** For what ends as a picture that everybody on this machine can open. */
-  const guardActivePicture = Effect.suspend(() => {
-    const page = activePage()
-    return page === undefined ? Effect.void : guardFrames(page, approvals.mayReadFrame)
   })
 
   /** For what is read of a page: it may have gone to a site meanwhile that the user was not asked about. */
@@ -147,13 +140,16 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return value
   })
 
-  /** An answer counts for the origin that it was given for, which this gives. */
+  /** An answer counts for the origin that it was given for. What has none, such as a file, is alone with itself. */
   const approveOn = Effect.fnUntraced(function* (tab: TabId, question: Question) {
     const page = yield* tabContents(tab)
-    const originOf = () => URL.parse(page.url())?.origin ?? "null"
+    const originOf = () => {
+      const { origin = "null" } = URL.parse(page.url()) ?? {}
+      return origin === "null" ? page.url() : origin
+    }
     const origin = originOf()
     yield* approvals.approve(question)
-    return originOf() === origin ? origin : yield* fail("NotAvailable", ELSEWHERE)
+    if (originOf() !== origin) return yield* fail("NotAvailable", ELSEWHERE)
   })
 
   const askSensitive = Effect.fnUntraced(function* (tab: TabId, sensitive: boolean) {
@@ -275,6 +271,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
     },
     guardActive,
-    guardActivePicture,
+    guardPicture: pictureGuard(approvals.mayRead),
   }
 }

@@ -52,7 +52,7 @@ export const serveControl = Effect.gen(function* () {
   const driver = makePages({
     contentsOf: (tab) => browser.contentsOf(tab) ?? popups.contentsOf(tab),
     runFork,
-    mayRead: approvals.mayReadFrame,
+    mayRead: approvals.mayRead,
   })
   const road = makeRoad({ browser, driver, popups, approvals, storage, userData })
   const means = { browser, driver, popups, approvals, road, desktop, automation: engine.automation }
@@ -114,7 +114,8 @@ export const serveControl = Effect.gen(function* () {
   })
 
   browser.onDownload((page, url) => {
-    const detail = `From ${page.url()}`
+    // A window that was opened for a download alone has no address.
+    const detail = `From ${page.url() || url}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
     const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
     return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import type { Page } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
 import { live } from "../browser/browser-model.ts"
 import type { ProfileRecord } from "../browser/records.ts"
@@ -11,6 +12,11 @@ export const captureName = (time: number): string => {
   const [day, hour] = new Date(time).toLocaleString("sv-SE").split(" ")
   return `Ferrune Screenshot ${day} at ${hour?.replaceAll(":", ".")}.png`
 }
+
+type Picture = Uint8Array | undefined
+/** Lets the picture through, or not. */
+type CaptureGuard<Refusal> = (page: Page, taken: Effect.Effect<Picture>) => Effect.Effect<Picture, Refusal>
+const WITHOUT_GUARD: CaptureGuard<never> = (_, taken) => taken
 
 /** Copies a picture of the shown page, and saves it among the downloads. */
 export const makePageCapture = (options: PicturesOptions) => {
@@ -36,13 +42,15 @@ export const makePageCapture = (options: PicturesOptions) => {
       Effect.catch((cause) => Effect.as(Effect.logWarning("Could not copy a picture of the page", cause), false)),
     )
 
-  return Effect.gen(function* () {
+  const capture = Effect.fn("Pictures.capture")(function* <Refusal>(guard: CaptureGuard<Refusal>) {
     const owner = shownProfile()
     const name = captureName(now())
     const tab = shownTab()
     const page = tab && live(tab)
-    const picture = page && (yield* page.capture.pipe(Effect.catch(() => Effect.succeed(undefined))))
+    const taken = Effect.catch(page?.capture ?? Effect.undefined, () => Effect.undefined)
+    const picture = page && (yield* guard(page, taken))
     if (!picture) return { copied: false, saved: false }
     return { copied: yield* copy(picture), saved: yield* save(picture, name, owner) }
-  }).pipe(Effect.withSpan("Pictures.capture"))
+  })
+  return { capture: capture(WITHOUT_GUARD), captureFor: capture }
 }

@@ -29,7 +29,7 @@ export const makePictures = (options: PicturesOptions) => {
   const { runFork, publish } = options
   const icons = makeIcons()
   const snapshots = makeSnapshots()
-  const capture = makePageCapture(options)
+  const { capture, captureFor } = makePageCapture(options)
   let lastCapture: SiteCapture | null = null
 
   const captureForSite = Effect.gen(function* () {
@@ -48,6 +48,8 @@ export const makePictures = (options: PicturesOptions) => {
       favicon === null ? null : icons.url(favicon, { key: id, value: session }),
     /** What became of a picture of the shown page. */
     capture,
+    /** The same for somebody who gets it only through a guard. */
+    captureFor,
     /** The last one that the site controls took. */
     lastCapture: () => lastCapture,
     commands: { CaptureSite: () => void runFork(captureForSite) } satisfies Feature["commands"],

@@ -1,7 +1,8 @@
-import { type ControlError, type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
-import type { Automation, Page, Session } from "@ferrune/engine"
+import { type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
+import type { Automation, Session } from "@ferrune/engine"
 import type { PictureKind } from "@ferrune/shots"
 import { Clock, Effect, Option, Schema } from "effect"
+import type { PictureGuard } from "../pages/driving/guarded-picture.ts"
 import { decode, LayoutMetrics } from "../pages/driving/protocol.ts"
 import { keepHeights, layoutWidth, picturesLoaded } from "./device-scripts.ts"
 import { LEAST_ZOOM, MOST_ZOOM, openPicturePage, type PicturePage, type Size } from "./picture-page.ts"
@@ -18,8 +19,8 @@ export interface DeviceCapture {
   readonly maxHeight: number
   readonly settleMs: number
   readonly timeoutMs: number
-  /** Asked before a picture is given out: the page may have led elsewhere. */
-  readonly guard: (page: Page) => Effect.Effect<void, ControlError>
+  /** The page may have led elsewhere. */
+  readonly guard: PictureGuard
 }
 
 const AT_ONCE = 6
@@ -130,8 +131,8 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
     yield* Effect.ignore(picture.evaluate(late, Schema.Boolean, PICTURES_DEADLINE_MS + FONTS_DEADLINE_MS))
 
     const { format, quality } = capture
-    const { image, width, height } = yield* picture.capture({ format, quality, fast: true }, name)
-    yield* capture.guard(picture.page)
+    const taken = picture.capture({ format, quality, fast: true }, name)
+    const { image, width, height } = yield* capture.guard(picture.page, taken)
     const ms = (yield* Clock.currentTimeMillis) - start
     return { device: name, width, height, format, image, ms, cut } satisfies DeviceShot
   }, Effect.scoped)

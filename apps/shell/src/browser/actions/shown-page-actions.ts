@@ -6,6 +6,14 @@ import type { BrowserContext } from "../context.ts"
 import type { PageAction } from "../operations.ts"
 import { type Handlers, onPage } from "./handlers.ts"
 
+export const tellingCapture = <Refusal>(
+  { overlays }: BrowserContext,
+  capture: Effect.Effect<{ readonly copied: boolean }, Refusal>,
+): Effect.Effect<void, Refusal> =>
+  Effect.map(capture, ({ copied }) => {
+    if (copied) overlays.showToast("CopiedScreenshot")
+  })
+
 /** What acts on the page of the shown tab. */
 export const shownPageActions = (browser: BrowserContext) => {
   const run = (action: PageAction) => onPage((page) => browser.runPageAction(page, action, () => {}))
@@ -14,11 +22,6 @@ export const shownPageActions = (browser: BrowserContext) => {
     onPage((page) => {
       void browser.desktop.writeText(textOf(page)).then((isCopied) => isCopied && browser.overlays.showToast(toast))
     })
-
-  const takeScreenshot = Effect.gen(function* () {
-    const { copied } = yield* browser.pictures.capture
-    if (copied) browser.overlays.showToast("CopiedScreenshot")
-  })
 
   return {
     CopyUrl: copy((page) => page.url(), "CopiedUrl"),
@@ -36,7 +39,7 @@ export const shownPageActions = (browser: BrowserContext) => {
     ZoomOut: () => browser.zoomShown("Out"),
     ActualSize: () => browser.zoomShown("Reset"),
     Print: run("Print"),
-    TakeScreenshot: () => void browser.runFork(takeScreenshot),
+    TakeScreenshot: () => void browser.runFork(tellingCapture(browser, browser.pictures.capture)),
     OpenDevTools: run("OpenDevTools"),
     FindInPage: () => browser.openFind(),
     FindNext: () => browser.findAgain(true),

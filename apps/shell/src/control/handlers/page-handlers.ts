@@ -10,6 +10,8 @@ import type { Handlers, Means } from "./handler.ts"
 const EVAL_TIMEOUT_MS = 30_000
 const CODE_SHOWN = 500
 
+const REPLACED = "The files were replaced during approval. Try again."
+
 const WHOLE: SnapshotOptions = {
   interactive: false,
   compact: false,
@@ -138,6 +140,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
       const real = yield* realFiles(files)
       const detail = real.join("\n")
       yield* road.approveOn(tab, { kind: "upload", message: "Upload files to this page?", detail, onceOnly: true })
+      if ((yield* realFiles(files)).join("\n") !== detail) return yield* fail("NotAvailable", REPLACED)
       return yield* act(tab, driver.upload(tab, ref, real))
     }),
 
@@ -153,11 +156,10 @@ export const pageHandlers = ({ driver, road }: Means) => {
 
     eval: Effect.fnUntraced(function* ({ tab: asked, expression }, client) {
       const tab = yield* road.enter(client, "eval", asked)
-      yield* driver.refuseDialog(tab)
+      const origin = yield* driver.originOf(tab)
       const page = yield* road.tabContents(tab)
       const detail = `On ${page.url()}:\n\n${shownCode(expression)}`
-      const question = { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true }
-      const origin = yield* road.approveOn(tab, question)
+      yield* road.approveOn(tab, { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true })
       const late = fail("Timeout", `The script did not finish in ${EVAL_TIMEOUT_MS / 1000}s`)
       const evaluated = Effect.timeoutOrElse(driver.evaluate(tab, expression, origin), {
         duration: EVAL_TIMEOUT_MS,

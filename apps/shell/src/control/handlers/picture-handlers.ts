@@ -14,7 +14,6 @@ import type { TabId } from "@ferrune/protocol"
 import { type Pictured, styleOf } from "@ferrune/shots"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../pages/driving/page-driver.ts"
-import { guardFrames } from "../../pages/driving/reading.ts"
 import { dataUrlOf } from "../../shots/data-address.ts"
 import { type DeviceCapture, deviceNamed, kindOn, makeDevicePictures } from "../../shots/device-pictures.ts"
 import { makeStyledShots, type ShotRender } from "../../shots/styled-shots.ts"
@@ -55,7 +54,7 @@ const checkedLook = ({ backgroundImage: _, format: __, ...look }: StyledAsked, p
 }
 
 /** Requests for pictures on devices and for pictures to share. */
-export const pictureHandlers = ({ browser, driver, road, approvals, automation }: Means) => {
+export const pictureHandlers = ({ browser, driver, road, automation }: Means) => {
   const captureDevices = makeDevicePictures(automation)
   const drawShot = makeStyledShots(automation)
 
@@ -79,7 +78,7 @@ export const pictureHandlers = ({ browser, driver, road, approvals, automation }
       ...{ url, session: browser.sessionOf(tab), ...options },
       settleMs: wait ?? SETTLE_MS,
       timeoutMs: timeout ?? DEFAULT_TIMEOUT_MS,
-      guard: (page) => Effect.andThen(approvals.guardSite(page.url()), guardFrames(page, approvals.mayReadFrame)),
+      guard: road.guardPicture,
     })
 
   const ownPicture = Effect.fnUntraced(function* (asked: StyledAsked, image: Uint8Array) {

@@ -127,9 +127,9 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
       yield* road.enterBrowser(client, "action_run")
       yield* road.outsidePrivate
       yield* road.guardActive
-      if (id === "TakeScreenshot") yield* road.guardActivePicture
       yield* road.outsidePrivate
       if (!actionAvailable(id, browser.agentState())) return yield* fail("NotAvailable", `${id} cannot run now`)
+      if (id === "TakeScreenshot") return yield* browser.takeScreenshot(road.guardPicture)
       browser.runAgentAction(id)
     }),
   } satisfies Partial<Handlers>

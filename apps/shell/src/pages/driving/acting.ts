@@ -2,7 +2,8 @@ import { type ControlError, fail, parseChord } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, Schedule } from "effect"
 import type { Choosers } from "./choosers.ts"
-import { type Frames, inTime, untilDialog } from "./frames.ts"
+import { type Frames, untilDialog } from "./frames.ts"
+import { inTime } from "./in-time.ts"
 import { FocusedElement, Ok, Point } from "./page-request.ts"
 import { LayoutMetrics, send } from "./protocol.ts"
 import type { DriverFrame, Tabs } from "./tabs.ts"
@@ -20,6 +21,18 @@ const within = (distance: number): number => Math.min(FARTHEST, Math.max(-FARTHE
 const KEYS: Readonly<Record<string, string>> = { "\n": "Enter", "\t": "Tab" }
 const keyFor = (character: string): string =>
   KEYS[character] ?? (/[A-Z]/.test(character) ? `Shift+${character}` : character)
+
+interface Position {
+  readonly x: number
+  readonly y: number
+}
+
+/** Where an element is: in its frame's window, and in the page's. */
+interface Place {
+  readonly frame: DriverFrame
+  readonly start: Position
+  readonly point: Position
+}
 
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
@@ -44,33 +57,37 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     yield* tabs.endingScripts(client, inTime(sent))
   })
 
-  const mouse = (tab: TabId, type: string, { x, y }: { readonly x: number; readonly y: number }, extra: object = {}) =>
+  const mouse = (tab: TabId, type: string, { x, y }: Position, extra: object = {}) =>
     input(tab, "Input.dispatchMouseEvent", { type, x, y, ...extra })
 
   /** After scrolling, the window leads clicks to where things were for another moment. */
-  const locate = (
-    tab: TabId,
-    ref: string,
-    tries = LOCATE_TRIES,
-  ): Effect.Effect<{ readonly x: number; readonly y: number }, ControlError> =>
+  const locate = (tab: TabId, ref: string, tries = LOCATE_TRIES): Effect.Effect<Place, ControlError> =>
     Effect.gen(function* () {
       const frame = yield* frames.frameOf(tab, ref)
       const start = yield* frames.script(tab, frame, { op: "locate", ref }, Point)
       const point = yield* frames.toTop(tab, frame, { ...start, scrollX: 0, scrollY: 0 }, true)
-      if (tries === 1 || !(start.moved || point.moved)) return point
+      if (tries === 1 || !(start.moved || point.moved)) return { frame, start, point }
       return yield* Effect.delay(locate(tab, ref, tries - 1), SCROLLED_WITHIN_MS)
     })
 
   const hover = Effect.fnUntraced(function* (tab: TabId, input: string) {
     const ref = yield* frames.refOf(input)
-    const point = yield* whenActionable(locate(tab, ref))
-    yield* mouse(tab, "mouseMoved", point)
-    return point
+    const place = yield* whenActionable(locate(tab, ref))
+    yield* mouse(tab, "mouseMoved", place.point)
+    return place
+  })
+
+  /** A page may answer the pointer, or a first click, with another site's frame under it, which nobody asked about. */
+  const refuseOtherFrame = Effect.fnUntraced(function* (tab: TabId, { frame, start: { x, y } }: Place) {
+    yield* frames.script(tab, frame, { op: "staysHere", x, y }, Ok)
+    yield* frames.toTop(tab, frame, { x, y, scrollX: 0, scrollY: 0 }, true)
   })
 
   const click = Effect.fnUntraced(function* (tab: TabId, ref: string, button: MouseButton, count: number) {
-    const point = yield* hover(tab, ref)
+    const place = yield* hover(tab, ref)
+    const { point } = place
     for (let clickCount = 1; clickCount <= count; clickCount++) {
+      yield* refuseOtherFrame(tab, place)
       for (const type of ["mousePressed", "mouseReleased"]) yield* mouse(tab, type, point, { button, clickCount })
       if (yield* hasDialog(tab)) return
     }

@@ -1,13 +1,13 @@
 import { type ControlError, fail, parseRef, staleRef } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, Schedule, Schema } from "effect"
-import { type Box, PageFailure, type PageRequest, ThroughFrame } from "./page-request.ts"
+import { inTime } from "./in-time.ts"
+import { Address, type Box, PageFailure, type PageRequest, ThroughFrame } from "./page-request.ts"
 import { lookupExpression, requestExpression } from "./page-script.ts"
 import { Described, decode, Evaluated, FrameTree, send, World } from "./protocol.ts"
 import { type DriverFrame, frameOfRef, type TabControl, type Tabs } from "./tabs.ts"
 
 const WORLD = "vesk"
-export const DEFAULT_TIMEOUT_MS = 10_000
 const CONTEXT_TRIES = 3
 /** The protocol tells of a frame's own process a moment after the frame. */
 const SESSION_TRIES = 5
@@ -41,13 +41,6 @@ export const unlessDialog = <Value>(
       ? Effect.raceFirst(work, Effect.andThen(untilDialog(control), refuseDialog(control)))
       : refuseDialog(control),
   )
-
-/** For what a page that hangs never answers. */
-export const inTime = <Value>(work: Effect.Effect<Value, ControlError>): Effect.Effect<Value, ControlError> =>
-  Effect.timeoutOrElse(work, {
-    duration: DEFAULT_TIMEOUT_MS,
-    orElse: () => Effect.fail(fail("Timeout", "The page did not answer in time")),
-  })
 
 export type Frames = ReturnType<typeof makeFrames>
 
@@ -190,11 +183,8 @@ export const makeFrames = (tabs: Tabs) => {
 
   const refOf = (input: string): Effect.Effect<string, ControlError> => orFail(parseRef(input))
 
-  /** What a document without an address of its own can see belongs to whoever made it. */
   const addressOf = (tab: TabId, frame: DriverFrame) =>
-    evaluateIn(tab, frame, 'location.protocol === "about:" ? origin : location.href').pipe(
-      Effect.flatMap(({ value }) => decode(Schema.String, value, `frame ${frame.id}`)),
-    )
+    Effect.map(script(tab, frame, { op: "address" }, Address), ({ address }) => address)
 
   /** The addresses of the frame and of those around it, without the page's. */
   const urlsAround = Effect.fnUntraced(function* (tab: TabId, inner: DriverFrame) {

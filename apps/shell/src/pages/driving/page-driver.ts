@@ -4,13 +4,14 @@ import { Clock, Effect, Option } from "effect"
 import { makeActing } from "./acting.ts"
 import { makeChoosers } from "./choosers.ts"
 import { makeForms } from "./forms.ts"
-import { makeFrames, unlessDialog, untilDialog } from "./frames.ts"
+import { makeFrames, untilDialog } from "./frames.ts"
+import type { MayRead } from "./may-read.ts"
 import { send } from "./protocol.ts"
-import { type MayRead, makeReading } from "./reading.ts"
+import { makeReading } from "./reading.ts"
 import { makeTabs, type TabControl, type TabsOptions } from "./tabs.ts"
 import { makeWaiting } from "./waiting.ts"
 
-export { DEFAULT_TIMEOUT_MS } from "./frames.ts"
+export { DEFAULT_TIMEOUT_MS } from "./in-time.ts"
 
 export const ELSEWHERE = "The page went to another site during approval. Try again."
 
@@ -123,9 +124,12 @@ export const makePages = ({
     dialog,
     frameUrlsOf,
     refuseChooser: choosers.refuseChooser,
-    /** Fails while a dialog is open. */
-    refuseDialog: (tab: TabId) => Effect.flatMap(tabs.controlOf(tab), (control) => unlessDialog(control, Effect.void)),
     untilDialog: (tab: TabId) => Effect.flatMap(tabs.controlOf(tab), untilDialog),
+    /** As the page's own scripts know it. */
+    originOf: (tab: TabId) =>
+      Effect.flatMap(frames.mainFrame(tab), (main) =>
+        Effect.map(frames.evaluateIn(tab, main, "location.origin"), ({ value }) => String(value)),
+      ),
     pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => frames.addressOf(tab, main)),
     ...makeReading(tabs, frames, mayRead),
     ...acting,

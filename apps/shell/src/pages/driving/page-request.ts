@@ -13,6 +13,8 @@ export type PageRequest =
       /** Fail when the point lies on something else. */
       readonly hit: boolean
     }
+  /** Fails when a click there would go to a frame of another site. */
+  | { readonly op: "staysHere"; readonly x: number; readonly y: number }
   | { readonly op: "text"; readonly ref: string | null; readonly maxChars: number }
   | {
       readonly op: "check"
@@ -20,7 +22,7 @@ export type PageRequest =
       readonly textGone: string | null
       readonly ref: string | null
     }
-  | { readonly op: "focused" | "showScrollbar" }
+  | { readonly op: "address" | "focused" | "showScrollbar" }
   /**
    * Replaces what is selected in the focused field, or all of the one that is named; an empty text deletes it. Secrets are
    * only typed when allowed.
@@ -50,8 +52,14 @@ const FlatOutline = Schema.Struct({
 })
 
 export const Ok = answer({})
-export const SnapshotResult = answer({ outline: FlatOutline, from: Schema.Int, next: Schema.Int })
-export const TextResult = answer({ text: Schema.String, truncated: Schema.Boolean })
+export const Address = answer({ address: Schema.String })
+export const SnapshotResult = answer({
+  address: Schema.String,
+  outline: FlatOutline,
+  from: Schema.Int,
+  next: Schema.Int,
+})
+export const TextResult = answer({ address: Schema.String, text: Schema.String, truncated: Schema.Boolean })
 export const Point = answer({ ...place, moved: Schema.Boolean })
 export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set", "editor"]) })
 export const Value = answer({ value: Schema.String })

@@ -1,16 +1,17 @@
 import {
   type ControlError,
   fail,
-  hostOf,
   type Outline,
   patternProblem,
   renderSnapshot,
   type SnapshotNode,
 } from "@ferrune/control"
-import type { Bounds, Frame, Page } from "@ferrune/engine"
+import type { Bounds } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
+import { pictureGuard } from "./guarded-picture.ts"
+import { guardReading, type MayRead } from "./may-read.ts"
 import { Box, Ok, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, type TabControl, type Tabs } from "./tabs.ts"
@@ -18,7 +19,6 @@ import { type DriverFrame, handOut, type TabControl, type Tabs } from "./tabs.ts
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
 const PDF_WITHIN_MS = 10_000
-const SIZE_WITHIN_MS = 1_000
 
 export interface SnapshotOptions {
   readonly interactive: boolean
@@ -35,31 +35,10 @@ export interface TabPicture {
   readonly points: number
 }
 
-/** Asked before a frame of another site is read. */
-export type MayRead = (url: string) => Effect.Effect<boolean>
-
-/** A frame of a pixel only counts its visitors. One that doesn't answer may show anything. */
-const isShown = (frame: Frame): Effect.Effect<boolean> =>
-  frame
-    .run("innerWidth > 1 && innerHeight > 1")
-    .pipe(
-      Effect.timeout(SIZE_WITHIN_MS),
-      Effect.match({ onSuccess: (isLarge) => isLarge !== false, onFailure: () => true }),
-    )
-
-const guardFrame = Effect.fnUntraced(function* (mayRead: MayRead, url: string) {
-  if (!(yield* mayRead(url))) return yield* fail("Denied", `The user did not allow reading ${hostOf(url)}`)
-})
-
-/** Also pictures tell what frames show. Fails when one of them may not be read. */
-export const guardFrames = Effect.fnUntraced(function* (page: Page, mayRead: MayRead) {
-  const inner = page.frames().filter(({ isMain }) => !isMain)
-  const shown = yield* Effect.filter(inner, isShown, { concurrency: "unbounded" })
-  yield* Effect.forEach(shown, ({ url }) => guardFrame(mayRead, url()), { discard: true })
-})
-
 /** What agents read of pages. */
 export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
+  const guardPicture = pictureGuard(mayRead)
+
   /** Frames of other sites are read each by itself, and put in where they stand. */
   const readFrame = (
     tab: TabId,
@@ -70,7 +49,9 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     Effect.gen(function* () {
       const control = yield* tabs.controlOf(tab)
       const request = { op: "snapshot", base: control.nextRef, ref, urls } as const
-      const { outline, from, next } = yield* frames.script(tab, frame, request, SnapshotResult)
+      const { address, outline, from, next } = yield* frames.script(tab, frame, request, SnapshotResult)
+      // Asked of the very document that was read: the frame may have gone from one to another meanwhile.
+      yield* guardReading(mayRead, address)
       handOut(control, from, next, frame)
       return yield* withFrames(tab, frame, treeOf(outline), urls)
     })
@@ -89,14 +70,8 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
         })
       : Effect.succeed(nodes)
 
-  const openFrame = Effect.fnUntraced(function* (tab: TabId, parent: DriverFrame, token: string) {
-    const frame = yield* frames.childFrame(tab, parent, token)
-    yield* guardFrame(mayRead, yield* frames.addressOf(tab, frame))
-    return frame
-  })
-
   const withDocument = (tab: TabId, parent: DriverFrame, node: SnapshotNode, token: string, urls: boolean) =>
-    openFrame(tab, parent, token).pipe(
+    frames.childFrame(tab, parent, token).pipe(
       Effect.flatMap((frame) => readFrame(tab, frame, null, urls)),
       Effect.map((children) => ({ ...node, children })),
       Effect.catch(() => Effect.succeed({ ...node, line: `${node.line} (not loaded)` })),
@@ -124,7 +99,9 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
   const text = Effect.fnUntraced(function* (tab: TabId, input: string | null) {
     const ref = input === null ? null : yield* frames.refOf(input)
     const frame = yield* ref === null ? frames.mainFrame(tab) : frames.frameOf(tab, ref)
-    const told = yield* frames.script(tab, frame, { op: "text", ref, maxChars: TEXT_MAX_CHARS }, TextResult)
+    const request = { op: "text", ref, maxChars: TEXT_MAX_CHARS } as const
+    const { address, ...told } = yield* frames.script(tab, frame, request, TextResult)
+    yield* guardReading(mayRead, address)
     if (ref !== null || told.text.trim() !== "") return told
     const whole = yield* pdfTextOf(yield* tabs.controlOf(tab))
     return { text: whole.slice(0, TEXT_MAX_CHARS), truncated: whole.length > TEXT_MAX_CHARS }
@@ -146,7 +123,6 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
   const picture = Effect.fnUntraced(function* (tab: TabId, fullPage: boolean, input: string | null) {
     const { control, client } = yield* tabs.clientOf(tab)
     const ref = input === null ? null : yield* frames.refOf(input)
-    yield* guardFrames(control.page, mayRead)
     const element = ref === null ? undefined : yield* clipOf(tab, ref)
     const { cssContentSize, cssVisualViewport: view } = yield* frames.cdp(
       tab,
@@ -159,10 +135,11 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     /** The page is laid out anew for such a picture, which the user sees. */
     const beyond = clip !== undefined && !isWithin(clip, view)
     const params = { format: "png", ...(clip && { clip, captureBeyondViewport: beyond }) }
-    const image = yield* pictureFrame(control.page, client, params, `Tab ${tab}`)
-    // One may have gone elsewhere meanwhile.
-    yield* guardFrames(control.page, mayRead)
-    if (beyond) yield* frames.script(tab, yield* frames.mainFrame(tab), { op: "showScrollbar" }, Ok)
+    const showScrollbar = Effect.flatMap(frames.mainFrame(tab), (main) =>
+      frames.script(tab, main, { op: "showScrollbar" }, Ok),
+    )
+    const taken = pictureFrame(control.page, client, params, `Tab ${tab}`)
+    const image = yield* guardPicture(control.page, beyond ? Effect.tap(taken, () => showScrollbar) : taken)
     return { image, points: clip?.width ?? view.clientWidth }
   })
 

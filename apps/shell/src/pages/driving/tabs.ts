@@ -2,6 +2,7 @@ import { type ControlError, fail } from "@ferrune/control"
 import { type DevToolsClient, type DevToolsEvent, forEachEvent, type Page, type PageEvent } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber, Option, Schema, Semaphore } from "effect"
+import { inTime } from "./in-time.ts"
 import { AttachedToTarget, ChooserOpened, DetachedFromTarget, DialogOpening, send } from "./protocol.ts"
 
 /** A frame as the driver reaches it: `token` names its iframe in the frame whose script walked there. */
@@ -174,7 +175,7 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
       yield* send(client, "Page.enable")
       yield* send(client, "Emulation.setFocusEmulationEnabled", { enabled: true })
       yield* send(client, "Target.setAutoAttach", AUTO_ATTACH)
-    }).pipe(control.attaching.withPermit)
+    }).pipe(inTime, control.attaching.withPermit)
 
   /** The tab's connection, which is made when there is none. */
   const clientOf = Effect.fnUntraced(function* (tab: TabId) {

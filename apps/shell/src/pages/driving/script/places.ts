@@ -4,7 +4,7 @@ import type { Names } from "./names.ts"
 export type Places = ReturnType<typeof makePlaces>
 
 /** Where elements lie in the window of this frame, and what lies over them. */
-export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
+export const makePlaces = ({ windowOf, documentOf }: Elements, { describe }: Names) => {
   interface Point {
     readonly x: number
     readonly y: number
@@ -139,7 +139,17 @@ export const makePlaces = ({ windowOf }: Elements, { describe }: Names) => {
     return was
   }
 
+  /** The frame of another site that a click there, in this frame's window, would go to. */
+  const foreignFrameAt = (point: Point, within: Document = document): Element | null => {
+    const found = topmostAt(within.documentElement, point)
+    if (found === null || !HOLDS_DOCUMENT.test(found.localName)) return null
+    const inner = documentOf(found as HTMLIFrameElement)
+    const corner = inParent(found, { x: 0, y: 0 })
+    return inner === null ? found : foreignFrameAt({ x: point.x - corner.x, y: point.y - corner.y }, inner)
+  }
+
   return {
+    foreignFrameAt,
     moved,
     isInView,
     scrollTo,

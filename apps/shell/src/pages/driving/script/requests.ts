@@ -21,13 +21,16 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
       `Ref ${ref} is not on this page (it is from an earlier snapshot or another page): take a new snapshot`,
     )
 
+  /** What a document without an address of its own can see belongs to whoever made it. */
+  const address = (): string => (location.protocol === "about:" ? origin : location.href)
+
   const snapshot = (base: number, ref: string | null, urls: boolean): object => {
     told.next = Math.max(told.next, base)
     elements.forgetGone()
     const root = ref === null ? null : elementOf(ref)
     const from = told.next
     const outline = read(root, urls)
-    return { ok: true, outline, from, next: told.next }
+    return { ok: true, address: address(), outline, from, next: told.next }
   }
 
   const throughFrame = (token: string, x: number, y: number, hit: boolean): object => {
@@ -41,10 +44,15 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, ...places.outward(frame, point), scrollX, scrollY, moved: places.moved() }
   }
 
+  const staysHere = (point: { readonly x: number; readonly y: number }): object => {
+    const frame = places.foreignFrameAt(point)
+    return frame === null ? { ok: true } : refuse("NotActionable", `${describe(frame)} came under the pointer`)
+  }
+
   const text = (ref: string | null, maxChars: number): object => {
     const root: Element | null = ref === null ? (document.body ?? document.documentElement) : elementOf(ref)
     const whole = root === null ? "" : wholeText(root)
-    return { ok: true, text: whole.slice(0, maxChars), truncated: whole.length > maxChars }
+    return { ok: true, address: address(), text: whole.slice(0, maxChars), truncated: whole.length > maxChars }
   }
 
   const check = (shown: string | null, gone: string | null, ref: string | null): object => {
@@ -223,10 +231,14 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
         return snapshot(request.base, request.ref, request.urls)
       case "throughFrame":
         return throughFrame(request.token, request.x, request.y, request.hit)
+      case "staysHere":
+        return staysHere(request)
       case "text":
         return text(request.ref, request.maxChars)
       case "check":
         return check(request.text, request.textGone, request.ref)
+      case "address":
+        return { ok: true, address: address() }
       case "focused":
         return focused()
       case "showScrollbar":

@@ -1,0 +1,10 @@
+import { type ControlError, fail, hostOf } from "@ferrune/control"
+import { Effect } from "effect"
+
+/** Whether the user lets agents read what this address shows. */
+export type MayRead = (url: string) => Effect.Effect<boolean>
+
+export const guardReading = (mayRead: MayRead, url: string): Effect.Effect<void, ControlError> =>
+  Effect.flatMap(mayRead(url), (isAllowed) =>
+    isAllowed ? Effect.void : Effect.fail(fail("Denied", `The user did not allow reading ${hostOf(url)}`)),
+  )
