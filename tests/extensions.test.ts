@@ -202,7 +202,12 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   const agent = await connectAgent()
   const { tab } = await agent.ask<{ readonly tab: string }>("extension_popup", { id: ID })
   const again = await agent.ask("extension_popup", { id: ID })
-  expect(again).toMatchObject({ tab, name: "Checker", url: expect.stringContaining("/popup.html") })
+  expect(again).toMatchObject({
+    tab,
+    name: "Checker",
+    title: "Popup",
+    url: expect.stringMatching("/popup.html#/start$"),
+  })
   const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
   expect(snapshot).toBe('- text: "Popup"\n- button "Press" [ref=e1]')
   await agent.ask("click", { tab, ref: "e1" })

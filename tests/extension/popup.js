@@ -1,3 +1,5 @@
+// As many popups do, which show one page after the other.
+location.hash = "#/start"
 const request = () => chrome.permissions.request({ permissions: ["tabs"] }).catch(({ message }) => message)
 const unasked = request()
 document.querySelector("#press").onclick = async ({ isTrusted, target }) => {

@@ -32,6 +32,10 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     this.api = {
       "popup.resized": ({ extension }, id: string, width: number, height: number) =>
         named(extension, id)?.resize(Number(width), Number(height)),
+      "popup.titled": ({ extension }, id: string, title: string, url: string, began: number, isLoading: boolean) => {
+        if (!String(url).startsWith(`${extension.origin}/`)) return
+        named(extension, id)?.tell({ title: String(title), url, began, isLoading })
+      },
       "popup.close": ({ extension }, id: string) => named(extension, id)?.close(),
       "page.close": ({ extension }, id: string) => ownPage(extension, id)?.close(),
       "page.load": ({ extension }, id: string, url: string) => {

@@ -27,11 +27,13 @@ export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chrom
       },
       catch: (cause) => new ScriptFailed({ cause }),
     })
+  const go = (step: string) => () => void Effect.runFork(Effect.ignore(run(step)))
   const page: Page = {
     ...neutralPage("A popup"),
     id: FIRST_ID + popup.id,
     events: Stream.callback<PageEvent>((queue) =>
       Effect.promise(async () => {
+        popup.on("navigated", (url) => Queue.offerUnsafe(queue, { _tag: "Navigated", url }))
         await popup.closed
         Queue.offerUnsafe(queue, { _tag: "Destroyed" })
         Queue.endUnsafe(queue)
@@ -47,8 +49,12 @@ export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chrom
       },
     }),
     url: () => popup.url,
-    title: () => extension.name,
+    title: () => popup.title || extension.name,
     close: () => popup.close(),
+    goBack: go("navigation.canGoBack && void navigation.back()"),
+    goForward: go("navigation.canGoForward && void navigation.forward()"),
+    reload: go("location.reload()"),
+    reloadIgnoringCache: go("location.reload()"),
     run,
     runIsolated: (_world, code) => run(code),
   }

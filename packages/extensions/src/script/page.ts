@@ -23,15 +23,17 @@ const leadLinksOut = (call: Call, isTab: boolean): void => {
   })
 }
 
+declare const navigation: EventTarget
+
 interface NavigateEvent extends Event {
   readonly destination: { readonly url: string; readonly sameDocument: boolean }
+  readonly downloadRequest: string | null
   readonly navigationType: "push" | "replace" | "reload" | "traverse"
   readonly formData: FormData | null
 }
 
 /** The tab goes where its document wants to go, and its history is the tab's. */
 const leadTab = (call: Call, view: string, entries: number): void => {
-  const { navigation } = globalThis as unknown as { navigation: EventTarget }
   navigation.addEventListener("navigate", (event) => {
     const { destination, navigationType, formData, cancelable } = event as NavigateEvent
     const isLeft = /^(https?|chrome-extension):/.test(destination.url) && !destination.sameDocument
@@ -74,14 +76,25 @@ const tellSize = (call: Call, id: string): void => {
   measureAgain()
 }
 
-const tellTitle = (call: Call, view: string): void => {
-  const tell = () => void call("page.titled", [view, document.title]).catch(() => {})
-  new MutationObserver(tell).observe(document.head ?? document.documentElement, {
-    childList: true,
-    subtree: true,
-    characterData: true,
-  })
-  tell()
+/** What it is called, where it is, and, of a popup, whether it is on its way elsewhere: many lead on within themselves. */
+const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
+  const tell = (isLeaving = false) => {
+    const isLoading = isLeaving || document.readyState === "loading"
+    void call(`${kind}.titled`, [id, document.title, location.href, performance.timeOrigin, isLoading]).catch(() => {})
+  }
+  if (kind === "popup") {
+    navigation.addEventListener("navigate", (event) => {
+      const { destination, downloadRequest } = event as NavigateEvent
+      if (!destination.sameDocument && downloadRequest === null) tell(true)
+    })
+    for (const name of ["navigateerror", "currententrychange"]) navigation.addEventListener(name, () => tell())
+    tell()
+  }
+  return () => {
+    const watch = new MutationObserver(() => tell())
+    watch.observe(document.head ?? document.documentElement, { childList: true, subtree: true, characterData: true })
+    tell()
+  }
 }
 
 /** The main process names the frame after what it shows. */
@@ -95,7 +108,11 @@ export const preparePage = (call: Call): void => {
   window.close = close
   if (kind === "page") leadTab(call, view, Number(entries))
   else addEventListener("keydown", (event) => event.key === "Escape" && !event.defaultPrevented && close())
-  const prepare = () => (kind === "popup" ? tellSize(call, view) : tellTitle(call, view))
+  const watchTitle = tellOfItself(call, kind, view)
+  const prepare = () => {
+    watchTitle()
+    if (kind === "popup") tellSize(call, view)
+  }
   if (document.readyState === "loading") addEventListener("DOMContentLoaded", prepare)
   else prepare()
 }

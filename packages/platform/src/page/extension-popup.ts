@@ -1,5 +1,6 @@
 import type { Bounds } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
+import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 
 export interface PopupPlace {
@@ -9,27 +10,37 @@ export interface PopupPlace {
   readonly grows: "Left" | "Right"
 }
 
+/** What a popup's document says of itself. */
+export interface PopupDocument {
+  readonly title: string
+  readonly url: string
+  /** Tells it from the one before. */
+  readonly began: number
+  readonly isLoading: boolean
+}
+
 let lastId = 0
 
 /** The small page that an extension shows at its button. It closes as soon as the user turns to something else. */
-export class ExtensionPopup {
+export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
   readonly id = ++lastId
-  readonly url: string
   readonly closed: Promise<void>
   readonly host: HostDocument
   isOpen = true
-  /** Until it stands in the window with all that it loads. */
-  isLoading = true
   #isHeld = false
+  #isShown = false
+  readonly #firstUrl: string
+  #document: PopupDocument | undefined
 
   constructor(host: HostDocument, url: string, place: PopupPlace) {
-    this.url = url
+    super()
+    this.#firstUrl = url
     this.host = host
     const gone = Promise.withResolvers<void>()
     const stops = [
       host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
       host.on<{ id: number }>("extensions.popupShown", ({ id }) => {
-        if (id === this.id) this.isLoading = false
+        if (id === this.id) this.#isShown = true
       }),
     ]
     void host.session.closed.then(gone.resolve)
@@ -38,6 +49,25 @@ export class ExtensionPopup {
       for (const stop of stops) stop()
     })
     host.tell("extensions.openPopup", { id: this.id, url, ...place })
+  }
+
+  /** Until it stands in the window with all that it loads, and while it goes from one document to another. */
+  get isLoading(): boolean {
+    return !this.#isShown || this.#document?.isLoading === true
+  }
+
+  get url(): string {
+    return this.#document?.url ?? this.#firstUrl
+  }
+
+  get title(): string {
+    return this.#document?.title ?? ""
+  }
+
+  tell(document: PopupDocument): void {
+    const before = this.#document
+    this.#document = document
+    if (before !== undefined && before.began !== document.began) this.emit("navigated", document.url)
   }
 
   /** As its page wants it. */

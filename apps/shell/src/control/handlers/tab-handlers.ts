@@ -16,7 +16,7 @@ const STEPS: Record<PayloadOf<"tab_history">["go"], (page: Page) => void> = {
 }
 
 /** Requests about tabs, their groups, and the browser's own actions. */
-export const tabHandlers = ({ browser, driver, road }: Means) => {
+export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
   const groupOf = (id: GroupId) => browser.agentState().groups.find((group) => group.id === id)
 
   const hasGroup = (group: GroupId) =>
@@ -66,6 +66,9 @@ export const tabHandlers = ({ browser, driver, road }: Means) => {
 
     tab_navigate: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_navigate", payload.tab)
+      if (popups.contentsOf(tab) !== undefined) {
+        return yield* fail("NotAvailable", "An extension's popup shows its own pages alone: open the URL with tab_open")
+      }
       const url = yield* road.allowedUrl(payload.url)
       return yield* road.load(tab, url, payload.timeout ?? DEFAULT_TIMEOUT_MS)
     }),
