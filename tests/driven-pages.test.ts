@@ -3,6 +3,7 @@ import type { ControlError } from "@ferrune/control"
 import { ProtocolClient, runInFrame } from "@ferrune/platform"
 import { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
+import sharp from "sharp"
 import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
@@ -241,23 +242,43 @@ test("elements in shadow trees and frames of any site are found, scrolled to and
   expect(await refOf("Pressed")).toMatch(/^e/)
 })
 
+test("a click on a button whose text stands outside its shadow tree reaches it", async () => {
+  const button = `<template shadowrootmode=open><button onclick="title = 'Saved'"><slot></slot></button></template>`
+  await page.load(withBody(`<my-card><template shadowrootmode=open><my-b>${button}Save</my-b></template></my-card>`))
+  expect(await ask(driver.click(tab, await refOf("Save"), "left", 1))).toBeUndefined()
+})
+
 test("a click on what holds a frame never goes into the frame", async () => {
   const frame = `<iframe src="${at("/inner", "localhost")}" style="display:block;width:200px"></iframe>`
   await page.load(withBody(`<div role=button title=Around style="width:200px">${frame}</div>`))
   expect(await ask(driver.click(tab, await refOf("Around"), "left", 1))).toContain("is covered by <iframe>")
 })
 
-test("a picture of the whole page leaves the page as it was", async () => {
-  await page.load(withBody("<body style='height: 5000px; margin: 0'><button>Here</button>"))
-  const scrollbar = () => run("innerWidth - document.documentElement.clientWidth")
-  const before = await scrollbar()
-  const heights = []
-  for (const ref of [null, await refOf("Here")]) {
-    const { image } = (await ask(driver.screenshot(tab, true, ref))) as unknown as { readonly image: Uint8Array }
-    heights.push(Buffer.from(image).readUInt32BE(20))
-    expect(await scrollbar()).toBe(before)
-  }
-  expect([before, heights]).toEqual([15, [5000, 21]])
+test("a picture of the whole page shows all of it, and leaves the page as it was", async () => {
+  const parts = ["height:100vh;background:red", "height:4000px;background:blue", "height:9px;background:lime"]
+  await page.load(withBody(`<body style="margin:0">${parts.map((style) => `<div style="${style}"></div>`).join("")}`))
+  const places = () => run("[innerWidth, document.documentElement.clientWidth, scrollY]")
+  await run("scrollTo(0, 300)")
+  const before = await places()
+  const height = Number(await run("innerHeight"))
+  const { image } = (await ask(driver.screenshot(tab, true, null))) as { readonly image: Uint8Array }
+  const rows = await Promise.all(
+    [0, height - 9, height + 9, height + 4004].map((top) =>
+      sharp(image).extract({ left: 9, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer(),
+    ),
+  )
+  expect(rows.map((row) => row.toString("hex"))).toEqual(["ff0000", "ff0000", "0000ff", "00ff00"])
+  await eventually(places, before)
+})
+
+test("a picture of an element shows just that, also on a magnified page", async () => {
+  await page.load(withBody("<p style='height:60px'>Above</p><button style='all:unset;background:lime'>Here</button>"))
+  page.setZoom(1.5)
+  await eventually(() => run("Math.round(devicePixelRatio * 10)"), 15)
+  const { image } = (await ask(driver.screenshot(tab, false, await refOf("Here")))) as { readonly image: Uint8Array }
+  page.setZoom(1)
+  const corner = await sharp(image).extract({ left: 1, top: 1, width: 1, height: 1 }).removeAlpha().raw().toBuffer()
+  expect(corner.toString("hex")).toBe("00ff00")
 })
 
 test("a ref is good for its document alone", async () => {
@@ -337,6 +358,19 @@ test("code editors have their text replaced, and what is no field hears the keys
   await run("keys = ''; field.focus()")
   await ask(driver.insertText(tab, "Ab\n1", false))
   expect(await run("keys")).toBe("AbEnter1")
+})
+
+test("a text goes on in the field that its first key opens, unless that is a secret one", async () => {
+  const sheet = `<div id=field tabindex=0></div><input id=cell hidden><script>
+    field.onkeydown = () => { cell.hidden = false; cell.focus() }</script>`
+  for (const [type, answer, typed] of [
+    ["text", undefined, "Four"],
+    ["password", "NotActionable: The focus has moved: look at the page", "F"],
+  ]) {
+    await page.load(withBody(sheet))
+    await run(`cell.type = "${type}"; field.focus()`)
+    expect([await ask(driver.insertText(tab, "Four", false)), await run("cell.value")]).toEqual([answer, typed])
+  }
 })
 
 const FIELD = "<input id=field>"

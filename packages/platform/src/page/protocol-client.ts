@@ -8,6 +8,7 @@ import type { NativePage } from "./page.ts"
 import { PageConnection } from "./page-connection.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
 import { pressKey, pressMouse } from "./program-input.ts"
+import { isBeyondView, pictureWhole } from "./whole-picture.ts"
 
 export interface ProtocolMessage {
   readonly method: string
@@ -115,7 +116,11 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     "Input.insertText": (params, session) =>
       pressKey(this.#page, {}, () => session.send("Input.insertText", params as never, { timeout: 0 })),
     "Page.captureScreenshot": (params, session) =>
-      whileDrawn(this.#page, () => session.send("Page.captureScreenshot", params, { timeout: SCREENSHOT_TIMEOUT_MS })),
+      whileDrawn(this.#page, () =>
+        isBeyondView(params)
+          ? pictureWhole(this.#page, session, params, SCREENSHOT_TIMEOUT_MS)
+          : session.send("Page.captureScreenshot", params, { timeout: SCREENSHOT_TIMEOUT_MS }),
+      ),
   }
 
   #listen(session: DevToolsSession, sessionId: string | undefined): void {

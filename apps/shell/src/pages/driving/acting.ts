@@ -11,6 +11,7 @@ import type { DriverFrame, Tabs } from "./tabs.ts"
 const ACTIONABLE_TIMEOUT_MS = 5_000
 const ACTIONABLE_RETRY_MS = 100
 const SCROLLED_WITHIN_MS = 50
+const DRAWN_WITHIN_MS = 1_000
 /** A page may scroll back. */
 const LOCATE_TRIES = 5
 
@@ -110,31 +111,38 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     let found = yield* focusedIn(tab, frame)
     while (found.frame !== null) {
       const inner = yield* Effect.option(frames.childFrame(tab, frame, found.frame))
-      if (inner._tag === "None") return { frame, sensitive: true, takesKeys: false }
+      if (inner._tag === "None") return { frame, sensitive: true, takes: null }
       frame = inner.value
       found = yield* focusedIn(tab, frame)
     }
-    return { frame, sensitive: found.sensitive, takesKeys: found.takesKeys }
+    return { frame, sensitive: found.sensitive, takes: found.takes }
   })
 
   /** By the page's own editing: Chromium would send the text to whichever page has the keyboard. */
   const insertInto = (tab: TabId, frame: DriverFrame, text: string, isAllowed: boolean, into: string | null = null) =>
     Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed, into }, Ok))
 
-  /** Sheets, terminals and games listen to keys alone. Each key may move the focus. */
-  const pressEach = Effect.fnUntraced(function* (tab: TabId, { id }: DriverFrame, text: string) {
+  /** Sheets, terminals and games listen to keys alone. Each key may move the focus, as to the field of a sheet's cell. */
+  const pressEach = Effect.fnUntraced(function* (tab: TabId, { id }: DriverFrame, text: string, isAllowed: boolean) {
     for (const character of text) {
-      const { frame, takesKeys } = yield* focused(tab)
-      if (frame.id !== id || !takesKeys) return yield* fail("NotActionable", "The focus has moved: look at the page")
+      const { frame, sensitive, takes } = yield* focused(tab)
+      if (frame.id !== id || takes === null || (sensitive && !isAllowed))
+        return yield* fail("NotActionable", "The focus has moved: look at the page")
       yield* press(tab, keyFor(character))
     }
   })
 
   /** `isAllowed`: also into a password or card field. */
   const insertText = Effect.fnUntraced(function* (tab: TabId, text: string, isAllowed: boolean) {
-    const { frame, takesKeys } = yield* focused(tab)
-    yield* takesKeys ? pressEach(tab, frame, text) : insertInto(tab, frame, text, isAllowed)
+    const { frame, takes } = yield* focused(tab)
+    yield* takes === "Keys" ? pressEach(tab, frame, text, isAllowed) : insertInto(tab, frame, text, isAllowed)
   })
+
+  /** Until then the page is where it was, also for whoever asks it. */
+  const nextFrame = (tab: TabId) =>
+    Effect.flatMap(frames.mainFrame(tab), (main) =>
+      frames.evaluateIn(tab, main, "new Promise((done) => requestAnimationFrame(() => done(0)))"),
+    )
 
   const scroll = Effect.fnUntraced(function* (tab: TabId, input: string | null, deltaX: number, deltaY: number) {
     if (input !== null) {
@@ -144,6 +152,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     const { cssVisualViewport } = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
     const centre = { x: cssVisualViewport.clientWidth / 2, y: cssVisualViewport.clientHeight / 2 }
     yield* mouse(tab, "mouseWheel", centre, { deltaX: within(deltaX), deltaY: within(deltaY) })
+    yield* Effect.ignore(Effect.timeoutOption(nextFrame(tab), DRAWN_WITHIN_MS))
   })
 
   return {

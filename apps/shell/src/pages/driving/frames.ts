@@ -90,7 +90,7 @@ export const makeFrames = (tabs: Tabs) => {
     returnByValue: boolean,
   ) {
     const { executionContextId } = yield* worldOf(tab, frame)
-    const params = { expression, contextId: executionContextId, returnByValue }
+    const params = { expression, contextId: executionContextId, returnByValue, awaitPromise: true }
     const answer = yield* inFrame(tab, frame, "Runtime.evaluate", params)
     const { result, exceptionDetails } = yield* decode(Evaluated, answer, "the page")
     if (exceptionDetails === undefined) return result

@@ -22,7 +22,7 @@ export type PageRequest =
       readonly textGone: string | null
       readonly ref: string | null
     }
-  | { readonly op: "address" | "focused" | "showScrollbar" }
+  | { readonly op: "address" | "focused" }
   /**
    * Replaces what is selected in the focused field, or all of the one that is named; an empty text deletes it. Secrets are
    * only typed when allowed.
@@ -70,8 +70,8 @@ export const Field = answer({
 })
 export const FocusedElement = answer({
   sensitive: Schema.Boolean,
-  /** It hears keys, though it is no field. */
-  takesKeys: Schema.Boolean,
+  /** Some elements hear keys, though they are no fields. */
+  takes: Schema.NullOr(Schema.Literals(["Text", "Keys"])),
   frame: Schema.NullOr(Schema.String),
 })
 export const Box = answer({ ...place, width: Schema.Finite, height: Schema.Finite, ...scrolled })

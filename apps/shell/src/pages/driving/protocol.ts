@@ -25,6 +25,7 @@ export const LayoutMetrics = Schema.Struct({
     pageY: Schema.Finite,
     clientWidth: Schema.Finite,
     clientHeight: Schema.Finite,
+    zoom: Schema.optionalKey(Schema.Finite),
   }),
 })
 export const Screenshot = Schema.Struct({ data: Schema.Uint8ArrayFromBase64 })

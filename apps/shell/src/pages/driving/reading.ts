@@ -12,13 +12,15 @@ import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
 import { pictureGuard } from "./guarded-picture.ts"
 import { guardReading, type MayRead } from "./may-read.ts"
-import { Box, Ok, SnapshotResult, TextResult } from "./page-request.ts"
+import { Box, SnapshotResult, TextResult } from "./page-request.ts"
 import { LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, type TabControl, type Tabs } from "./tabs.ts"
 
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
 const PDF_WITHIN_MS = 10_000
+/** Of a whole page at a time. */
+const WHOLE_TRY_MS = 15_000
 
 export interface SnapshotOptions {
   readonly interactive: boolean
@@ -116,7 +118,6 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
       y: corner.y + corner.scrollY,
       width: Math.max(1, box.width),
       height: Math.max(1, box.height),
-      scale: 1,
     }
   })
 
@@ -131,15 +132,11 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
       LayoutMetrics,
     )
     const { width, height } = cssContentSize
-    const clip = element ?? (fullPage ? { x: 0, y: 0, width, height, scale: 1 } : undefined)
-    /** The page is laid out anew for such a picture, which the user sees. */
+    const clip = element ?? (fullPage ? { x: 0, y: 0, width, height } : undefined)
     const beyond = clip !== undefined && !isWithin(clip, view)
-    const params = { format: "png", ...(clip && { clip, captureBeyondViewport: beyond }) }
-    const showScrollbar = Effect.flatMap(frames.mainFrame(tab), (main) =>
-      frames.script(tab, main, { op: "showScrollbar" }, Ok),
-    )
-    const taken = pictureFrame(control.page, client, params, `Tab ${tab}`)
-    const image = yield* guardPicture(control.page, beyond ? Effect.tap(taken, () => showScrollbar) : taken)
+    const params = { format: "png", ...(clip && { clip: zoomed(clip, view), captureBeyondViewport: beyond }) }
+    const taken = pictureFrame(control.page, client, params, `Tab ${tab}`, beyond ? WHOLE_TRY_MS : undefined)
+    const image = yield* guardPicture(control.page, taken)
     return { image, points: clip?.width ?? view.clientWidth }
   })
 
@@ -152,6 +149,12 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
 }
 
 type View = (typeof LayoutMetrics.Type)["cssVisualViewport"]
+
+/** Chromium counts what it pictures as the window does, which knows nothing of the page's zoom. */
+const zoomed = ({ x, y, width, height }: Bounds, { zoom = 1 }: View) => ({
+  ...{ x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom },
+  scale: 1,
+})
 
 const isWithin = (box: Bounds, { pageX, pageY, clientWidth, clientHeight }: View) =>
   box.x >= pageX &&

@@ -16,6 +16,7 @@ import "./screen.ts"
 import "./sessions.ts"
 import "./suggestions.ts"
 import "./warm-frames.ts"
+import "./whole-pages.ts"
 import { openDocument } from "./registry.ts"
 
 document.adoptedStyleSheets.push(look)

@@ -75,10 +75,20 @@ export const makePlaces = ({ windowOf, documentOf }: Elements, { describe }: Nam
   /** A click in another document stays there, whatever holds that document. */
   const HOLDS_DOCUMENT = /^(iframe|frame|fencedframe|object|embed)$/
 
+  /** What a node is drawn in: a slot, when the element around it has a shadow tree. */
+  const aroundOf = (node: Node): Node | null =>
+    (node as Element).assignedSlot ?? node.parentNode ?? (node as ShadowRoot).host ?? null
+
+  const isWithin = (node: Node, element: Element): boolean => {
+    for (let at: Node | null = node; at !== null; at = aroundOf(at)) if (at === element) return true
+    return false
+  }
+
   const leadsTo = (found: Element, element: Element): boolean => {
     if (HOLDS_DOCUMENT.test(found.localName)) return false
-    for (let at: Node | null = found; at !== null; at = at.parentNode ?? (at as ShadowRoot).host ?? null)
-      if (at === element) return true
+    // Of a text in a slot Chromium names the element that it was written in.
+    const texts = found.shadowRoot ? [...found.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE) : []
+    if ([found, ...texts].some((node) => isWithin(node, element))) return true
     // A click on its label is one on the field.
     return found.closest("label")?.control === element
   }

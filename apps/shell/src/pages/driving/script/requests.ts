@@ -80,10 +80,12 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
 
   const focused = (): object => {
     const element = focusedIn(document)
-    if (element && elements.isFrame(element))
-      return { ok: true, sensitive: false, takesKeys: false, frame: elements.tokenOf(element as HTMLIFrameElement) }
-    const takesKeys = element !== null && !fields.takesText(element) && element.matches(TAKES_KEYS)
-    return { ok: true, sensitive: element !== null && fields.isSensitive(element), takesKeys, frame: null }
+    if (element === null || elements.isFrame(element)) {
+      const frame = element && elements.tokenOf(element as HTMLIFrameElement)
+      return { ok: true, sensitive: false, takes: null, frame }
+    }
+    const takes = fields.takesText(element) ? "Text" : element.matches(TAKES_KEYS) ? "Keys" : null
+    return { ok: true, sensitive: fields.isSensitive(element), takes, frame: null }
   }
 
   const insertText = (text: string, isAllowed: boolean): object => {
@@ -185,16 +187,6 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, kind, checked: input?.checked ?? false, sensitive: fields.isSensitive(element) }
   }
 
-  /** Chromium hides the page's scrollbar for a picture of more than is in view, and afterwards forgets to draw it. */
-  const showScrollbar = (): object => {
-    const hidden = new CSSStyleSheet()
-    hidden.replaceSync(":root { scrollbar-width: none !important }")
-    document.adoptedStyleSheets.push(hidden)
-    void document.documentElement.offsetWidth
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== hidden)
-    return { ok: true }
-  }
-
   const act = (request: Extract<PageRequest, { readonly ref: string }>): object => {
     const element = elementOf(request.ref)
     switch (request.op) {
@@ -241,8 +233,6 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
         return { ok: true, address: address() }
       case "focused":
         return focused()
-      case "showScrollbar":
-        return showScrollbar()
       case "insertText":
         // Others who work in the page may have moved the focus since it was asked for.
         if (request.into !== null) focus(elementOf(request.into))

@@ -1,0 +1,37 @@
+import { frameOf } from "./pages.ts"
+import { register } from "./registry.ts"
+
+interface Wish {
+  readonly frame: string
+  /** Without a size the page goes back to its place. */
+  readonly size?: { readonly width: number; readonly height: number }
+  /** What the user sees there meanwhile. */
+  readonly still?: string
+}
+
+const stills = new WeakMap<HTMLElement, HTMLImageElement>()
+
+const removeStill = ({ frame }: { frame: string }): void => stills.get(frameOf(frame))?.remove()
+
+const showStill = async (page: HTMLElement, address: string): Promise<void> => {
+  const still = new Image()
+  still.src = address
+  await still.decode()
+  still.className = "view"
+  still.style.cssText = page.style.cssText
+  stills.get(page)?.remove()
+  stills.set(page, still)
+  page.after(still)
+  page.addEventListener("removed", () => still.remove(), { once: true })
+}
+
+/** Has a page drawn at that size where nobody sees it. */
+const enlarge = async ({ frame, size, still }: Wish): Promise<void> => {
+  const page = frameOf(frame)
+  if (still !== undefined) await showStill(page, still)
+  page.style.setProperty("--whole-width", `${size?.width}px`)
+  page.style.setProperty("--whole-height", `${size?.height}px`)
+  for (const name of ["offscreen", "whole"]) page.classList.toggle(name, size !== undefined)
+}
+
+register({ "pages.enlarge": enlarge, "pages.removeStill": removeStill })
