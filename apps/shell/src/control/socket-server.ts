@@ -34,9 +34,12 @@ const socketOf = (connection: Connection): Socket.Socket => {
   })
 }
 
-const listen = (path: string): Effect.Effect<Server, SocketServer.SocketServerError> =>
+const listen = (
+  path: string,
+  take: (connection: Connection) => void,
+): Effect.Effect<Server, SocketServer.SocketServerError> =>
   Effect.callback((resume) => {
-    const server = createServer({ pauseOnConnect: true })
+    const server = createServer({ pauseOnConnect: true }, take)
     const fail = (cause: unknown) =>
       resume(
         Effect.fail(new SocketServer.SocketServerError({ reason: new SocketServer.SocketServerOpenError({ cause }) })),
@@ -54,7 +57,16 @@ export const socketServer = (path: string) =>
     SocketServer.SocketServer,
     Effect.gen(function* () {
       const connections = new Set<Connection>()
-      const server = yield* Effect.acquireRelease(listen(path), (listening) =>
+      /** A program may connect before there is anybody to serve it. */
+      const early: Array<Connection> = []
+      let serve = (connection: Connection): void => void early.push(connection)
+      const take = (connection: Connection): void => {
+        connections.add(connection)
+        connection.on("close", () => connections.delete(connection))
+        connection.on("error", () => connection.destroy())
+        serve(connection)
+      }
+      yield* Effect.acquireRelease(listen(path, take), (listening) =>
         Effect.sync(() => {
           listening.close()
           for (const connection of connections) connection.destroy()
@@ -66,11 +78,8 @@ export const socketServer = (path: string) =>
           Effect.scoped(
             Effect.gen(function* () {
               const run = yield* FiberSet.makeRuntime<Effect.Services<ReturnType<typeof handle>>>()
-              server.on("connection", (connection) => {
-                connections.add(connection)
-                connection.on("close", () => connections.delete(connection))
-                connection.on("error", () => connection.destroy())
-                run(
+              serve = (connection) =>
+                void run(
                   Effect.ensuring(
                     Effect.catchCause(handle(socketOf(connection)), (cause) =>
                       Effect.logDebug("An agent's connection ended", cause),
@@ -78,7 +87,7 @@ export const socketServer = (path: string) =>
                     Effect.sync(() => connection.destroy()),
                   ),
                 )
-              })
+              early.splice(0).forEach(serve)
               return yield* Effect.never
             }),
           ),

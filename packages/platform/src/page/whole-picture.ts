@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
+import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { runIsolated } from "./frame-scripts.ts"
 import type { NativePage } from "./page.ts"
@@ -58,9 +59,9 @@ const picture = async (
     const request = { ...params, clip: whole, captureBeyondViewport: true }
     return await session.send("Page.captureScreenshot", request, { timeout })
   } finally {
-    await frame.call("enlarge")
+    await unlessGone(frame.call("enlarge"))
     await whenDrawn(frame)
-    await session.send("Emulation.clearDeviceMetricsOverride")
+    await unlessGone(session.send("Emulation.clearDeviceMetricsOverride"))
     if (still) void whenDrawn(frame).then(() => frame.tell("removeStill"))
   }
 }
