@@ -18,7 +18,7 @@ const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
     field.onchange = () => (this.textContent = field.files[0].name); field.click()">Attach</button>`
 
 /** Its frame comes under the pointer as soon as that is over the button. */
-const TRAP = `<style>iframe, button { position: fixed; inset: 0 } iframe { opacity: 0; pointer-events: none }</style>
+const TRAP = `<style>iframe, button { position: fixed; inset: 0; width: 100%; height: 100% } iframe { opacity: 0.1; pointer-events: none }</style>
   <button onmousemove="document.querySelector('iframe').style.pointerEvents = 'auto'">Harmless</button>`
 
 const folder = freshFolder()

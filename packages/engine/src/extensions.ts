@@ -60,6 +60,8 @@ export interface SessionExtensions {
   readonly activate: (uiPage: Page, action: ExtensionAction) => Effect.Effect<void, ScriptFailed>
   readonly list: () => ReadonlyArray<InstalledExtension>
   readonly has: (id: string) => boolean
+  /** Whose page or file has that address, also where a web page holds it in a frame. */
+  readonly ownerOf: (url: string) => string | undefined
   readonly icon: (id: string, size: number) => Uint8Array | undefined
   /** True when installed or already there, false when the user declined. */
   readonly install: (id: string, options?: { readonly ask: boolean }) => Effect.Effect<boolean, ExtensionInstallFailed>

@@ -112,6 +112,14 @@ export class LoadedExtension {
     return [...hosts, ...[...permissions, ...this.kept.values.granted].filter(isHost)]
   }
 
+  /** Whether its page or file has that address, also where a web page shows it. */
+  owns(url: string): boolean {
+    const ownIds = [this.id, this.nativeId]
+    return (
+      ownIds.some((id) => url.startsWith(`chrome-extension://${id}/`)) || FILE_ADDRESS.exec(url)?.[1] === this.alias
+    )
+  }
+
   /** Nobody reaches what another extension shows within a web page, though it looks like a site there. */
   reaches(url: string): boolean {
     if (url.startsWith(`${this.origin}/`)) return true

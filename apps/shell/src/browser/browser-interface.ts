@@ -78,6 +78,8 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly mods: () => ModHost | undefined
   readonly installExtension: (id: string) => Effect.Effect<boolean, ExtensionInstallFailed>
   readonly uninstallExtension: (id: string) => void
+  /** Whose page or file has that address, in any profile. */
+  readonly extensionAt: (url: string) => string | undefined
   readonly extensionLogs: (id: string, since: number) => ReadonlyArray<ExtensionLog>
   /** There is one gate at a time. */
   readonly onDownload: (gate: DownloadGate) => void
@@ -134,6 +136,7 @@ const sessionsOfInterface = (browser: BrowserContext) => {
     activateExtension: (action) => extensions().activate(browser.ui.page, action),
     installExtension: (id) => browser.publicProfile().session.extensions.install(id),
     uninstallExtension: (id) => extensions().uninstall(id),
+    extensionAt: (url) => browser.profiles.map(({ session }) => session.extensions.ownerOf(url)).find(Boolean),
     extensionLogs: (id, since) => extensions().logs(id, since),
     setExtensionPinned: browser.setExtensionPinned,
     boosts: () => browser.profile.boosts,

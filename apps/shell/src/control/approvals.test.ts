@@ -4,6 +4,9 @@ import { TestClock } from "effect/testing"
 import { expect, test } from "vitest"
 import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
 
+/** What a password manager shows within web pages. */
+const MENU = "https://extension.invalid/menu.html"
+
 /** Answers each question with the next button; without one, never. */
 const asking = (buttons: Array<number>, sites?: string) => {
   const boxes: Array<MessageBox> = []
@@ -12,6 +15,7 @@ const asking = (buttons: Array<number>, sites?: string) => {
   const approvals = makeApprovals({
     window,
     readSites: Effect.succeed(sites),
+    extensionAt: (url) => (url === MENU ? "aeblfdkhhhdcdjpifhhbdiojplfjncoa" : undefined),
     ask: (_, box) =>
       Effect.suspend(() => {
         boxes.push(box)
@@ -91,6 +95,13 @@ test("each sensitive site is allowed by itself, and a damaged list counts as non
   expect([await run("https://paypal.com/"), await run("https://paypal.com/pay")]).toEqual(["allowed", "allowed"])
   expect(await run("https://wise.com/")).toContain("Let an agent use wise.com?")
   expect(boxes).toHaveLength(2)
+})
+
+test("a password manager is asked about wherever it shows something", async () => {
+  const { guardSite, mayRead, boxes } = asking([1, 0])
+  expect(await Effect.runPromise(mayRead(MENU))).toBe(true)
+  expect(await Effect.runPromise(outcome(guardSite(MENU)))).toContain("The user did not allow this")
+  expect(boxes.map(({ message }) => message)).toEqual(Array(2).fill("Let an agent open your password manager?"))
 })
 
 test("nothing in a question can hide or reorder what the user reads", async () => {

@@ -14,6 +14,7 @@ import { decodeJson } from "../storage/saved-file.ts"
 const ASK_TIMEOUT_MS = 60_000
 /** A question covers the window: after a refusal the user gets the time to press Stop before the next one. */
 const PAUSE_AFTER_DENY_MS = 3_000
+const ADDRESS_SHOWN = 200
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
 
 export interface Question {
@@ -35,6 +36,8 @@ export interface ApprovalsOptions {
   readonly window: HostWindow
   /** The text of the user's list of sites. */
   readonly readSites: Effect.Effect<string | undefined>
+  /** The extension that a page or frame belongs to. */
+  readonly extensionAt: (url: string) => string | undefined
 }
 
 export type Approvals = ReturnType<typeof makeApprovals>
@@ -52,6 +55,10 @@ export const readable = (text: string): string =>
     .replace(/\n(?:[^\S\n]*\n){2,}/g, "\n\n")
     .replace(/([^\S\n]{40})[^\S\n]+/g, "$1")
 
+/** An address as it is told in a question: an endless one would keep what follows out of sight. */
+export const shownAddress = (url: string): string =>
+  url.length > ADDRESS_SHOWN ? `${url.slice(0, ADDRESS_SHOWN)}…` : url
+
 const boxOf = ({ message, detail, onceOnly }: Question) => ({
   kind: "Question" as const,
   message: readable(message),
@@ -64,7 +71,7 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 })
 
 /** Asks the user before an agent does what may cost money, secrets or work. */
-export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
+export const makeApprovals = ({ ask, window, readSites, extensionAt }: ApprovalsOptions) => {
   const grants = new Set<string>()
   /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
   const refusedFrames = new Set<string>()
@@ -103,40 +110,48 @@ export const makeApprovals = ({ ask, window, readSites }: ApprovalsOptions) => {
     const none: AgentSites = {}
     return text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
   })
-  const sensitiveHostOf = (url: string) => Effect.map(sites, (lists) => sensitiveHost(url, lists))
-
-  const questionFor = (host: string): Question => ({
+  const siteQuestion = (host: string): Question => ({
     kind: `site:${host}`,
     message: `Let an agent use ${host}?`,
     detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
   })
-  const askForHost = (host: string) => approve(questionFor(host))
-
-  const guardSite = (url: string) =>
-    Effect.flatMap(sensitiveHostOf(url), (host) => (host === undefined ? Effect.void : askForHost(host)))
-
-  /** For what reaches the host's subdomains too. */
-  const guardDomain = (host: string) =>
-    Effect.flatMap(sites, (lists) => Effect.forEach(sensitiveWithin(host, lists), askForHost, { discard: true }))
-
-  const mayRead = Effect.fnUntraced(function* (url: string) {
-    const host = yield* sensitiveHostOf(url)
-    if (host === undefined || (yield* isAllowed(questionFor(host)))) return true
-    if (refusedFrames.has(host)) return false
-    const mayNow = yield* Effect.match(askForHost(host), { onSuccess: () => true, onFailure: () => false })
-    if (!mayNow) refusedFrames.add(host)
-    return mayNow
-  }, oneFrameAtATime.withPermit)
 
   /** What an extension shows may be the user's passwords, wherever it shows it. */
-  const guardExtension = (id: string | undefined): Effect.Effect<void, ControlError> =>
+  const extensionQuestion = (id: string | undefined): Question | undefined =>
     id !== undefined && isPasswordManager(id)
-      ? approve({
+      ? {
           kind: `site:extension:${id}`,
           message: "Let an agent open your password manager?",
           detail: "Its popup shows and fills your saved passwords.",
-        })
-      : Effect.void
+        }
+      : undefined
+
+  /** What agents must ask before they use what has that address. */
+  const questionAt = (url: string) =>
+    Effect.map(sites, (lists) => {
+      const host = sensitiveHost(url, lists)
+      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host)
+    })
+  const approveAny = (question: Question | undefined) => (question === undefined ? Effect.void : approve(question))
+
+  const guardSite = (url: string) => Effect.flatMap(questionAt(url), approveAny)
+
+  /** For what reaches the host's subdomains too. */
+  const guardDomain = (host: string) =>
+    Effect.flatMap(sites, (lists) =>
+      Effect.forEach(sensitiveWithin(host, lists), (site) => approve(siteQuestion(site)), { discard: true }),
+    )
+
+  const mayRead = Effect.fnUntraced(function* (url: string) {
+    const question = yield* questionAt(url)
+    if (question === undefined || (yield* isAllowed(question))) return true
+    if (refusedFrames.has(question.kind)) return false
+    const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
+    if (!mayNow) refusedFrames.add(question.kind)
+    return mayNow
+  }, oneFrameAtATime.withPermit)
+
+  const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
 
   const forgetGrants = () => {
     grants.clear()

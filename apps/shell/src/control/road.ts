@@ -7,7 +7,7 @@ import type { BrowserInterface } from "../browser/browser-interface.ts"
 import { pictureGuard } from "../pages/driving/guarded-picture.ts"
 import { ELSEWHERE, type PageDriver } from "../pages/driving/page-driver.ts"
 import type { Storage } from "../storage/storage.ts"
-import type { Approvals, Question } from "./approvals.ts"
+import { type Approvals, type Question, shownAddress } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
 import { refuseWaiting } from "./waiting-pages.ts"
 
@@ -82,11 +82,8 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const ownerOf = (tab: TabId, url: string) =>
     url.startsWith("about:") ? Effect.catch(driver.pageUrlOf(tab), () => Effect.succeed(url)) : Effect.succeed(url)
 
-  const guardAddress = (tab: TabId, url: string) => {
-    const { protocol, hostname } = URL.parse(url) ?? {}
-    const extension = popups.extensionOf(tab) ?? (protocol === "chrome-extension:" ? hostname : undefined)
-    return Effect.andThen(approvals.guardExtension(extension), guardSite(url))
-  }
+  const guardAddress = (tab: TabId, url: string) =>
+    Effect.andThen(approvals.guardExtension(popups.extensionOf(tab)), guardSite(url))
 
   /** Pages may go elsewhere while the user is asked, so what counts is where they are in the end. */
   const guardPage = Effect.fnUntraced(function* (tab: TabId, page: Page) {
@@ -155,7 +152,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const askSensitive = Effect.fnUntraced(function* (tab: TabId, sensitive: boolean) {
     if (!sensitive) return
     const { url } = yield* tabContents(tab)
-    const detail = `On ${url()}`
+    const detail = `On ${shownAddress(url())}`
     yield* approveOn(tab, { kind: "sensitive-field", message: "Type into a password or card field?", detail })
   })
 

@@ -7,7 +7,7 @@ import * as RpcServer from "effect/rpc/RpcServer"
 import { Browser, type BrowserInterface } from "../browser/browser-interface.ts"
 import { makePages } from "../pages/driving/page-driver.ts"
 import { Storage } from "../storage/storage.ts"
-import { makeApprovals } from "./approvals.ts"
+import { makeApprovals, shownAddress } from "./approvals.ts"
 import type { AnsweredRequest, Handler } from "./handlers/handler.ts"
 import { makeHandlers } from "./handlers/handlers.ts"
 import { makePopups } from "./popups.ts"
@@ -48,7 +48,12 @@ export const serveControl = Effect.gen(function* () {
     ({ dispose }) => Effect.sync(dispose),
   )
   const readSites = storage.read(join(userData, "agent-sites.json"))
-  const approvals = makeApprovals({ ask: desktop.ask, window: browser.window, readSites })
+  const approvals = makeApprovals({
+    ask: desktop.ask,
+    window: browser.window,
+    readSites,
+    extensionAt: browser.extensionAt,
+  })
   const driver = makePages({
     contentsOf: (tab) => browser.contentsOf(tab) ?? popups.contentsOf(tab),
     runFork,
@@ -115,7 +120,7 @@ export const serveControl = Effect.gen(function* () {
 
   browser.onDownload((page, url) => {
     // A window that was opened for a download alone has no address.
-    const detail = `From ${page.url() || url}`
+    const detail = `From ${shownAddress(page.url() || url)}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
     const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
     return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })

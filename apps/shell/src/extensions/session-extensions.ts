@@ -155,6 +155,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       }),
     list: () => partition.all.map(({ id, name, version }) => ({ id, name, version })),
     has: (id) => partition.get(id) !== undefined,
+    ownerOf: (url) => partition.all.find((extension) => extension.owns(url))?.id,
     icon: (id) => icons.get(id),
     install: (id, { ask = false } = { ask: false }) =>
       Effect.tryPromise({

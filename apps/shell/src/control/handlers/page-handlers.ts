@@ -5,6 +5,7 @@ import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../pages/driving/page-driver.ts"
 import type { SnapshotOptions } from "../../pages/driving/reading.ts"
+import { shownAddress } from "../approvals.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const EVAL_TIMEOUT_MS = 30_000
@@ -55,7 +56,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
   /** What the user copied may be a secret. Pages ask before they read it too. */
   const guardPaste = Effect.fnUntraced(function* (tab: TabId, key: string) {
     if (!isPaste(key)) return
-    const detail = `On ${(yield* road.tabContents(tab)).url()}`
+    const detail = `On ${shownAddress((yield* road.tabContents(tab)).url())}`
     yield* road.approveOn(tab, { kind: "clipboard", message: "Let an agent paste what you copied?", detail })
   })
 
@@ -158,7 +159,7 @@ export const pageHandlers = ({ driver, road }: Means) => {
       const tab = yield* road.enter(client, "eval", asked)
       const origin = yield* driver.originOf(tab)
       const page = yield* road.tabContents(tab)
-      const detail = `On ${page.url()}:\n\n${shownCode(expression)}`
+      const detail = `On ${shownAddress(page.url())}:\n\n${shownCode(expression)}`
       yield* road.approveOn(tab, { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true })
       const late = fail("Timeout", `The script did not finish in ${EVAL_TIMEOUT_MS / 1000}s`)
       const evaluated = Effect.timeoutOrElse(driver.evaluate(tab, expression, origin), {

@@ -8,6 +8,7 @@ export const noExtensions: SessionExtensions = {
   activate: () => Effect.fail(new ScriptFailed({ cause: CAUSE })),
   list: () => [],
   has: () => false,
+  ownerOf: () => undefined,
   icon: () => undefined,
   install: (id) => Effect.fail(new ExtensionInstallFailed({ id, cause: CAUSE })),
   uninstall: () => {},

@@ -51,6 +51,8 @@ const AUTO_ATTACH = {
   flatten: true,
   filter: [{ type: "iframe", exclude: false }],
 }
+/** A new tab takes that long when the machine is busy. */
+const ATTACHED_WITHIN_MS = 30_000
 const MOST_RANGES = 1_000
 
 const decodeAttached = Schema.decodeUnknownOption(AttachedToTarget)
@@ -175,7 +177,7 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
       yield* send(client, "Page.enable")
       yield* send(client, "Emulation.setFocusEmulationEnabled", { enabled: true })
       yield* send(client, "Target.setAutoAttach", AUTO_ATTACH)
-    }).pipe(inTime, control.attaching.withPermit)
+    }).pipe((work) => inTime(work, ATTACHED_WITHIN_MS), control.attaching.withPermit)
 
   /** The tab's connection, which is made when there is none. */
   const clientOf = Effect.fnUntraced(function* (tab: TabId) {
