@@ -8,6 +8,7 @@ import { Browser, type BrowserInterface } from "../browser/browser-interface.ts"
 import { makePages } from "../pages/driving/page-driver.ts"
 import { Storage } from "../storage/storage.ts"
 import { makeApprovals, shownAddress } from "./approvals.ts"
+import { makeFileKeeper } from "./chosen-files.ts"
 import type { AnsweredRequest, Handler } from "./handlers/handler.ts"
 import { makeHandlers } from "./handlers/handlers.ts"
 import { makePopups } from "./popups.ts"
@@ -60,7 +61,9 @@ export const serveControl = Effect.gen(function* () {
     mayRead: approvals.mayRead,
   })
   const road = makeRoad({ browser, driver, popups, approvals, storage, userData })
-  const means = { browser, driver, popups, approvals, road, desktop, automation: engine.automation }
+  const fileKeeper = makeFileKeeper(join(userData, "Agent Uploads"))
+  yield* fileKeeper.clear
+  const means = { browser, driver, popups, approvals, road, fileKeeper, desktop, automation: engine.automation }
 
   const handlers = Object.entries(makeHandlers(means)).map(([name, handle]) => [
     name,

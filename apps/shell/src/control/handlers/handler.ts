@@ -4,6 +4,7 @@ import type { Effect } from "effect"
 import type { BrowserInterface } from "../../browser/browser-interface.ts"
 import type { PageDriver } from "../../pages/driving/page-driver.ts"
 import type { Approvals } from "../approvals.ts"
+import type { FileKeeper } from "../chosen-files.ts"
 import type { PopupDriver } from "../popups.ts"
 import type { Road } from "../road.ts"
 
@@ -14,6 +15,7 @@ export interface Means {
   readonly popups: PopupDriver
   readonly approvals: Approvals
   readonly road: Road
+  readonly fileKeeper: FileKeeper
   readonly desktop: Desktop["Service"]
   readonly automation: Engine["Service"]["automation"]
 }

@@ -1,17 +1,14 @@
-import { realpath, stat } from "node:fs/promises"
-import { isAbsolute } from "node:path"
 import { type ControlError, fail, isPaste, type PageStatus, type Snapshot } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../pages/driving/page-driver.ts"
 import type { SnapshotOptions } from "../../pages/driving/reading.ts"
 import { shownAddress } from "../approvals.ts"
+import { chooseFiles } from "../chosen-files.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const EVAL_TIMEOUT_MS = 30_000
 const CODE_SHOWN = 500
-
-const REPLACED = "The files were replaced during approval. Try again."
 
 const WHOLE: SnapshotOptions = {
   interactive: false,
@@ -28,22 +25,8 @@ const shownCode = (code: string): string => {
   return hidden > 0 ? `${code.slice(0, CODE_SHOWN)}…\n\n(${hidden.toLocaleString("en")} more characters)` : code
 }
 
-/** Where the files really lie: a link with a harmless name may lead to a secret. */
-const realFiles = (files: ReadonlyArray<string>): Effect.Effect<ReadonlyArray<string>, ControlError> =>
-  Effect.forEach(
-    files,
-    Effect.fnUntraced(function* (file) {
-      if (!isAbsolute(file)) return yield* fail("Invalid", `${file} is not an absolute path`)
-      const real = yield* Effect.promise(async () => {
-        const path = await realpath(file).catch(() => undefined)
-        return path !== undefined && (await stat(path)).isFile() ? path : undefined
-      })
-      return real ?? (yield* fail("Invalid", `There is no file ${file}`))
-    }),
-  )
-
 /** Requests that read pages and act on them. */
-export const pageHandlers = ({ driver, road }: Means) => {
+export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
   const describe = Effect.fnUntraced(function* (tab: TabId, options: SnapshotOptions) {
     const { snapshot, truncated } = yield* driver.snapshot(tab, options)
     const page = yield* road.tabContents(tab)
@@ -138,11 +121,11 @@ export const pageHandlers = ({ driver, road }: Means) => {
       const tab = yield* road.enter(client, "upload", asked)
       yield* road.guardRef(tab, ref)
       yield* driver.fileInput(tab, ref)
-      const real = yield* realFiles(files)
-      const detail = real.join("\n")
+      const chosen = yield* chooseFiles(files)
+      const detail = chosen.map(({ path }) => path).join("\n")
       yield* road.approveOn(tab, { kind: "upload", message: "Upload files to this page?", detail, onceOnly: true })
-      if ((yield* realFiles(files)).join("\n") !== detail) return yield* fail("NotAvailable", REPLACED)
-      return yield* act(tab, driver.upload(tab, ref, real))
+      const kept = yield* fileKeeper.keep(chosen)
+      return yield* act(tab, driver.upload(tab, ref, kept))
     }),
 
     wait: Effect.fnUntraced(function* ({ tab: asked, timeout = DEFAULT_TIMEOUT_MS, ms, ...until }, client) {
