@@ -340,6 +340,9 @@ test("what the user copied is pasted only when the user agrees", async () => {
   const pasted = agent.ask("press", { tab, key: "Control+v" })
   expect(await questions.answer("Deny")).toContain("Let an agent paste what you copied?")
   expect(await pasted).toContain("The user did not allow this")
+  const clicked = agent.ask("click", { tab, ref: await refOf(tab, "Name"), button: "middle" })
+  expect(await questions.answer("Deny")).toContain("Let an agent paste what you selected?")
+  expect(await clicked).toContain("The user did not allow this")
 })
 
 test("no page that hangs or waits for its user keeps an agent", async () => {

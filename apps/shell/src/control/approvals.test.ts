@@ -1,7 +1,7 @@
 import type { HostWindow, MessageBox } from "@ferrune/engine"
 import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
 
 /** What a password manager shows within web pages. */
@@ -65,6 +65,15 @@ test("a question that nobody answers is refused in a minute, in a window that wa
     ),
   )
   expect([answer, shown]).toEqual(["The user did not allow this: Install?", ["shown"]])
+})
+
+test("Stop takes back what is asked, and what waits for its turn", async () => {
+  const { approve, forgetGrants, boxes } = asking([])
+  const asked = Promise.all([install, upload].map((question) => Effect.runPromise(outcome(approve(question)))))
+  await vi.waitFor(() => expect(boxes).toHaveLength(1))
+  forgetGrants()
+  expect(await asked).toEqual(["The user did not allow this: Install?", "The user did not allow this: Upload?"])
+  expect(boxes).toHaveLength(1)
 })
 
 test("questions come one at a time, and after a refusal the user has time to press Stop", async () => {

@@ -8,7 +8,7 @@ import {
   sensitiveWithin,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Clock, Context, Effect, Option, Semaphore } from "effect"
+import { Clock, Context, Deferred, Effect, Option, Semaphore } from "effect"
 import { decodeJson } from "../storage/saved-file.ts"
 
 const ASK_TIMEOUT_MS = 60_000
@@ -80,6 +80,10 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const oneFrameAtATime = Semaphore.makeUnsafe(1)
   let quietUntil = 0
 
+  let stop = Deferred.makeUnsafe<void>()
+
+  const refuse = ({ message }: Question) => Effect.fail(fail("Denied", `The user did not allow this: ${message}`))
+
   const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     yield* Effect.sleep(Math.max(0, quietUntil - (yield* Clock.currentTimeMillis)))
     if (!window.isVisible()) window.showInactive()
@@ -87,7 +91,7 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
     const button = Option.getOrElse(answer, () => DENY)
     if (button !== ALLOW_ONCE && button !== ALLOW) {
       quietUntil = (yield* Clock.currentTimeMillis) + PAUSE_AFTER_DENY_MS
-      return yield* fail("Denied", `The user did not allow this: ${question.message}`)
+      return yield* refuse(question)
     }
     if (button === ALLOW) grants.add(question.kind)
   })
@@ -97,7 +101,7 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const isAllowed = (question: Question) =>
     Effect.map(AllowedOnce, (allowed) => grants.has(question.kind) || allowed?.has(textOf(question)) === true)
 
-  const approve = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+  const settle = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
     if (yield* isAllowed(question)) return
     // Another question of the kind may be answered while this one waits for its turn.
@@ -105,6 +109,10 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
     yield* oneAtATime.withPermit(unlessAllowed)
     ;(yield* AllowedOnce)?.add(textOf(question))
   })
+
+  /** Stop also takes back what is asked for no request, such as a download. */
+  const approve = (question: Question): Effect.Effect<void, ControlError> =>
+    Effect.suspend(() => Effect.raceFirst(settle(question), Effect.andThen(Deferred.await(stop), refuse(question))))
 
   const sites = Effect.map(readSites, (text): AgentSites => {
     const none: AgentSites = {}
@@ -156,6 +164,8 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const forgetGrants = () => {
     grants.clear()
     refusedFrames.clear()
+    Deferred.doneUnsafe(stop, Effect.void)
+    stop = Deferred.makeUnsafe()
   }
 
   return { approve, guardSite, guardDomain, guardExtension, mayRead, forgetGrants }

@@ -10,6 +10,9 @@ import type { Handlers, Means } from "./handler.ts"
 const EVAL_TIMEOUT_MS = 30_000
 const CODE_SHOWN = 500
 
+/** There it gives the page what the user selected last, in whatever program, also where no field is. */
+const MIDDLE_PASTES = process.platform === "linux"
+
 const WHOLE: SnapshotOptions = {
   interactive: false,
   compact: false,
@@ -37,14 +40,15 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
     road.act(tab, DEFAULT_TIMEOUT_MS, action)
 
   /** What the user copied may be a secret. Pages ask before they read it too. */
-  const guardPaste = Effect.fnUntraced(function* (tab: TabId, key: string) {
-    if (!isPaste(key)) return
+  const guardPaste = Effect.fnUntraced(function* (tab: TabId, what: "copied" | "selected") {
     const detail = `On ${shownAddress((yield* road.tabContents(tab)).url())}`
-    yield* road.approveOn(tab, { kind: "clipboard", message: "Let an agent paste what you copied?", detail })
+    yield* road.approveOn(tab, { kind: "clipboard", message: `Let an agent paste what you ${what}?`, detail })
   })
 
   const press = (tab: TabId, key: string) =>
-    Effect.all([guardPaste(tab, key), road.guardFocus(tab), driver.press(tab, key)], { discard: true })
+    Effect.all([isPaste(key) ? guardPaste(tab, "copied") : Effect.void, road.guardFocus(tab), driver.press(tab, key)], {
+      discard: true,
+    })
 
   return {
     snapshot: Effect.fnUntraced(function* ({ tab: asked, depth, ...options }, client) {
@@ -71,6 +75,7 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
     click: Effect.fnUntraced(function* ({ tab: asked, ref, button = "left", double }, client) {
       const tab = yield* road.enter(client, "click", asked)
       yield* road.guardRef(tab, ref)
+      if (button === "middle" && MIDDLE_PASTES) yield* guardPaste(tab, "selected")
       return yield* act(tab, driver.click(tab, ref, button, double === true ? 2 : 1))
     }),
 
