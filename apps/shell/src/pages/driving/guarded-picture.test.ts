@@ -8,7 +8,10 @@ const BANK = "https://bank.example/"
 
 /** A frame whose window runs what it is asked. */
 const frameWith = (address: string, side: number, isMain = false) => {
-  const inside = Object.assign(new EventTarget(), { innerWidth: side, innerHeight: side })
+  const inside = Object.assign(new EventTarget(), {
+    ...{ innerWidth: side, innerHeight: side },
+    ...{ location: new URL(address), origin: "https://bank.example" },
+  })
   const run = (code: string) =>
     Effect.promise(async () => {
       await nextTurn()
@@ -62,13 +65,13 @@ test.each(whilePictured)("a picture with %s", async (_, address, change, expecte
   expect(await Effect.runPromise(Effect.catch(guard(page, take), () => Effect.succeed("refused")))).toBe(expected)
 })
 
-test("a picture of a page that is on its way elsewhere counts as that of the site which it still shows", async () => {
-  const page = {
-    url: () => "https://example.com/",
-    frames: () => [frameWith(BANK, 800, true).frame],
-    events: Stream.empty,
-  } as unknown as Page
+test.each([
+  ["is on its way elsewhere", frameWith(BANK, 800, true)],
+  ["has no address of its own", frameWith("about:blank", 800, true)],
+])("a picture of a page that %s counts as that of its site", async (_, { frame }) => {
+  const page = { url: () => "https://example.com/", frames: () => [frame], events: Stream.empty } as unknown as Page
   const asked: Array<string> = []
-  const guard = pictureGuard((url) => Effect.sync(() => asked.push(url) > 0))
-  expect([await Effect.runPromise(guard(page, Effect.succeed("a picture"))), asked]).toEqual(["a picture", [BANK]])
+  const guard = pictureGuard((url) => Effect.sync(() => asked.push(new URL(url).host) > 0))
+  await Effect.runPromise(guard(page, Effect.succeed("a picture")))
+  expect(asked).toEqual(["bank.example"])
 })

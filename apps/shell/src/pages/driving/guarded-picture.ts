@@ -1,12 +1,14 @@
 import type { ControlError } from "@ferrune/control"
 import { type Frame, forEachEvent, type Page, type PageEvent } from "@ferrune/engine"
-import { Effect } from "effect"
+import { Effect, Option } from "effect"
 import { guardReading, type MayRead } from "./may-read.ts"
 
-const SIZE_WITHIN_MS = 1_000
+const ANSWERS_WITHIN_MS = 1_000
 /** Longer than any picture takes. */
 const WATCHED_MS = 60_000
 
+/** A blank window belongs to whoever opened it, and takes over the address when that writes into it. */
+const OWNER = 'location.protocol === "about:" ? origin : location.href'
 /** A frame of a pixel only counts its visitors. */
 const IS_SHOWN = "innerWidth > 1 && innerHeight > 1"
 /** Settles once the frame is shown, if only for a moment. */
@@ -21,9 +23,18 @@ const isShown = (frame: Frame): Effect.Effect<boolean> =>
   frame
     .run(IS_SHOWN)
     .pipe(
-      Effect.timeout(SIZE_WITHIN_MS),
+      Effect.timeout(ANSWERS_WITHIN_MS),
       Effect.match({ onSuccess: (isLarge) => isLarge !== false, onFailure: () => true }),
     )
+
+/** While it goes elsewhere, a page already has the address of that. */
+const addressOf = Effect.fnUntraced(function* (page: Page) {
+  const main = page.frames().find(({ isMain }) => isMain)
+  const url = main?.url() || page.url()
+  if (main === undefined || !url.startsWith("about:")) return url
+  const owner = yield* Effect.option(Effect.timeout(main.run(OWNER), ANSWERS_WITHIN_MS))
+  return String(Option.getOrElse(owner, () => url))
+})
 
 /** Gives what later tells the addresses that the frame has shown since. */
 const watchFrame = Effect.fnUntraced(function* (frame: Frame) {
@@ -55,10 +66,8 @@ export type PictureGuard = <Picture, Failure>(
 export const pictureGuard = (mayRead: MayRead): PictureGuard =>
   Effect.fnUntraced(function* (page, take) {
     const arrived = yield* watchArrivals(page)
-    const frames = page.frames()
-    // While it goes elsewhere, a page already has the address of that.
-    const main = frames.find(({ isMain }) => isMain)?.url() || page.url()
-    const inner = frames.filter(({ isMain }) => !isMain)
+    const main = yield* addressOf(page)
+    const inner = page.frames().filter(({ isMain }) => !isMain)
     const watched = yield* Effect.forEach(inner, watchFrame, { concurrency: "unbounded" })
     const picture = yield* take
     const shown = yield* Effect.forEach(watched, (addresses) => addresses, { concurrency: "unbounded" })
