@@ -8,7 +8,7 @@ import {
   GroupColor,
   GroupId,
   InstalledMod,
-  ModManifest,
+  ModFields,
   PermissionSetting,
   SitePermission,
   TabGroup,
@@ -115,7 +115,8 @@ export const SITE_REQUESTS = [
   Rpc.make("mod_list", { payload: {}, success: Schema.Array(InstalledMod), error }),
   Rpc.make("mod_save", {
     payload: {
-      manifest: ModManifest,
+      // Agents are shown its fields; every payload refuses unknown ones.
+      manifest: ModFields,
       enabled: optional(Schema.Boolean, "Default to the existing state, or on for a new mod"),
     },
     success: InstalledMod,

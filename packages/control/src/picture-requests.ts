@@ -2,8 +2,8 @@ import { Schema } from "effect"
 import * as Rpc from "effect/rpc/Rpc"
 import { ControlError } from "./control-error.ts"
 import { DeviceShot } from "./devices.ts"
-import { optional, tab, timeout, told } from "./fields.ts"
-import { Bytes, ImageFormat } from "./image.ts"
+import { optional, optionalPicture, tab, timeout, told } from "./fields.ts"
+import { ImageFormat } from "./image.ts"
 import { CodeResult } from "./results.ts"
 import { ShotLook, StyledShot } from "./shot-look.ts"
 
@@ -28,7 +28,7 @@ export const StyledShotRequest = Schema.Struct({
   ),
   fullPage: optional(Schema.Boolean, "The whole page, not just the viewport"),
   ref: optional(Schema.String, "Only this element of the tab"),
-  image: optional(Bytes, "Style this picture instead of a page: a PNG, JPEG or WebP, base64"),
+  image: optionalPicture("Style this picture instead of a page: a PNG, JPEG or WebP, base64"),
   wait: optional(Schema.Int, "Milliseconds to let a url settle after it loads, default 300"),
   timeout,
   ...ShotLook.fields,

@@ -18,3 +18,8 @@ test("a long message comes in many pieces, and one that is too long is refused",
   expect(messages).toEqual([{ _tag: "Ack", image }, { _tag: "Eof" }])
   expect(() => send("x".repeat(MAX_MESSAGE_CHARS + 1))).toThrow()
 })
+
+test("a line that is no message keeps none from being read", () => {
+  const { decode } = wireFormat.makeUnsafe()
+  expect(decode('5\nnull\n{"_tag":"Eof"}\n').at(-1)).toEqual({ _tag: "Eof" })
+})

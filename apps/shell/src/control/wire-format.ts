@@ -8,10 +8,9 @@ const payloads = new Set<Schema.Top>([...ControlRpcs.requests.values()].map(({ p
 
 type Message = Readonly<Record<string, unknown>>
 
-/** A client may leave out what a request doesn't need. */
+/** A client may leave out what a request doesn't need. What is no message is answered as one, and keeps none from being read. */
 const completed = (message: unknown): Message => {
-  if (typeof message !== "object" || message === null || Array.isArray(message))
-    throw new Error("A message is an object")
+  if (typeof message !== "object" || message === null || Array.isArray(message)) return {}
   const given = message as Message
   return given._tag === "Request" ? { ...given, payload: given.payload ?? {}, headers: [] } : given
 }

@@ -147,7 +147,7 @@ export class ScriptHost {
   /** Gives the value of the code's last statement, or what that promises; byte arrays in it stay byte arrays. */
   async run(expression: string): Promise<unknown> {
     const ran = await this.#evaluate({ expression })
-    const { result } = await this.#session.send(
+    const settling = this.#session.send(
       "Runtime.callFunctionOn",
       {
         functionDeclaration: `(value) => (${settle})(value, ${writeJson})`,
@@ -158,6 +158,9 @@ export class ScriptHost {
       },
       { timeout: 0 },
     )
+    const { result } = await settling.catch((cause: unknown) => {
+      throw new Error("The script's document is gone: it can't be left for another address", { cause })
+    })
     const { value, error } = readJson(result.value as string) as Answer
     if (error !== undefined) throw new Error(error)
     return value

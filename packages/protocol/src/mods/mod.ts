@@ -55,7 +55,7 @@ const Content = Schema.Struct({
   js: Schema.optionalKey(Code),
 })
 
-const Fields = Schema.Struct({
+export const ModFields = Schema.Struct({
   manifestVersion: Schema.Literal(1),
   id: Schema.String.check(Schema.isPattern(/^[a-z][a-z0-9.-]{0,63}$/, { expected: NAME })),
   name: Label,
@@ -66,9 +66,9 @@ const Fields = Schema.Struct({
   content: Schema.optionalKey(Content),
 })
 
-export type ModManifest = typeof Fields.Type
+export type ModManifest = typeof ModFields.Type
 
-const decodeClosed = SchemaParser.decodeUnknownEffect(Fields, { onExcessProperty: "error" })
+const decodeClosed = SchemaParser.decodeUnknownEffect(ModFields, { onExcessProperty: "error" })
 
 /** A mod's declaration. Unlike every other record it refuses unknown keys wherever it is decoded. */
 export const ModManifest = Schema.declareConstructor<ModManifest>()([], () => (input) => decodeClosed(input), {
