@@ -1,13 +1,5 @@
 import type { ControlError } from "@ferrune/control"
-import type {
-  ExtensionAction,
-  ExtensionInstallFailed,
-  ExtensionLog,
-  HostWindow,
-  Page,
-  ScriptFailed,
-  Session,
-} from "@ferrune/engine"
+import type { ExtensionInstallFailed, ExtensionLog, HostWindow, Page, Session } from "@ferrune/engine"
 import type {
   ActionId,
   Boost,
@@ -32,7 +24,7 @@ type Remove = () => void
 
 type Sites = Pick<
   SiteOperations,
-  "setSitePermission" | "zoomSite" | "setSiteMuted" | "clearSiteData" | "setExtensionPinned"
+  "setSitePermission" | "zoomSite" | "setSiteMuted" | "clearSiteData" | "setExtensionPinned" | "clickExtensionButton"
 >
 type Sidebar = Pick<SidebarOperations, "move" | "createGroup" | "addToGroup" | "ungroup" | "groupOf">
 
@@ -53,7 +45,6 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   /** Also of one without tabs, which no state shows. */
   readonly hasGroup: (id: GroupId) => boolean
   readonly window: HostWindow
-  readonly activateExtension: (action: ExtensionAction) => Effect.Effect<void, ScriptFailed>
   readonly onPopup: (listener: PopupListener) => Remove
   readonly session: () => Session
   readonly sessionOf: (id?: TabId) => Session
@@ -133,12 +124,12 @@ const sessionsOfInterface = (browser: BrowserContext) => {
       const owner = (id && browser.tabs.get(id)?.profile) ?? browser.profile
       return (owner.private ? browser.publicProfile() : owner).session
     },
-    activateExtension: (action) => extensions().activate(browser.ui.page, action),
     installExtension: (id) => browser.publicProfile().session.extensions.install(id),
     uninstallExtension: (id) => extensions().uninstall(id),
     extensionAt: (url) => browser.profiles.map(({ session }) => session.extensions.ownerOf(url)).find(Boolean),
     extensionLogs: (id, since) => extensions().logs(id, since),
     setExtensionPinned: browser.setExtensionPinned,
+    clickExtensionButton: browser.clickExtensionButton,
     boosts: () => browser.profile.boosts,
     boostForHost: (host) => browser.boosts.boostForHost(host),
     saveBoost: (boost) => browser.boosts.saveBoost(boost),

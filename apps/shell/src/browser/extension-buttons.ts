@@ -1,4 +1,4 @@
-import type { ExtensionInstall } from "@ferrune/protocol"
+import { CONTENT_INSET, type ExtensionInstall } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { installWarnings } from "../extensions/install-warnings.ts"
 import { pinnedExtensionsFile } from "../profiles/profile-files.ts"
@@ -10,12 +10,14 @@ type ExtensionButtons = Pick<
   SiteOperations,
   | "setExtensionPinned"
   | "toggleExtensionPinned"
+  | "clickExtensionButton"
   | "installExtensionFromSettings"
   | "approveExtensionInstall"
   | "approveExtensionPermissions"
 >
 
 const ADD = 0
+const ANCHOR_SIZE = 32
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
 
@@ -47,6 +49,13 @@ export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons 
   return {
     setExtensionPinned,
     toggleExtensionPinned: (id) => setExtensionPinned(id, !browser.profile.pinned.has(id)),
+
+    clickExtensionButton: (id) => {
+      const x = browser.window.contentSize().width - CONTENT_INSET - ANCHOR_SIZE
+      const anchor = { x, y: CONTENT_INSET, width: ANCHOR_SIZE, height: ANCHOR_SIZE }
+      const action = { id, menu: false, alignment: "bottom left", anchor } as const
+      return browser.profile.session.extensions.activate(browser.ui.page, action)
+    },
 
     installExtensionFromSettings: (id) => {
       const owner = browser.profile

@@ -1,4 +1,4 @@
-import { ACTIONS, COMING_ACTIONS } from "@ferrune/protocol"
+import { ACTIONS } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { inBrowser } from "./browser-fixture.ts"
 import { shortcutsOf } from "./keyboard.ts"
@@ -21,7 +21,7 @@ it.for([true, false])("the keys that an action is listed with run it, and no key
     const runs = new Map(shortcuts.map(({ accelerator, run }) => [chord(accelerator), run]))
     expect(runs.size).toBe(shortcuts.length)
 
-    const listed = ACTIONS.flatMap(({ id, shortcut }) => (shortcut && !COMING_ACTIONS.has(id) ? { id, shortcut } : []))
+    const listed = ACTIONS.flatMap(({ id, shortcut }) => (shortcut ? { id, shortcut } : []))
     for (const { shortcut } of listed) {
       const keys = [...shortcut].map((symbol) => SYMBOLS[symbol] ?? KEYS[symbol] ?? symbol).join("+")
       runs.get(chord((mac ? ON_MAC : OFF_MAC)[shortcut] ?? keys))?.()

@@ -1,5 +1,5 @@
 import type { Shortcut } from "@ferrune/engine"
-import { ACTIONS, type ActionId, COMING_ACTIONS } from "@ferrune/protocol"
+import { ACTIONS, type ActionId } from "@ferrune/protocol"
 import type { BrowserContext } from "./context.ts"
 
 const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
@@ -82,7 +82,7 @@ const ALSO_OFF_MAC: Keys = [
 const actionKeys = (mac: boolean): Keys => [
   ...ACTIONS.flatMap(({ id }): Keys => {
     const accelerator = acceleratorOf(id, mac)
-    return accelerator === undefined || COMING_ACTIONS.has(id) ? [] : [[accelerator, id]]
+    return accelerator === undefined ? [] : [[accelerator, id]]
   }),
   ...ALSO,
   ...(mac ? ALSO_ON_MAC : ALSO_OFF_MAC),

@@ -1,5 +1,5 @@
 import type { StoreAction } from "@ferrune/browser-state"
-import type { ContextMenuRequest, Disposition, HostWindow, Page, Verdict, View } from "@ferrune/engine"
+import type { ContextMenuRequest, Disposition, HostWindow, Page, ScriptFailed, Verdict, View } from "@ferrune/engine"
 import type {
   ActionId,
   AddressBarPlace,
@@ -283,6 +283,8 @@ export interface SiteOperations {
   readonly shareSite: (x: number, y: number) => void
   readonly setExtensionPinned: (id: string, pin: boolean) => void
   readonly toggleExtensionPinned: (id: string) => void
+  /** As a click on its button in the toolbar: it opens its popup there, or hears the click when it has none. */
+  readonly clickExtensionButton: (id: string) => Effect.Effect<void, ScriptFailed>
   readonly installExtensionFromSettings: (id: string) => void
   readonly approveExtensionInstall: (approval: { name: string; manifest: unknown }) => Effect.Effect<boolean>
   readonly approveExtensionPermissions: (approval: { name: string; manifest: unknown }) => Effect.Effect<boolean>

@@ -1,12 +1,11 @@
 import { type ControlError, type ExtensionPopup, fail } from "@ferrune/control"
 import { type ActionPopup, forEachEvent, type Page, type Session } from "@ferrune/engine"
-import { CONTENT_INSET, TabId } from "@ferrune/protocol"
+import { TabId } from "@ferrune/protocol"
 import { Cause, Effect, Exit } from "effect"
 import type { BrowserInterface } from "../browser/browser-interface.ts"
 
 const OPEN_TIMEOUT_MS = 5_000
 const OPEN_CHECK_MS = 50
-const ANCHOR_SIZE = 32
 
 interface PopupEntry {
   readonly popup: ActionPopup
@@ -14,16 +13,9 @@ interface PopupEntry {
   held: boolean
 }
 
-type PopupBrowser = Pick<BrowserInterface, "onPopup" | "agentState" | "session" | "activateExtension" | "window">
+type PopupBrowser = Pick<BrowserInterface, "onPopup" | "agentState" | "session" | "clickExtensionButton">
 
 export type PopupDriver = ReturnType<typeof makePopups>
-
-/** As a click on its button in the toolbar: it opens its popup there, or hears the click when it has none. */
-export const clickExtensionButton = ({ window, activateExtension }: PopupBrowser, id: string) => {
-  const x = window.contentSize().width - CONTENT_INSET - ANCHOR_SIZE
-  const anchor = { x, y: CONTENT_INSET, width: ANCHOR_SIZE, height: ANCHOR_SIZE }
-  return activateExtension({ id, menu: false, alignment: "bottom left", anchor })
-}
 
 /** The popups of extensions, which agents drive like tabs. */
 export const makePopups = (browser: PopupBrowser) => {
@@ -79,7 +71,7 @@ export const makePopups = (browser: PopupBrowser) => {
   })
 
   const click = Effect.fnUntraced(function* (extension: string): Effect.fn.Return<void, ControlError> {
-    const clicked = yield* Effect.exit(clickExtensionButton(browser, extension))
+    const clicked = yield* Effect.exit(browser.clickExtensionButton(extension))
     if (Exit.isFailure(clicked)) {
       const failure = Cause.squash(clicked.cause) as { readonly cause?: unknown }
       const cause = failure.cause instanceof Error ? failure.cause.message : String(failure.cause ?? failure)

@@ -6,9 +6,6 @@ import { presentWindow } from "../browser/present-window.ts"
 import type { ProfileRecord } from "../browser/records.ts"
 import { makeMods } from "./mods.ts"
 
-/** Where the address bar's buttons end when nothing tells it. */
-const ANCHOR = { x: 40, y: 54, width: 28, height: 28 }
-
 /** Opens an extension the way that its button does, unless the user is still setting it up. */
 const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: ExtensionProvider) => {
   const { profile, desktop, window } = browser
@@ -26,8 +23,7 @@ const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: Exte
     defaultButton: 0,
     cancelButton: 0,
   })
-  const action = { id, menu: false, alignment: "bottom left", anchor: ANCHOR } as const
-  browser.runFork(Effect.catch(profile.session.extensions.activate(browser.ui.page, action), () => failed))
+  browser.runFork(Effect.catch(browser.clickExtensionButton(id), () => failed))
 }
 
 export const modsOf = (browser: BrowserContext, changedPages: (profile: ProfileRecord) => void) => {

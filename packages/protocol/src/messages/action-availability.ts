@@ -79,7 +79,7 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ImportFromArc: notPrivate,
   ImportBookmarks: notPrivate,
   ToggleAgentControl: always,
-  InstallCommandLineTool: isMac,
+  InstallCommandLineTool: always,
   NewPullRequestsFolder: (state) => notPrivate(state) && !hasPullRequests(state),
   FindInPage: hasTab,
   FindNext: hasTab,
@@ -95,13 +95,5 @@ const rules: Readonly<Record<ActionId, Rule>> = {
   ChangeAppIcon: isMac,
 }
 
-const COMING = ["ChangeAppIcon", "AddExtension"] as const satisfies ReadonlyArray<ActionId>
-
-/** What these need or open isn't built yet, so menus, shortcuts, the command bar and agents do without them. */
-export const COMING_ACTIONS: ReadonlySet<ActionId> = new Set(COMING)
-
-/** Whether the state has what the action is about. */
-export const actionApplies = (id: ActionId, state: BrowserState): boolean => rules[id](state)
-
-export const actionAvailable = (id: ActionId, state: BrowserState): boolean =>
-  !COMING_ACTIONS.has(id) && actionApplies(id, state)
+/** Whether the action can run: the state has what it is about. */
+export const actionAvailable = (id: ActionId, state: BrowserState): boolean => rules[id](state)

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { LiveFolderId, ProfileId, SplitId, TabId } from "../identifiers.ts"
 import { someProfile, someState, someTab } from "../testing.ts"
 import { ACTIONS, ActionId, actionOf } from "./action.ts"
-import { actionApplies, actionAvailable } from "./action-availability.ts"
+import { actionAvailable } from "./action-availability.ts"
 import { actionTitle } from "./action-title.ts"
 import type { BrowserState } from "./browser-state.ts"
 
@@ -43,9 +43,11 @@ test("an empty window offers what needs no page", () => {
     "ImportFromArc",
     "ImportBookmarks",
     "ToggleAgentControl",
+    "InstallCommandLineTool",
     "NewPullRequestsFolder",
     "NewFolder",
     "CheckForUpdates",
+    "AddExtension",
     "ManageExtensions",
   ])
 })
@@ -91,7 +93,7 @@ test.each<[ActionId, Partial<BrowserState>, Partial<BrowserState>]>([
   ["RestartToUpdate", { update: { ...checking, status: { _tag: "Ready", version: "2" } } }, { update: checking }],
   ["ChangeAppIcon", { windowButtons: "FullScreen" }, { windowButtons: "Hidden" }],
 ])("%s applies with %j but not with %j", (id, able, unable) => {
-  expect([actionApplies(id, onTab(able)), actionApplies(id, onTab(unable))]).toEqual([true, false])
+  expect([actionAvailable(id, onTab(able)), actionAvailable(id, onTab(unable))]).toEqual([true, false])
 })
 
 test.each<[ActionId, Partial<BrowserState>, string]>([

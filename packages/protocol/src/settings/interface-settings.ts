@@ -62,6 +62,9 @@ export const searchEngineLabel = (engine: SearchEngine): string => {
   return SEARCH_ENGINES.find(({ name }) => name === engine._tag)?.label ?? engine._tag
 }
 
+/** Where extensions are found; a build may name another store. */
+export const WEB_STORE_URL = "https://chromewebstore.google.com/category/extensions"
+
 /** The id in a pasted link to an extension's store page, or in a bare id. */
 export const extensionIdOf = (text: string): string | null =>
   /(?:^|[/=])([a-p]{32})(?=$|[/?#&])/.exec(text.trim().toLowerCase())?.[1] ?? null

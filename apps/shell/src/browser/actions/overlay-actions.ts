@@ -24,6 +24,7 @@ export const overlayActions = (browser: BrowserContext) => {
     ShowSettings: () => browser.overlays.toggle({ _tag: "Settings", section: null }),
     ClearBrowsingData: () => browser.overlays.open({ _tag: "Settings", section: "Privacy" }),
     ManageExtensions: () => browser.overlays.open({ _tag: "Settings", section: "Extensions" }),
+    ChangeAppIcon: () => browser.overlays.open({ _tag: "Settings", section: "Appearance" }),
     SendFeedback: () => browser.overlays.toggle({ _tag: "Feedback", sending: false, failed: false }),
   } satisfies Partial<Handlers>
 }

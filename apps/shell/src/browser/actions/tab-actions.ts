@@ -1,4 +1,4 @@
-import { clearedToday } from "@ferrune/protocol"
+import { clearedToday, WEB_STORE_URL } from "@ferrune/protocol"
 import { originOf } from "../../permissions/site-permissions.ts"
 import type { BrowserContext } from "../context.ts"
 import { type Handlers, onPage } from "./handlers.ts"
@@ -44,6 +44,7 @@ export const tabActions = (browser: BrowserContext) => {
         reopenable,
       )
     },
+    AddExtension: () => openTab(WEB_STORE_URL),
     SplitView: () => browser.overlays.openPalette("Split"),
     SeparateSplit: () => {
       const { profile } = browser

@@ -1,7 +1,9 @@
 import type { EditRole, MenuItem } from "@ferrune/engine"
-import { type ActionId, APP_MENUS, type AppMenu, actionAvailable, actionOf, COMING_ACTIONS } from "@ferrune/protocol"
+import { type ActionId, APP_MENUS, type AppMenu, actionAvailable, actionOf } from "@ferrune/protocol"
+import { Effect } from "effect"
 import type { BrowserContext } from "../context.ts"
 import { acceleratorOf, IS_MAC, profileAccelerator, QUIT_ACCELERATOR, tabAccelerator } from "../keyboard.ts"
+import { presentWindow } from "../present-window.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 type Items = ReadonlyArray<MenuItem>
@@ -27,6 +29,24 @@ const profileItems = (browser: BrowserContext, mac: boolean): Items =>
     accelerator: profileAccelerator(index + 1, mac),
   }))
 
+const ICON_SIZE = 32
+
+const extensionItems = (browser: BrowserContext): Items => {
+  const { extensions } = browser.profile.session
+  const open = (id: string, name: string) => {
+    presentWindow(browser.window, browser.windowMode)
+    browser.runFork(
+      Effect.catch(browser.clickExtensionButton(id), (cause) =>
+        Effect.logWarning(`Could not click ${name}'s button`, cause),
+      ),
+    )
+  }
+  const items = [...extensions.list()]
+    .sort((one, other) => one.name.localeCompare(other.name, undefined, { sensitivity: "base" }))
+    .map(({ id, name }) => ({ ...action(name, () => open(id, name)), icon: extensions.icon(id, ICON_SIZE) }))
+  return items.length > 0 ? items : [action("No Extensions", () => {}, false)]
+}
+
 const aboutItem = ({ desktop, engine, window, runFork }: BrowserContext): MenuItem => {
   const detail = `Version ${desktop.version}\n${engine.version}`
   return action("About Ferrune Browser", () =>
@@ -44,15 +64,13 @@ type ActionItems = (...ids: ReadonlyArray<ActionId>) => Items
 const actionItems = (browser: BrowserContext, mac: boolean): ActionItems => {
   const state = browser.state()
   return (...ids) =>
-    ids
-      .filter((id) => !COMING_ACTIONS.has(id))
-      .map((id) => ({
-        _tag: "Action",
-        label: actionOf(id).title,
-        accelerator: acceleratorOf(id, mac),
-        enabled: actionAvailable(id, state),
-        run: () => browser.runUserAction(id, "Menu"),
-      }))
+    ids.map((id) => ({
+      _tag: "Action",
+      label: actionOf(id).title,
+      accelerator: acceleratorOf(id, mac),
+      enabled: actionAvailable(id, state),
+      run: () => browser.runUserAction(id, "Menu"),
+    }))
 }
 
 const menusOf = (browser: BrowserContext, actions: ActionItems, mac: boolean): Readonly<Record<AppMenu, Items>> => {
@@ -98,7 +116,7 @@ const menusOf = (browser: BrowserContext, actions: ActionItems, mac: boolean): R
       actions("ShowArchive").map((item) => ({ ...item, label: "Show Archive" })),
       actions("ClearToday"),
     ),
-    Extensions: inGroups([action("No Extensions", () => {}, false)], actions("AddExtension", "ManageExtensions")),
+    Extensions: inGroups(extensionItems(browser), actions("AddExtension", "ManageExtensions")),
     Window: [
       action("Minimize", () => browser.run({ _tag: "PressWindowButton", button: "Minimize" })),
       action("Zoom", () => browser.run({ _tag: "PressWindowButton", button: "Zoom" })),

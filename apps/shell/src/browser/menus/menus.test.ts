@@ -181,11 +181,21 @@ it(
 )
 
 it(
-  "leaves out of the application's menu what is still to come, and greys out what is not to be had now",
+  "greys out in the application's menu what is not to be had now, and opens extensions by their names",
   inBrowser(function* (browser) {
     commanding(browser)
     const all = applicationMenu(browser).map(textOf)
-    expect(all.join("\n")).not.toMatch(/Feedback|Intro|Welcome/)
+    expect(all).toContain("Extensions: (No Extensions), -, Add Chrome Extension…, Vesk Store & Extensions…")
+    const installed = ["Zoom", "écrire", "Dark"].map((name) => ({ id: `of ${name}`, name, version: "1" }))
+    Object.assign(browser.profile.session.extensions, { list: () => installed })
+    const extensions = applicationMenu(browser).find((menu) => textOf(menu).startsWith("Extensions"))
+    expect(extensions && textOf(extensions)).toMatch(/^Extensions: Dark, écrire, Zoom, -/)
+    const [dark] = extensions?._tag === "Submenu" ? extensions.items : []
+    if (dark?._tag === "Action") dark.run()
+    const anchor = { x: browser.window.contentSize().width - 40, y: 8, width: 32, height: 32 }
+    expect(browser.called("activate")[0]).toContainEqual(
+      expect.objectContaining({ id: "of Dark", menu: false, anchor }),
+    )
     expect(all).toContain("Archive: Show Archive, -, (Clear Today)")
     expect(all.find((menu) => menu.startsWith("Profiles"))).toContain("Go to Profile: ✓ Profile default")
     yield* browser.pass()

@@ -1,14 +1,6 @@
 import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
 import { onDocument, type Send } from "@ferrune/interface/runtime"
-import {
-  type ActionId,
-  actionAvailable,
-  actionOf,
-  actionTitle,
-  type BrowserState,
-  COMING_ACTIONS,
-  type Rect,
-} from "@ferrune/protocol"
+import { type ActionId, actionAvailable, actionOf, actionTitle, type BrowserState, type Rect } from "@ferrune/protocol"
 import { sendAction } from "../../bridge/index.ts"
 import { actionIcon } from "../action-icon.tsx"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
@@ -22,11 +14,10 @@ type NewMenuMessage =
   | { readonly _tag: "LeftRow" }
   | { readonly _tag: "ClickedRow"; readonly id: ActionId }
 
-const built = (ids: ReadonlyArray<ActionId>) => ids.filter((id) => !COMING_ACTIONS.has(id))
 const GROUPS: ReadonlyArray<ReadonlyArray<ActionId>> = [
-  built(["NewProfile", "NewPrivateProfile", "NewFolder", "NewPullRequestsFolder"]),
-  built(["EditTheme", "ImportFromArc", "ImportBookmarks"]),
-  built(["NewTab"]),
+  ["NewProfile", "NewPrivateProfile", "NewFolder", "NewPullRequestsFolder"],
+  ["EditTheme", "ImportFromArc", "ImportBookmarks"],
+  ["NewTab"],
 ]
 
 /** Here a row shows what it makes, not that something is added. */

@@ -1,6 +1,6 @@
 import { Button, Switch, systemWindowButtons } from "@ferrune/interface/kit"
 import type { BrowserState } from "@ferrune/protocol"
-import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
+import { ActionButton, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 
 const connections = ({ agent: { enabled, clients } }: BrowserState): string => {
   if (!enabled) return "Agents cannot connect to Ferrune."
@@ -27,7 +27,7 @@ export const AgentsSection = ({ shown, send }: SectionProps) => (
         </SettingsRow>
       ) : null}
     </SettingsGroup>
-    {systemWindowButtons(shown) && isThere("InstallCommandLineTool") ? (
+    {systemWindowButtons(shown) ? (
       <SettingsGroup title="Command line">
         <SettingsRow label="vesk" detail="Control Ferrune from your terminal.">
           <ActionButton id="InstallCommandLineTool" label="Install…" shown={shown} send={send} />

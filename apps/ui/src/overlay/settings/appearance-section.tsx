@@ -13,7 +13,7 @@ import {
   withoutPrivateTheme,
 } from "@ferrune/protocol"
 import { deleteThemeButton } from "../delete-theme-button.tsx"
-import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
+import { ActionButton, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 
 const THEME_MODES: ReadonlyArray<Choice<ThemeMode>> = [
   { value: "Auto", label: "Auto", glyph: "auto" },
@@ -92,9 +92,7 @@ const themes = ({ shown, send }: SectionProps) => {
           />
         ))}
       </ul>
-      {isThere("ImportArcThemes") ? (
-        <ActionButton id="ImportArcThemes" label="Import themes from Arc…" shown={shown} send={send} />
-      ) : null}
+      <ActionButton id="ImportArcThemes" label="Import themes from Arc…" shown={shown} send={send} />
     </>
   )
 }

@@ -9,7 +9,7 @@ import {
 } from "@ferrune/protocol"
 import { EngineRows } from "./engine-rows.tsx"
 import { LayoutGroup } from "./layout-group.tsx"
-import { ActionButton, isThere, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
+import { ActionButton, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 import { SearchRows } from "./search-rows.tsx"
 
 const defaultBrowserDetail = ({ defaultBrowser, defaultBrowserRoute }: BrowserState): string => {
@@ -19,19 +19,18 @@ const defaultBrowserDetail = ({ defaultBrowser, defaultBrowserRoute }: BrowserSt
     : "Open links from other apps in Ferrune."
 }
 
-const defaultBrowserRow = ({ shown, send }: SectionProps) =>
-  shown.defaultBrowser || isThere("MakeDefaultBrowser") ? (
-    <SettingsRow label="Default browser" detail={defaultBrowserDetail(shown)}>
-      {shown.defaultBrowser ? (
-        <span class="settled">
-          {glyphIcon("check")}
-          Ferrune
-        </span>
-      ) : (
-        <ActionButton id="MakeDefaultBrowser" label="Make default" primary shown={shown} send={send} />
-      )}
-    </SettingsRow>
-  ) : null
+const defaultBrowserRow = ({ shown, send }: SectionProps) => (
+  <SettingsRow label="Default browser" detail={defaultBrowserDetail(shown)}>
+    {shown.defaultBrowser ? (
+      <span class="settled">
+        {glyphIcon("check")}
+        Ferrune
+      </span>
+    ) : (
+      <ActionButton id="MakeDefaultBrowser" label="Make default" primary shown={shown} send={send} />
+    )}
+  </SettingsRow>
+)
 
 const TabsGroup = ({ shown, send }: SectionProps) => (
   <SettingsGroup title="Tabs and windows">
@@ -67,26 +66,20 @@ const TabsGroup = ({ shown, send }: SectionProps) => (
   </SettingsGroup>
 )
 
-const ImportGroup = ({ shown, send }: SectionProps) => {
-  if (!isThere("ImportBookmarks") && !isThere("ImportFromArc")) return null
-  return (
-    <SettingsGroup title="Import">
-      {isThere("ImportBookmarks") ? (
-        <SettingsRow
-          label="Bookmarks and history"
-          detail="Import from Chrome, Edge, Brave, Vivaldi or Chromium. Bookmarks become pinned tabs."
-        >
-          <ActionButton id="ImportBookmarks" label="Import…" shown={shown} send={send} />
-        </SettingsRow>
-      ) : null}
-      {isThere("ImportFromArc") ? (
-        <SettingsRow label="Import from Arc" detail="Bring over spaces, tabs, themes, extensions and sign-ins.">
-          <ActionButton id="ImportFromArc" label="Import…" shown={shown} send={send} />
-        </SettingsRow>
-      ) : null}
-    </SettingsGroup>
-  )
-}
+const ImportGroup = ({ shown, send }: SectionProps) => (
+  <SettingsGroup title="Import">
+    <SettingsRow
+      label="Bookmarks and history"
+      detail="Import from Chrome, Edge, Brave, Vivaldi or Chromium. Bookmarks become pinned tabs."
+    >
+      <ActionButton id="ImportBookmarks" label="Import…" shown={shown} send={send} />
+    </SettingsRow>
+
+    <SettingsRow label="Import from Arc" detail="Bring over spaces, tabs, themes, extensions and sign-ins.">
+      <ActionButton id="ImportFromArc" label="Import…" shown={shown} send={send} />
+    </SettingsRow>
+  </SettingsGroup>
+)
 
 export const GeneralSection = (props: SectionProps) => (
   <>

@@ -1,13 +1,6 @@
 import { Button } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import {
-  type ActionId,
-  actionAvailable,
-  actionOf,
-  actionTitle,
-  type BrowserState,
-  COMING_ACTIONS,
-} from "@ferrune/protocol"
+import { type ActionId, actionAvailable, actionOf, actionTitle, type BrowserState } from "@ferrune/protocol"
 import type { ComponentChildren } from "preact"
 import type { Own, SettingsMessage } from "./message.ts"
 
@@ -17,9 +10,6 @@ export type SectionProps = {
   readonly own: Own
   readonly send: Send<SettingsMessage>
 }
-
-/** Rows that are about an action which isn't there yet are left out. */
-export const isThere = (id: ActionId): boolean => !COMING_ACTIONS.has(id)
 
 type GroupProps = { readonly title?: string; readonly children: ComponentChildren }
 

@@ -1,4 +1,4 @@
-import { type ActionId, actionOf, COMING_ACTIONS } from "@ferrune/protocol"
+import { type ActionId, actionOf } from "@ferrune/protocol"
 
 export type ShortcutRow = {
   readonly title: string
@@ -8,10 +8,10 @@ export type ShortcutRow = {
 export type ShortcutSection = { readonly title: string; readonly rows: ReadonlyArray<ShortcutRow> }
 
 const rowsOf = (entries: ReadonlyArray<ActionId | ShortcutRow>): ReadonlyArray<ShortcutRow> =>
-  entries.flatMap((entry) => {
-    if (typeof entry !== "string") return [entry]
+  entries.map((entry) => {
+    if (typeof entry !== "string") return entry
     const { title, shortcut } = actionOf(entry)
-    return COMING_ACTIONS.has(entry) ? [] : [{ title: title.replace(/…$/, ""), keys: [...(shortcut ?? "")] }]
+    return { title: title.replace(/…$/, ""), keys: [...(shortcut ?? "")] }
   })
 
 export const SHORTCUT_SECTIONS: ReadonlyArray<ShortcutSection> = [

@@ -1,7 +1,6 @@
 import { COPY_FEEDBACK_MILLIS } from "@ferrune/interface/kit"
-import { type BrowserState, nextPermissionSetting, type SitePermission } from "@ferrune/protocol"
+import { type BrowserState, nextPermissionSetting, type SitePermission, WEB_STORE_URL } from "@ferrune/protocol"
 import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
-import { WEB_STORE_URL } from "../../extensions/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import type { Own, SiteControlsMessage, SiteFeedback } from "./message.ts"
 import { updateBoost } from "./update-boost.ts"

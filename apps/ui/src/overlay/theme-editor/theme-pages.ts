@@ -1,14 +1,14 @@
-import { type BrowserState, COMING_ACTIONS, type Theme, withoutPrivateTheme } from "@ferrune/protocol"
+import { type BrowserState, type Theme, withoutPrivateTheme } from "@ferrune/protocol"
 
 const THEMES_PER_PAGE = 8
 
 /** What the row shows: the themes, then the way to import more. */
 export type Tile = { readonly _tag: "Theme"; readonly theme: Theme } | { readonly _tag: "Import" }
 
-const tilesOf = ({ themes }: BrowserState): ReadonlyArray<Tile> => {
-  const tiles: ReadonlyArray<Tile> = withoutPrivateTheme(themes).map((theme) => ({ _tag: "Theme", theme }))
-  return COMING_ACTIONS.has("ImportArcThemes") ? tiles : [...tiles, { _tag: "Import" }]
-}
+const tilesOf = ({ themes }: BrowserState): ReadonlyArray<Tile> => [
+  ...withoutPrivateTheme(themes).map((theme): Tile => ({ _tag: "Theme", theme })),
+  { _tag: "Import" },
+]
 
 export const themePageCount = (state: BrowserState): number => Math.ceil(tilesOf(state).length / THEMES_PER_PAGE)
 

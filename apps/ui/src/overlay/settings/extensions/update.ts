@@ -1,7 +1,6 @@
 import type { Next } from "@ferrune/interface/runtime"
-import { type BrowserState, extensionIdOf, type ShellCommand } from "@ferrune/protocol"
+import { type BrowserState, extensionIdOf, type ShellCommand, WEB_STORE_URL } from "@ferrune/protocol"
 import { sendCloseOverlay, sendCommand } from "../../../bridge/index.ts"
-import { WEB_STORE_URL } from "../../../extensions/index.ts"
 
 export type Args = { readonly shown: BrowserState }
 
