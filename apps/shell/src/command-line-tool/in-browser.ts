@@ -12,7 +12,7 @@ const NOT_PACKAGED: MessageBox = {
   kind: "Info",
   message: "The vesk command comes with the installed app",
   detail:
-    "This copy runs from its source, which the command is no part of. Programs find the browser without it: README.md tells how.",
+    "This copy runs from its source, which has no such command. Programs can connect without it: README.md tells how.",
 }
 
 const usedFrom = (place: string, first: string): string =>

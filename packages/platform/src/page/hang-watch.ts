@@ -9,7 +9,7 @@ const EVERY_MS = 4_000
 const PATIENCE_MS = 8_000
 /** For whoever is about to leave the page. */
 const SHORT_PATIENCE_MS = 5_000
-const COMMAND_PATIENCE_MS = 2_000
+const COMMAND_PATIENCE_MS = 200
 
 interface Asked {
   readonly timer: NodeJS.Timeout
@@ -26,8 +26,10 @@ const waitsForUser = async (page: NativePage): Promise<boolean> => {
 
 /** Chromium holds back every command to a page that is about to leave its document: the window can still reach it. */
 const hearFrom = async ({ session, host, name }: ControlledFrame): Promise<void> => {
-  if (await unlessGone(session.send("Runtime.getIsolateId", undefined, { timeout: COMMAND_PATIENCE_MS }))) return
-  await unlessGone(host.call("pages.ping", { frame: name }, { timeout: 0 }))
+  const answer = unlessGone(session.send("Runtime.getIsolateId", undefined, { timeout: 0 }))
+  const isHeard = answer.then(() => true)
+  if (await Promise.race([isHeard, wait(COMMAND_PATIENCE_MS, false, { ref: false })])) return
+  await Promise.race([answer, unlessGone(host.call("pages.ping", { frame: name }, { timeout: 0 }))])
 }
 
 /** Whether the page leaves us without an answer. */
