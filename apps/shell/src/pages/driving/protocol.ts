@@ -55,23 +55,25 @@ export const decode = <Value, Encoded>(
     Effect.mapError(() => fail("PageError", `Unexpected answer from ${what}`)),
   )
 
-/** Also pictures pages that no window shows: they are drawn anew for it. */
+/** Also pictures pages that no window shows: they are drawn anew for it. A try that takes long goes on beside the next. */
 export const pictureFrame = (
   page: Page,
   client: DevToolsClient,
   params: object,
   what: string,
   tryMs = CAPTURE_TRY_MS,
-): Effect.Effect<Uint8Array, ControlError> =>
-  Effect.suspend(() => {
+): Effect.Effect<Uint8Array, ControlError> => {
+  const take = Effect.suspend(() => {
     page.invalidate()
     return send(client, "Page.captureScreenshot", params)
-  }).pipe(
+  })
+  const tries = Array.from({ length: CAPTURE_TRIES }, (_, index) => Effect.delay(take, index * tryMs))
+  return Effect.raceAllFirst(tries).pipe(
     Effect.timeoutOrElse({
-      duration: tryMs,
+      duration: CAPTURE_TRIES * tryMs,
       orElse: () => Effect.fail(fail("Timeout", `${what} drew no frame to picture`)),
     }),
-    Effect.retry({ times: CAPTURE_TRIES - 1, while: ({ reason }) => reason === "Timeout" }),
     Effect.flatMap((answer) => decode(Screenshot, answer, "Page.captureScreenshot")),
     Effect.map(({ data }) => data),
   )
+}
