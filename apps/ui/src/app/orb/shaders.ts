@@ -39,7 +39,7 @@ float pool(vec2 at) {
 vec3 insideLight(vec2 at) {
   float haze = pool(at) * (0.55 + 0.45 * sqrt(max(0.0, 1.0 - dot(at, at))));
   float edge = 0.5 * pow(smoothstep(0.62, 1.0, length(at - vec2(0.0, 0.2)) / 1.2), 1.4);
-  return uInside * (uHazeColor * haze * haze * uHaze + uEdgeColor * edge * (0.5 + 0.5 * uHaze));
+  return uInside * (uHazeColor * haze * uHaze + uEdgeColor * edge * (0.5 + 0.5 * uHaze));
 }
 
 vec3 rimLight(float off, float dimming) {
