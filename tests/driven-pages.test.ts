@@ -248,6 +248,15 @@ test("a click on a button whose text stands outside its shadow tree reaches it",
   expect(await ask(driver.click(tab, await refOf("Save"), "left", 1))).toBeUndefined()
 })
 
+test("a click follows what is still on its way to its place", async () => {
+  const slide = "@keyframes slide { from { translate: 600px } } button { animation: slide 1s }"
+  await page.load(withBody(`<style>${slide}</style><button onclick="document.title = 'Caught'">Moving</button>`))
+  const ref = await refOf("Moving")
+  await run("document.getAnimations()[0].currentTime = 0")
+  expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
+  expect(await run("document.title")).toBe("Caught")
+})
+
 test("a click on what holds a frame never goes into the frame", async () => {
   const frame = `<iframe src="${at("/inner", "localhost")}" style="display:block;width:200px"></iframe>`
   await page.load(withBody(`<div role=button title=Around style="width:200px">${frame}</div>`))

@@ -4,7 +4,7 @@ import { Effect, Schedule } from "effect"
 import type { Choosers } from "./choosers.ts"
 import { type Frames, untilDialog } from "./frames.ts"
 import { inTime } from "./in-time.ts"
-import { FocusedElement, Ok, Point } from "./page-request.ts"
+import { Corner, FocusedElement, Ok, Point } from "./page-request.ts"
 import { LayoutMetrics, send } from "./protocol.ts"
 import type { DriverFrame, Tabs } from "./tabs.ts"
 
@@ -14,6 +14,11 @@ const SCROLLED_WITHIN_MS = 50
 const DRAWN_WITHIN_MS = 1_000
 /** A page may scroll back. */
 const LOCATE_TRIES = 5
+
+/** Some things never rest. */
+const FOLLOW_TRIES = 30
+/** Buttons often rise a little under the mouse. */
+const STEADY_PIXELS = 3
 
 /** From a wheel that turns without end a page never comes back: it takes no further input. */
 const FARTHEST = 1e9
@@ -31,9 +36,12 @@ interface Position {
 /** Where an element is: in its frame's window, and in the page's. */
 interface Place {
   readonly frame: DriverFrame
-  readonly start: Position
+  readonly start: Position & { readonly corner: Position }
   readonly point: Position
 }
+
+const isNear = (one: Position, other: Position): boolean =>
+  Math.hypot(one.x - other.x, one.y - other.y) <= STEADY_PIXELS
 
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
@@ -71,11 +79,16 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       return yield* Effect.delay(locate(tab, ref, tries - 1), SCROLLED_WITHIN_MS)
     })
 
+  /** Follows what is still on its way to its place, such as a panel that slides in. */
   const hover = Effect.fnUntraced(function* (tab: TabId, input: string) {
     const ref = yield* frames.refOf(input)
-    const place = yield* whenActionable(locate(tab, ref))
-    yield* mouse(tab, "mouseMoved", place.point)
-    return place
+    for (let tries = FOLLOW_TRIES; ; tries--) {
+      const place = yield* whenActionable(locate(tab, ref))
+      yield* mouse(tab, "mouseMoved", place.point)
+      if (tries === 1 || (yield* hasDialog(tab))) return place
+      const now = yield* Effect.option(frames.onRef(tab, { op: "corner", ref }, Corner))
+      if (now._tag === "None" || isNear(now.value.corner, place.start.corner)) return place
+    }
   })
 
   /** A page may answer the pointer, or a first click, with another site's frame under it, which nobody asked about. */

@@ -28,7 +28,7 @@ export type PageRequest =
    * only typed when allowed.
    */
   | { readonly op: "insertText"; readonly text: string; readonly isAllowed: boolean; readonly into: string | null }
-  | OnElement<"readValue" | "field" | "fileInput" | "scrollInto" | "rect" | "focus" | "locate">
+  | OnElement<"readValue" | "field" | "fileInput" | "scrollInto" | "rect" | "corner" | "focus" | "locate">
   | OnElement<"selectOptions", { readonly values: ReadonlyArray<string> }>
   | OnElement<"setValue", { readonly value: string }>
 
@@ -60,7 +60,9 @@ export const SnapshotResult = answer({
   next: Schema.Int,
 })
 export const TextResult = answer({ address: Schema.String, text: Schema.String, truncated: Schema.Boolean })
-export const Point = answer({ ...place, moved: Schema.Boolean })
+const corner = Schema.Struct(place)
+export const Corner = answer({ corner })
+export const Point = answer({ ...place, corner, moved: Schema.Boolean })
 export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set", "editor"]) })
 export const Value = answer({ value: Schema.String })
 export const Field = answer({

@@ -116,28 +116,34 @@ export const makePlaces = ({ windowOf, documentOf }: Elements, { describe }: Nam
     return [element.localName === "label" ? start : box, ...element.getClientRects()].map(centreOf)
   }
 
-  /** A point where a click reaches the element, or what covers it. */
+  const isSeen = (element: Element, { x, y }: Point): boolean => {
+    const { innerWidth, innerHeight } = windowOf(element)
+    return x >= 0 && y >= 0 && x < innerWidth && y < innerHeight
+  }
+
+  /** A point where a click reaches the element, or why there is none. */
   const clickable = (element: Element): Point | string => {
-    const free = () => centresOf(element).find((point) => coverAt(element, point) === null)
+    const free = () => centresOf(element).find((point) => isSeen(element, point) && coverAt(element, point) === null)
     const point = free()
     if (point !== undefined) return outward(element, point)
     // It may have been scrolled away inside a part of the page.
     scrollTo(element, "center")
     const later = free()
     if (later !== undefined) return outward(element, later)
-    const cover = coverAt(element, centreOf(element.getBoundingClientRect()))
-    return cover === null ? "something" : describe(cover)
+    const centre = centreOf(element.getBoundingClientRect())
+    if (!isSeen(element, centre)) return "scrolled out of view"
+    const cover = coverAt(element, centre)
+    return `covered by ${cover === null ? "something" : describe(cover)}`
   }
 
   /** A frame of another site cannot scroll the windows around it. */
   const bringIntoView = (frame: Element, inside: Point): Point => {
-    const { innerWidth, innerHeight } = windowOf(frame)
-    const isSeen = ({ x, y }: Point) => x >= 0 && y >= 0 && x < innerWidth && y < innerHeight
-    if (isSeen(inParent(frame, inside))) return inParent(frame, inside)
+    if (isSeen(frame, inParent(frame, inside))) return inParent(frame, inside)
     scrollTo(frame, "nearest")
     const { x, y } = inParent(frame, inside)
-    if (isSeen({ x, y })) return { x, y }
+    if (isSeen(frame, { x, y })) return { x, y }
     hasScrolled = true
+    const { innerWidth, innerHeight } = windowOf(frame)
     windowOf(frame).scrollBy({ left: x - innerWidth / 2, top: y - innerHeight / 2, behavior: "instant" })
     return inParent(frame, inside)
   }

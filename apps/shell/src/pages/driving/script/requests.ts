@@ -167,6 +167,11 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return places.clickable(target)
   }
 
+  const cornerOf = (element: Element): object => {
+    const { x, y } = element.getBoundingClientRect()
+    return { corner: { x, y } }
+  }
+
   const locate = (element: HTMLElement): object => {
     places.moved()
     if (!fields.isSeen(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
@@ -176,8 +181,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     if (!hasSize && label === undefined) return refuse("NotActionable", `${describe(element)} has no size`)
     let point = hasSize ? clickableIn(element) : ""
     if (typeof point === "string" && label !== undefined) point = clickableIn(label)
-    if (typeof point === "string") return refuse("NotActionable", `${describe(element)} is covered by ${point}`)
-    return { ok: true, ...point, moved: places.moved() }
+    if (typeof point === "string") return refuse("NotActionable", `${describe(element)} is ${point}`)
+    return { ok: true, ...point, ...cornerOf(element), moved: places.moved() }
   }
 
   const fieldOf = (element: HTMLElement): object => {
@@ -203,6 +208,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
       case "rect":
         places.scrollTo(element, "nearest")
         return { ok: true, ...places.boxOf(element), scrollX, scrollY }
+      case "corner":
+        return { ok: true, ...cornerOf(element) }
       case "selectOptions":
         return selectOptions(element, request.values)
     }
