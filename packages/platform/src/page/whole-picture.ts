@@ -33,6 +33,14 @@ const stillOf = async ({ isInSight }: NativePage, session: DevToolsSession): Pro
   return `data:image/png;base64,${data}`
 }
 
+const putBack = async (frame: ControlledFrame, session: DevToolsSession): Promise<void> => {
+  if (frame.isGone) return
+  await unlessGone(frame.call("enlarge"))
+  await whenDrawn(frame)
+  await unlessGone(session.send("Emulation.clearDeviceMetricsOverride"))
+  void whenDrawn(frame).then(() => !frame.isGone && frame.tell("removeStill"))
+}
+
 type Request = Protocol.Page.CaptureScreenshotRequest & { readonly clip: Protocol.Page.Viewport }
 
 export const isBeyondView = (params: Protocol.Page.CaptureScreenshotRequest): params is Request =>
@@ -59,10 +67,7 @@ const picture = async (
     const request = { ...params, clip: whole, captureBeyondViewport: true }
     return await session.send("Page.captureScreenshot", request, { timeout })
   } finally {
-    await unlessGone(frame.call("enlarge"))
-    await whenDrawn(frame)
-    await unlessGone(session.send("Emulation.clearDeviceMetricsOverride"))
-    if (still) void whenDrawn(frame).then(() => frame.tell("removeStill"))
+    await putBack(frame, session)
   }
 }
 

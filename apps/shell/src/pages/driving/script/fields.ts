@@ -59,8 +59,9 @@ export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, 
     return Math.max(1, maxLength - value.length + (selectionEnd ?? 0) - (selectionStart ?? 0))
   }
 
+  /** A form gives its field instead, if that has the name of a function. */
   const isDisabled = (element: Element): boolean =>
-    element.matches(":disabled") || element.getAttribute("aria-disabled") === "true"
+    Element.prototype.matches.call(element, ":disabled") || element.getAttribute("aria-disabled") === "true"
 
   const levelOf = (element: Element): string | undefined => {
     const level = element.getAttribute("aria-level") ?? element.localName.slice(1)

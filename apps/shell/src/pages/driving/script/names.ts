@@ -69,7 +69,8 @@ export const makeNames = ({ squash, quote, textOf, childrenOf }: Elements, { NAM
     const name = element.getAttribute("name")
     const icon = iconOf(element)
     const parts = [test && `testid:${test}`, name && `name:${name}`, icon && `icon:${icon}`].filter(Boolean)
-    const hint = parts.length === 0 && element.id !== "" ? `id:${element.id}` : parts.slice(0, 2).join("; ")
+    const id = element.getAttribute("id")
+    const hint = parts.length === 0 && id ? `id:${id}` : parts.slice(0, 2).join("; ")
     return squash(hint, 120)
   }
 
