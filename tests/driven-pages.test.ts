@@ -189,7 +189,7 @@ test("fields that are filled at the same time each get their own text", async ()
 })
 
 test("text goes on where a field hands the focus on, and into a frame that is a field as a whole", async () => {
-  await page.load(withBody(`<input maxlength=1 oninput="next.focus()"><input id=next maxlength=1><iframe></iframe>`))
+  await page.load(withBody(`<input maxlength=1 onkeyup="next.focus()"><input id=next maxlength=1><iframe></iframe>`))
   await run("frames[0].document.designMode = 'on'; frames[0].document.body.textContent = 'Old'")
   await ask(driver.fill(tab, await refOf("textbox"), "12", allowed))
   await ask(driver.fill(tab, await refOf("Old"), "New", allowed))

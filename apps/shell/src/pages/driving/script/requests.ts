@@ -100,6 +100,10 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     if (!fields.takesText(element) || !edit()) {
       return refuse("Invalid", "Nothing that takes text has the focus: click a field first, or fill it by its ref")
     }
+    // As keyboards on a screen do it: many pages look at their fields only when a key comes up.
+    element.dispatchEvent(
+      new KeyboardEvent("keyup", { key: "Unidentified", keyCode: 229, bubbles: true, composed: true }),
+    )
     const rest = text.slice(fitting.length)
     // A code may have a field for each digit, and each hands the focus on when it is full.
     return rest !== "" && focusedIn(document) !== element ? insertText(rest, isAllowed) : { ok: true }
