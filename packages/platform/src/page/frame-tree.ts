@@ -240,22 +240,36 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   /**
+   * The global object of our scripts' world in the document that is there now. Nothing when that is gone: in the next process
+   * the world's number may be that of the page's own scripts, while an object is never mistaken for another.
+   */
+  async #enterWorld(frame: PageFrame): Promise<string | undefined> {
+    const { session, ready } = frame
+    const contextId = await isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout)
+    if (frame.ready !== ready) return undefined
+    frame.world = contextId
+    const entered = session.send("Runtime.evaluate", { expression: "globalThis", contextId }, PATIENTLY)
+    void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }))
+    const { result } = await entered
+    return frame.ready === ready ? result.objectId : undefined
+  }
+
+  /**
    * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
    * world is still there, but they listen to a document that is gone.
    */
-  async #renewScripts(session: DevToolsSession, contextId: number, condition: string): Promise<boolean> {
-    const { result } = await session.send("Runtime.evaluate", { expression: condition, contextId }, PATIENTLY)
+  async #renewScripts(session: DevToolsSession, world: string, condition: string): Promise<boolean> {
+    const { result } = await runOn(session, world, `return ${condition}`)
     if (!result.value) return false
     const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
-    await session.send("Runtime.evaluate", { expression: [END_OTHERS, ...own].join("\n"), contextId }, PATIENTLY)
+    await runOn(session, world, [END_OTHERS, ...own].join("\n"))
     return true
   }
 
   async #reopen(frame: PageFrame): Promise<void> {
+    const { session } = frame
     await unlessGone(
-      isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout).then((world) =>
-        this.#renewScripts(frame.session, world, "true"),
-      ),
+      this.#enterWorld(frame).then((world) => world !== undefined && this.#renewScripts(session, world, "true")),
     )
     void this.#follow(frame)
   }
@@ -276,17 +290,12 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #follow(frame: PageFrame): Promise<void> {
     const { session } = frame
     try {
-      const contextId = await isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout)
-      frame.world = contextId
-      void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextId: contextId }))
-      if (await this.#renewScripts(session, contextId, "globalThis.ferrune?.root !== document"))
+      const world = await this.#enterWorld(frame)
+      if (world === undefined) return
+      if (await this.#renewScripts(session, world, "globalThis.ferrune?.root !== document"))
         this.emit("unprepared", frame)
       while (frame.session === session) {
-        const { result, exceptionDetails } = await session.send(
-          "Runtime.evaluate",
-          { expression: "ferrune.next()", contextId, awaitPromise: true, returnByValue: true },
-          PATIENTLY,
-        )
+        const { result, exceptionDetails } = await runOn(session, world, "return ferrune.next()")
         const messages = result.value as ReadonlyArray<[string, unknown]> | null
         if (exceptionDetails || !messages) return
         for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload })
@@ -296,6 +305,14 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     }
   }
 }
+
+/** Runs code as a function's body in the world that has this global object. */
+const runOn = (session: DevToolsSession, world: string, code: string) =>
+  session.send(
+    "Runtime.callFunctionOn",
+    { objectId: world, functionDeclaration: `() => { ${code}\n}`, awaitPromise: true, returnByValue: true },
+    PATIENTLY,
+  )
 
 /** The world of that name in the frame's present document: always the same one for the same name. */
 export const isolatedWorld = async (frame: PageFrame, worldName: string, timeout?: number): Promise<number> => {
