@@ -80,6 +80,9 @@ const run = async (page: DevToolsSession, expression: string): Promise<unknown> 
   return result.value
 }
 
+/** Once this is answered: the page that leaves could take the answer along. */
+const leaveBy = (page: DevToolsSession, code: string) => run(page, `setTimeout(() => { ${code} }); 1`)
+
 const whenAt = (page: DevToolsSession, path: string) =>
   vi.waitFor(
     async () => expect(await run(page, "document.readyState + location.pathname")).toBe(`complete${path}`),
@@ -123,13 +126,13 @@ test("going back shows a page as it was left, and posts no form again", async ()
       `for (const id of ["name", "secret", "text", "choice"]) document.getElementById(id).value = "b"; scrollTo(0, 1234)`,
     )
     await run(page, `new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 500)))`)
-    await run(page, `document.forms[0].submit()`)
+    await leaveBy(page, "document.forms[0].submit()")
     await whenAt(page, "/posted")
-    await run(page, `location.href = "/next"; 1`)
+    await leaveBy(page, `location.href = "/next"`)
     await whenAt(page, "/next")
-    await run(page, "history.back()")
+    await leaveBy(page, "history.back()")
     await whenAt(page, "/posted")
-    await run(page, "history.back()")
+    await leaveBy(page, "history.back()")
     await whenAt(page, "/start")
     const fields = `["name", "secret", "text", "choice"].map((id) => document.getElementById(id).value)`
     await vi.waitFor(async () => expect(await run(page, "scrollY")).toBe(1234), PATIENCE)

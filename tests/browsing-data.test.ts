@@ -24,8 +24,9 @@ const clickInSettings = (label: string) =>
 
 it("clears what the user confirms, and says so when it is gone", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("visited") })
+  // Until it has its own title, a page that is just coming takes no keys.
   const { activeTabId } = await browser.until("the page", ({ tabs }) =>
-    tabs.some(({ title }) => title.endsWith("visited")),
+    tabs.some(({ title }) => title === "Page visited"),
   )
   const cookie = () => browser.runInPage(activeTabId ?? "", "document.cookie")
   await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")

@@ -130,8 +130,10 @@ test("signing in through a new tab comes back to the page that asked, and a name
     state.tabs.some((other) => other.id === tab.id && other.title === "/other"),
   )
   await browser.runInPage(tab.id, `opener.postMessage("Signed in ", "*"); close()`)
-  const state = await browser.until("the answer", (now) => now.tabs.some(({ title }) => title === "Signed in true"))
-  expect(state.tabs).toHaveLength(tabs.length - 1)
+  await browser.until(
+    "the answer, and one tab less",
+    (now) => now.tabs.length === tabs.length - 1 && now.tabs.some(({ title }) => title === "Signed in true"),
+  )
   await vi.waitFor(async () => expect(await browser.runInPage(id, "signIn.closed")).toBe(true), PATIENCE)
 })
 
