@@ -76,9 +76,10 @@ interface Loan {
   readonly home: Place | undefined
 }
 
+/** The interface never hangs, however long it takes on a busy machine. */
 const ask = (host: HostDocument, place: Place, channel: string, payload?: unknown): Promise<unknown> =>
   place === "Interface"
-    ? host.call(`keyboard.${channel}`, payload, { timeout: LENT_FOR_MS })
+    ? host.call(`keyboard.${channel}`, payload)
     : Promise.resolve(place.page.frame?.tree.ask(place.frame, channel, payload, LENT_FOR_MS))
 
 /** Types what was collected, until nothing more comes that would have to wait for it. */
@@ -92,7 +93,7 @@ const typeCollected = async (host: HostDocument, place: Place): Promise<void> =>
   } while ((await ask(host, place, "releaseKeys")) === false)
 }
 
-const giveBack = async ({ host, frames, home }: Loan): Promise<void> => {
+const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
   const name = await host.call<string | undefined>("pages.returnKeyboard")
   const shown = frames.find((frame) => frame.name === name)
   const inner = shownAt(home) === shown && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
@@ -108,10 +109,18 @@ const giveBack = async ({ host, frames, home }: Loan): Promise<void> => {
   )
   await Promise.all([...others, place !== "Interface" && host.call("keyboard.takeBack")])
   if (place) await typeCollected(host, place)
-  for (const frame of frames) collecting.set(frame, performance.now() + LATE_MS)
-  const late = collected.get(host) ?? []
-  collected.delete(host)
-  void typeNow(host, late)
+}
+
+const giveBack = async (loan: Loan): Promise<void> => {
+  const { host, frames } = loan
+  try {
+    await bringBack(loan)
+  } finally {
+    for (const frame of frames) collecting.set(frame, performance.now() + LATE_MS)
+    const late = collected.get(host) ?? []
+    collected.delete(host)
+    void typeNow(host, late)
+  }
 }
 
 interface Input {
