@@ -140,6 +140,16 @@ test("what is typed right after a shortcut goes to its field, or to a page that 
   await eventually(() => inPage("field.value"), "own")
 })
 
+test("what is typed right after the shortcut that closes the command bar goes to the page", async () => {
+  await open("back")
+  await inPage("field.focus(); 0")
+  await press("Ctrl+T")
+  await fieldHolds("")
+  await typeAfter("Ctrl+T", "garden")
+  await type("meadow")
+  await eventually(() => inPage("field.value"), "gardenmeadow")
+})
+
 test.each([
   ["Ctrl+L", "event.preventDefault()"],
   ["Ctrl+F", ""],

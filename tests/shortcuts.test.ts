@@ -12,7 +12,7 @@ const folder = freshFolder()
 let browser: DrivenBrowser
 let site: Awaited<ReturnType<typeof startSite>>
 
-const { press, click, type } = userOf(() => browser)
+const { press, click, type, typeAfter } = userOf(() => browser)
 
 /** Those of Chromium's own: ours are of the type "app". */
 const strayWindows = async () => {
@@ -216,9 +216,12 @@ const showStartPage = async () => {
   await vi.waitUntil(() => browser.run(isReady), PATIENCE)
 }
 
-test("what is typed on the start page goes into the command bar", async () => {
+test.each([
+  ["", () => type("ferrune")],
+  [" right after a shortcut without effect there", () => typeAfter("Ctrl+F", "ferrune")],
+])("what is typed on the start page%s goes into the command bar", async (_, typeName) => {
   await showStartPage()
-  await type("ferrune")
+  await typeName()
   const typed = `document.querySelector("input")?.value`
   await vi.waitFor(async () => expect(await browser.run(typed, "Overlay")).toBe("ferrune"), PATIENCE)
 })

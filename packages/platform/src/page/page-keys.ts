@@ -25,12 +25,8 @@ export const pressAgain = (session: DevToolsSession, key: SentKey): Promise<unkn
 }
 
 /** Gives the page what was kept from it and turned out to be its own. */
-export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<SentKey>): void => {
-  for (const key of keys) {
-    void pressAgain(session, key)
-    void sendKey(session, key, "keyUp")
-  }
-}
+export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<SentKey>): Promise<unknown> =>
+  Promise.all(keys.flatMap((key) => [pressAgain(session, key), sendKey(session, key, "keyUp")]))
 
 /**
  * A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. `frame` is

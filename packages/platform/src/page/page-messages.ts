@@ -45,7 +45,7 @@ const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Pro
   await typingFor(host)
   const isTaken = await unlessGone(host.call("typing.release", keys))
   // What a page that hung tells much later was never meant for it.
-  if (!isTaken && page.view.isFocused) typeIntoPage(session, keys)
+  if (!isTaken && page.view.isFocused) void typeIntoPage(session, keys)
 }
 
 /** What our own scripts in a page tell, and what follows from it. */

@@ -1,18 +1,18 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { opensField } from "../host/document/take-keys.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { typeIntoPage } from "../page/page-keys.ts"
+import type { HeldKey } from "../page/scripts/keys.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 
 export type TypingFor = "Field" | "Page"
 
-/** A field that is there already is given the keyboard at once, or not again. */
-const STAYS_MS = 30
-/** On a busy machine the application takes its time to open a field. */
-const OPENS_WITHIN_MS = 1_000
 /** A page that is asked about a shortcut may never answer. */
 const UNDECIDED_MS = 5_000
+const TYPED_WITHIN_MS = 300
 
 const undecided = new WeakMap<HostDocument, PromiseWithResolvers<TypingFor>>()
+const lastRun = new WeakMap<HostDocument, KeyPress>()
 
 /** Whom the keys typed in this window are meant for. Waits while a shortcut that opens a field is on its way. */
 export const typingFor = async (host: HostDocument): Promise<TypingFor> => undecided.get(host)?.promise ?? "Page"
@@ -31,13 +31,29 @@ export const expectTyping = (host: HostDocument, press: KeyPress): void => {
   setTimeout(() => undecided.get(host) === decision && decideTyping(host, press, "Page"), UNDECIDED_MS).unref()
 }
 
-/** Settles when the application has given the keyboard to a document of its own, or has one with a field. */
-const fieldOpens = async (host: HostDocument): Promise<void> => {
-  const given = Promise.withResolvers<void>()
-  const stop = host.on("keyboard.given", (name) => name === "views.focus" && given.resolve())
-  const stays = wait(STAYS_MS).then(() => host.call<boolean>("typing.hasField"))
-  await Promise.race([given.promise, stays.then((hasField) => (hasField ? undefined : wait(OPENS_WITHIN_MS)))])
+/** What the application gives the keyboard while it runs a shortcut: its own document with the field, or a page. */
+const givenBy = async (host: HostDocument): Promise<string | undefined> => {
+  const given = Promise.withResolvers<string | undefined>()
+  const stop = host.on<string>("keyboard.given", given.resolve)
+  setImmediate(() => given.resolve(undefined))
+  const name = await given.promise
   stop()
+  return name
+}
+
+/** Whom the shortcut leaves the keys to. Those that waited for its field in vain are typed again before any newer one. */
+const ownerAfter = async (host: HostDocument): Promise<TypingFor> => {
+  const given = await givenBy(host)
+  if (given === "views.focus") {
+    // The window answers only after it did all that it was told before.
+    await host.call("typing.awaitPage")
+    return "Field"
+  }
+  if (given === "pages.focus") {
+    const keys = await host.call<ReadonlyArray<HeldKey>>("typing.leave")
+    await Promise.race([typeIntoPage(host.session, keys), wait(TYPED_WITHIN_MS)])
+  } else host.tell("typing.release")
+  return "Page"
 }
 
 /** Runs a shortcut. After one that opens a field, what is typed waits in the window until it is let go. */
@@ -45,10 +61,9 @@ export const runBeforeTyping = (shortcuts: Shortcuts, press: KeyPress, host: Hos
   if (host === undefined || !opensField(press)) return shortcuts.run(press, host)
   expectTyping(host, press)
   host.tell("typing.begin")
-  // The window answers only after it did all that it was told before.
-  fieldOpens(host)
-    .then(() => host.call("typing.awaitPage"))
-    .then(() => decideTyping(host, press, "Field"))
+  lastRun.set(host, press)
+  ownerAfter(host)
+    .then((owner) => lastRun.get(host) === press && decideTyping(host, press, owner))
     .catch((cause: unknown) => {
       if (!host.isClosed) console.error("What was typed ahead is lost", cause)
     })

@@ -1,8 +1,7 @@
-import type { HeldKey } from "../../page/scripts/keys.ts"
 import { collectKeys, type ProgramKey } from "./collected-keys.ts"
 import { loadedDocument } from "./documents.ts"
+import { heldKeyOf, timeOf } from "./held-key.ts"
 import { focus, focusedElement, focusedInModal, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
-import { pressTime } from "./press-time.ts"
 import { isProbe } from "./probe-key.ts"
 import { emit, register } from "./registry.ts"
 import { isFieldAwaited, isKeptForField } from "./type-ahead.ts"
@@ -15,24 +14,7 @@ let holder: Element | null | undefined
 let givenBefore: string | undefined
 let returnedAt = Number.NEGATIVE_INFINITY
 
-/** Each document of the interface counts from its own start. */
-const timeOf = ({ timeStamp, view }: KeyboardEvent): number =>
-  timeStamp + (view ?? window).performance.timeOrigin - performance.timeOrigin
-
-const describe = (event: KeyboardEvent): HeldKey => ({
-  key: event.key,
-  code: event.code,
-  control: event.ctrlKey,
-  shift: event.shiftKey,
-  alt: event.altKey,
-  meta: event.metaKey,
-  keyCode: event.keyCode,
-  location: event.location,
-  isRepeat: event.repeat,
-  time: pressTime(timeOf(event)),
-})
-
-const keys = collectKeys(describe, timeOf, (key) => emit("keyboard.stray", key))
+const keys = collectKeys(heldKeyOf, timeOf, (key) => emit("keyboard.stray", key))
 
 const hear = (event: KeyboardEvent): void => {
   if (!event.isTrusted) return

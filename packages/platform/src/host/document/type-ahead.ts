@@ -1,7 +1,9 @@
+import type { HeldKey } from "../../page/scripts/keys.ts"
 import { loadedDocument } from "./documents.ts"
+import { heldKeyOf } from "./held-key.ts"
 import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { register } from "./registry.ts"
-import { type HeardKey, opensField } from "./take-keys.ts"
+import { opensField } from "./take-keys.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
 const LONGEST_HOLD_MS = 8_000
@@ -10,10 +12,11 @@ const PAGE_TELLS_WITHIN_MS = 400
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
+const LEAVES_WITHIN_MS = 300
 const LOOK_MS = 16
 const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
-let held: Array<HeardKey> | undefined
+let held: Array<HeldKey> | undefined
 /** How many keys waited when the keyboard last went to a page. */
 let heldBeforePage = 0
 /** When the last shortcut came. */
@@ -24,21 +27,22 @@ let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
 /** Control went down, and no document heard another key since. */
 let isControlLast = false
+/** The application hasn't heard of the last shortcut, and may still let go what waited for the one before. */
+let isUnheard = false
 
 /** The field may lie in this document, which is still on its way. */
 export const awaitDocument = (isDrawn: Promise<unknown>): void => {
   drawn = isDrawn
 }
 
-const keyOf = (event: KeyboardEvent): HeardKey => {
-  const { key, code, shiftKey: shift, metaKey: meta } = event
+const keyOf = (event: KeyboardEvent): HeldKey => {
   const isSign = event.getModifierState("AltGraph")
-  return { key, code, shift, meta, control: event.ctrlKey && !isSign, alt: event.altKey && !isSign }
+  return { ...heldKeyOf(event), ...(isSign && { control: false, alt: false }) }
 }
 
-const isBare = ({ control, meta, alt }: HeardKey): boolean => !control && !meta && !alt
-const isText = (key: HeardKey): boolean => isBare(key) && [...key.key].length === 1
-const isPaste = ({ key, control, meta }: HeardKey): boolean => (control || meta) && key.toLowerCase() === "v"
+const isBare = ({ control, meta, alt }: HeldKey): boolean => !control && !meta && !alt
+const isText = (key: HeldKey): boolean => isBare(key) && [...key.key].length === 1
+const isPaste = ({ key, control, meta }: HeldKey): boolean => (control || meta) && key.toLowerCase() === "v"
 
 const focusedField = (): Element | undefined => {
   const focused = loadedDocument(document.activeElement)?.activeElement
@@ -51,11 +55,29 @@ const fieldWithin = async (milliseconds: number): Promise<Element | undefined> =
   return focusedField()
 }
 
+/** Text that is typed where no field is goes to the one that this element opens. */
+const starterIn = (inner: Document | null | undefined): HTMLElement | null | undefined =>
+  inner?.querySelector<HTMLElement>("[data-typing-opens]")
+
+const shownStarter = () => starterIn(loadedDocument(viewGivenKeyboard() ?? null))
+
 /** The shortcut gave an interface document the keyboard, which on a busy machine draws its field much later. */
-const isFieldComing = (): boolean => lastGiven() !== givenBefore && viewGivenKeyboard() instanceof HTMLIFrameElement
+const isFieldComing = (): boolean =>
+  viewGivenKeyboard() instanceof HTMLIFrameElement && (lastGiven() !== givenBefore || shownStarter() != null)
+
+/** Settles when there is a field to type into, or when none will come unless more is typed. */
+const whenOpen = async (keys: ReadonlyArray<HeldKey>): Promise<void> => {
+  const end = performance.now() + FIELD_OPENS_WITHIN_MS
+  while (!focusedField() && performance.now() < end) {
+    const starter = shownStarter()
+    if (starter && keys.length === 0) return
+    starter?.click()
+    await fieldWithin(starter ? end - performance.now() : LOOK_MS)
+  }
+}
 
 /** Only fields are typed into: no button is pressed by a key from before it was there. False without a field. */
-const type = async (key: HeardKey): Promise<boolean> => {
+const type = async (key: HeldKey): Promise<boolean> => {
   const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
   // A page that was shown just before takes the keyboard late, and gives it back at once.
   const field = await fieldWithin(FIELD_RETURNS_WITHIN_MS)
@@ -68,15 +90,15 @@ const type = async (key: HeardKey): Promise<boolean> => {
 }
 
 /** Types what waited here, and what a page kept before the keyboard left it. False when no field was awaited. */
-const release = async (kept: ReadonlyArray<HeardKey> = []): Promise<boolean> => {
+const release = async (kept: ReadonlyArray<HeldKey> = []): Promise<boolean> => {
   const keys = held
   if (keys === undefined) return false
   keys.splice(heldBeforePage, 0, ...kept)
-  if (deadline === undefined) return true
+  if (deadline === undefined || isUnheard) return true
   clearTimeout(deadline)
   deadline = undefined
   await drawn
-  if (isFieldComing()) await fieldWithin(FIELD_OPENS_WITHIN_MS)
+  if (isFieldComing()) await whenOpen(keys)
   else if (takenFrom?.isConnected && !focusedField()) focusView(takenFrom)
   takenFrom = undefined
   for (let key = keys.shift(); key; key = keys.shift()) if (!(await type(key))) keys.length = 0
@@ -84,21 +106,40 @@ const release = async (kept: ReadonlyArray<HeardKey> = []): Promise<boolean> => 
   return true
 }
 
+/** The shortcut closed the field, and a page has the keyboard again. Gives what was typed for it meanwhile. */
+const leave = async (): Promise<ReadonlyArray<HeldKey>> => {
+  clearTimeout(deadline)
+  deadline = undefined
+  if (takenFrom?.isConnected) focusView(takenFrom)
+  takenFrom = undefined
+  // Until then every key still comes here.
+  const end = performance.now() + LEAVES_WITHIN_MS
+  while (document.hasFocus() && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+  const keys = held ?? []
+  held = undefined
+  return keys
+}
+
 const holdFor = (milliseconds: number): void => {
   if (held === undefined) [givenBefore, heldBeforePage] = [lastGiven(), 0]
   held ??= []
   clearTimeout(deadline)
-  deadline = window.setTimeout(release, milliseconds)
+  deadline = window.setTimeout(() => {
+    isUnheard = false
+    void release()
+  }, milliseconds)
 }
 
 const hold = (): void => {
   isControlLast = false
+  isUnheard = true
   holdFor(LONGEST_HOLD_MS)
 }
 
 /** What is typed from now on waits for the field that a shortcut is about to open. */
 const begin = (): void => {
   hold()
+  isUnheard = false
   givenBefore = lastGiven()
 }
 
@@ -129,26 +170,13 @@ const releaseIntoField = (): void => {
   else setTimeout(releaseIntoField, LOOK_MS)
 }
 
-/** Text that is typed where no field is goes to the one that this element opens. Before the first click nobody has the keyboard. */
-const starterFor = (target: Window, key: HeardKey): HTMLElement | undefined => {
+/** Before the first click nobody has the keyboard. */
+const starterFor = (target: Window, key: HeldKey): HTMLElement | undefined => {
   const typesText = isText(key) && key.key !== " "
   if (!typesText || target.document.activeElement?.matches("input, textarea, [contenteditable]")) return undefined
   const frames = target === window ? [...document.querySelectorAll("iframe")] : []
   const documents = [target.document, ...frames.map((frame) => frame.contentDocument)]
-  return documents
-    .map((inner) => inner?.querySelector<HTMLElement>("[data-typing-opens]"))
-    .find((element) => element != null)
-}
-
-/** Whether a shortcut's field may still open. None does once the user has gone on to this document. */
-const awaitsField = (target: Window): boolean => {
-  const view = viewGivenKeyboard()
-  const hasGoneOn =
-    held?.length === 0 &&
-    lastGiven() !== givenBefore &&
-    view instanceof HTMLIFrameElement &&
-    view.contentWindow === target
-  return held !== undefined && !hasGoneOn
+  return documents.map(starterIn).find((element) => element != null) ?? undefined
 }
 
 /** A field takes a moment to open after its shortcut. What is typed into an interface document meanwhile waits for it. */
@@ -160,7 +188,7 @@ export const watchTyping = (target: Window): void => {
       const key = keyOf(event)
       isControlLast = /^(Control|Meta)$/.test(key.key) && !key.shift && !key.alt
       if (opensField(key)) return hold()
-      const starter = awaitsField(target) ? undefined : starterFor(target, key)
+      const starter = held === undefined ? starterFor(target, key) : undefined
       if (starter) {
         holdFor(FIELD_OPENS_WITHIN_MS)
         starter.click()
@@ -189,6 +217,6 @@ export const watchTyping = (target: Window): void => {
 register({
   "typing.begin": begin,
   "typing.awaitPage": awaitPage,
-  "typing.hasField": () => focusedField() !== undefined,
+  "typing.leave": leave,
   "typing.release": release,
 })

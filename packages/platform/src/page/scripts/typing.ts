@@ -34,7 +34,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey, isLent: 
     endIn(LONGEST_MS, giveToPage)
   }
   const giveToPage = (): void => {
-    const keys = typed ?? []
+    // What waited for it outside comes after newer keys.
+    const keys = (typed ?? []).sort((one, other) => one.time - other.time)
     typed = undefined
     clearTimeout(deadline)
     if (keys.length === 0) return
