@@ -155,11 +155,14 @@ export class Windows extends Emitter<WindowsEvents> {
     return reservation
   }
 
-  #runShortcut(key: KeyPress, host: HostDocument | undefined): void {
-    // A page that has the keyboard lets the keys go itself, together with those that it kept.
-    const isInPage = this.#windows.some((window) => window.host === host && window.views.some((view) => view.isFocused))
+  /** A page that had the keyboard lets the keys go itself, together with those that it kept. */
+  #runShortcut(key: KeyPress, host: HostDocument | undefined, wasInPage = this.#isInPage(host)): void {
     runBeforeTyping(this.shortcuts, key, host)
-    if (host && opensField(key) && !isInPage) void typingFor(host).then(() => host.tell("typing.release"))
+    if (host && opensField(key) && !wasInPage) void typingFor(host).then(() => host.tell("typing.release"))
+  }
+
+  #isInPage(host: HostDocument | undefined): boolean {
+    return this.#windows.some((window) => window.host === host && window.views.some((view) => view.isFocused))
   }
 
   async #hearKeys(devtools: DevTools): Promise<void> {
@@ -185,7 +188,7 @@ export class Windows extends Emitter<WindowsEvents> {
     const holder = await host.call<KeyboardHolder>(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
     if (holder === "Modal") decideTyping(host, key, "Page")
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
-    else if (isReserved(key)) this.#runShortcut(key, host)
+    else if (isReserved(key)) this.#runShortcut(key, host, holder !== "Interface")
     else await sendKey(host.session, key)
   }
 

@@ -8,7 +8,7 @@ import { opensField } from "./take-keys.ts"
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
 const LONGEST_HOLD_MS = 8_000
 /** A page that lost the keyboard to a field tells what it kept. */
-const PAGE_TELLS_WITHIN_MS = 400
+const PAGE_TELLS_WITHIN_MS = 2_000
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
