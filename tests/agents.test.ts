@@ -238,7 +238,7 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
     "read while the page goes there",
     async (tab) => {
       await browser.runInPage(tab, `setTimeout(() => { location = "${guarded("secret")}" }, 50)`)
-      return agent.ask("wait", { tab, text: "secret", timeout: 5000 })
+      return agent.ask("wait", { tab, text: "secret", timeout: PATIENCE.timeout })
     },
   ],
   [
