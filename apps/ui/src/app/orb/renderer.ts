@@ -27,6 +27,12 @@ const copyTo = ({ canvas }: Orb, drawn: HTMLCanvasElement, ratio: number): void 
   canvas.dataset.drawn = ""
 }
 
+/** Without a GPU the main processor draws, which at each frame of the display would take most of one core. */
+const isDrawnSlowly = (gl: WebGL2RenderingContext): boolean => {
+  const info = gl.getExtension("WEBGL_debug_renderer_info")
+  return info !== null && /swiftshader|llvmpipe|basic render/i.test(gl.getParameter(info.UNMASKED_RENDERER_WEBGL))
+}
+
 /** Draws the sphere once for each look, and copies it to every orb of that look. Nothing where there is no WebGL 2. */
 export const makeRenderer = () => {
   const canvas = document.createElement("canvas")
@@ -38,7 +44,9 @@ export const makeRenderer = () => {
   const still = matchMedia("(prefers-reduced-motion: reduce)")
   let [width, height, ratio] = [0, 0, 0]
   let [time, presence, last] = [0, 0, 0]
+  const pause = isDrawnSlowly(gl) ? LONGEST_STEP * 1000 : 0
   let request = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
 
   const advance = (seconds: number): void => {
     if (still.matches) {
@@ -75,13 +83,20 @@ export const makeRenderer = () => {
     advance(seconds)
     fit()
     draw()
-    if (orbs.size > 0 && !still.matches) request = requestAnimationFrame(frame)
+    if (orbs.size === 0 || still.matches) return
+    if (pause === 0) goOn()
+    else timer = setTimeout(goOn, pause)
+  }
+
+  const goOn = (): void => {
+    request = requestAnimationFrame(frame)
   }
 
   const wake = (): void => {
     if (request !== 0 || orbs.size === 0) return
+    clearTimeout(timer)
     last = performance.now()
-    request = requestAnimationFrame(frame)
+    goOn()
   }
   still.addEventListener("change", wake)
 
@@ -95,6 +110,7 @@ export const makeRenderer = () => {
     wake,
     isEmpty: (): boolean => orbs.size === 0,
     dispose: (): void => {
+      clearTimeout(timer)
       cancelAnimationFrame(request)
       still.removeEventListener("change", wake)
       scene.release()
