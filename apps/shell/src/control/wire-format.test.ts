@@ -23,3 +23,12 @@ test("a line that is no message keeps none from being read", () => {
   const { decode } = wireFormat.makeUnsafe()
   expect(decode('5\nnull\n{"_tag":"Eof"}\n').at(-1)).toEqual({ _tag: "Eof" })
 })
+
+test("an answer that is too long for a message is refused", () => {
+  const { encode } = wireFormat.makeUnsafe()
+  const answer = (value: string) => String(encode({ _tag: "Exit", requestId: "1", exit: { _tag: "Success", value } }))
+  expect(JSON.parse(answer("short"))).toMatchObject({ requestId: "1", exit: { value: "short" } })
+  expect(answer("x".repeat(MAX_MESSAGE_CHARS))).toMatch(
+    /"requestId":"1".*"Invalid".*The answer has 65 MB, more than the 64 MB/,
+  )
+})

@@ -39,6 +39,15 @@ const answered = (response: unknown): unknown => {
   return { ...(response as object), exit: { ...exit, cause: (exit.cause as ReadonlyArray<Cause>).map(asControlError) } }
 }
 
+const MEGABYTE = 1024 * 1024
+
+const tooLong = (response: unknown, length: number): object => {
+  const most = MAX_MESSAGE_CHARS / MEGABYTE
+  const message = `The answer has ${Math.ceil(length / MEGABYTE)} MB, more than the ${most} MB of a message: ask for less at once`
+  const cause = [{ _tag: "Fail", error: { _tag: "ControlError", reason: "Invalid", message } }]
+  return { ...(response as object), exit: { _tag: "Failure", cause } }
+}
+
 const LINE_FEED = 10
 
 /** The parser looks through all it has at each piece, which takes minutes for a long message. So it gets whole lines. */
@@ -69,7 +78,11 @@ export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
         const lines = gather(typeof data === "string" ? Buffer.from(data) : data)
         return lines === undefined ? [] : parser.decode(lines).map(completed)
       },
-      encode: (response) => parser.encode(answered(response)),
+      encode: (response) => {
+        const line = parser.encode(answered(response))
+        const length = line?.length ?? 0
+        return length > MAX_MESSAGE_CHARS ? parser.encode(tooLong(response, length)) : line
+      },
     }
   },
 }
