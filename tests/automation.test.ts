@@ -80,14 +80,15 @@ test("a script has no way to the network", async () => {
     call.createDataChannel("out")
     call.createOffer().then((offer) => call.setLocalDescription(offer))`,
     `${element("form", `action: ${to("form")}, method: "post"`)}; document.forms[0].submit()`,
-    `location = ${to("departure")}`,
   ]
   const host = await openHost()
   // Some are refused with an error, others without a word.
   for (const way of ways) await host.run(`try { ${way} } catch {}; 1`)
+  // The answer may be lost with the document. What Chromium shows in its place has a way, and so runs no more scripts.
+  await host.run(`location = ${to("departure")}`).catch(() => {})
+  await eventually(() => host.run("1").catch(() => "gone"), "gone")
   await wait(2_000)
   expect(heard).toEqual([])
-  expect(await host.run("document.links.length")).toBe(0)
 })
 
 test("closing a host ends a script that never would", async () => {

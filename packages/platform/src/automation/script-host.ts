@@ -83,24 +83,27 @@ const settle = async (value: unknown, write: typeof writeJson): Promise<string> 
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
   typeof value === "string" ? value : (description ?? (value === undefined ? type : JSON.stringify(value)))
 
+/** Its number may be that of another world once a script has left the document, which nothing seals any more. */
+type World = Pick<Protocol.Runtime.ExecutionContextDescription, "id" | "uniqueId">
+
 /** The world of the document's own scripts. */
-const worldOf = async (session: DevToolsSession, frameId: string): Promise<number> => {
+const worldOf = async (session: DevToolsSession, frameId: string): Promise<World> => {
   const worlds: Array<Protocol.Runtime.ExecutionContextDescription> = []
   const stop = session.on("Runtime.executionContextCreated", ({ context }) => worlds.push(context))
   await session.send("Runtime.enable")
   stop()
   const own = worlds.find(({ auxData }) => auxData?.isDefault && auxData.frameId === frameId)
   if (own === undefined) throw new Error("The document of a script host has no world")
-  return own.id
+  return own
 }
 
 /** A document for scripts of others: out of reach of the network, of pages and of the disk. */
 export class ScriptHost {
   readonly #page: NativePage
   readonly #session: DevToolsSession
-  readonly #world: number
+  readonly #world: World
 
-  private constructor(page: NativePage, session: DevToolsSession, world: number) {
+  private constructor(page: NativePage, session: DevToolsSession, world: World) {
     this.#page = page
     this.#session = session
     this.#world = world
@@ -152,7 +155,7 @@ export class ScriptHost {
       {
         functionDeclaration: `(value) => (${settle})(value, ${writeJson})`,
         arguments: [ran],
-        executionContextId: this.#world,
+        uniqueContextId: this.#world.uniqueId,
         awaitPromise: true,
         returnByValue: true,
       },
@@ -177,7 +180,7 @@ export class ScriptHost {
     )
     // Frames that a script makes have the way out too, with nobody to keep to its form.
     this.#session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
-      if (executionContextId === this.#world) void this.#answer(readJson(payload) as Call, call)
+      if (executionContextId === this.#world.id) void this.#answer(readJson(payload) as Call, call)
     })
     await this.#session.send("Runtime.addBinding", { name: BINDING })
     await this.#evaluate({ expression: `(${install})(${writeJson}, ${readJson})` })
@@ -186,7 +189,7 @@ export class ScriptHost {
   async #evaluate(params: Protocol.Runtime.EvaluateRequest): Promise<Protocol.Runtime.RemoteObject> {
     const { result, exceptionDetails } = await this.#session.send(
       "Runtime.evaluate",
-      { contextId: this.#world, userGesture: true, ...params },
+      { uniqueContextId: this.#world.uniqueId, userGesture: true, ...params },
       { timeout: 0 },
     )
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
