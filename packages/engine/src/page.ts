@@ -110,6 +110,8 @@ export interface Page {
   readonly forceReload: () => void
   /** For a page that is about to be left or loaded again: one that hangs keeps the next from coming, unless it is ended. */
   readonly endIfHanging?: Effect.Effect<void>
+  /** Ends what runs in the page at the moment, be it without end. */
+  readonly endScripts?: Effect.Effect<void>
   readonly focus: () => void
   readonly close: (askFirst?: boolean) => void
   readonly setBackgroundThrottling: (throttled: boolean) => void

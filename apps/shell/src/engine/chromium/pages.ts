@@ -5,6 +5,7 @@ import {
   captureSnapshot,
   copyImage,
   endIfHanging,
+  endScripts,
   FindInPage,
   forceReload,
   freeze,
@@ -88,6 +89,7 @@ const navigation = (native: NativePage) =>
     reloadIgnoringCache: () => native.reload(true),
     forceReload: () => void forceReload(native),
     endIfHanging: Effect.promise((signal) => endIfHanging(native, signal)),
+    endScripts: Effect.promise(() => endScripts(native)),
   }) satisfies Partial<Page>
 
 const tools = (native: NativePage) => {

@@ -63,7 +63,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     const { control, client } = yield* tabs.clientOf(tab)
     yield* holdChoosers(control, client)
     const sent = Effect.raceFirst(untilDialog(control), Effect.asVoid(send(client, method, params)))
-    yield* tabs.endingScripts(client, inTime(sent))
+    yield* tabs.endingScripts(control, inTime(sent))
   })
 
   const mouse = (tab: TabId, type: string, { x, y }: Position, extra: object = {}) =>

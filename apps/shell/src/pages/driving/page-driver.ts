@@ -83,7 +83,7 @@ export const makePages = ({
   /** Runs only on pages of that origin: the page may be on its way elsewhere. */
   const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
     Effect.tap(tabs.clientOf(tab), ({ control, client }) => choosers.holdChoosers(control, client)).pipe(
-      Effect.flatMap(({ control, client }) =>
+      Effect.flatMap(({ control }) =>
         control.page
           .run(
             `if (location.origin !== ${JSON.stringify(origin)}) throw new Error("${ELSEWHERE}");\n${expression}`,
@@ -95,7 +95,7 @@ export const makePages = ({
               if (message.includes(ELSEWHERE)) return fail("NotAvailable", ELSEWHERE)
               return NOT_PLAIN.test(message) ? noJson(message) : fail("PageError", message)
             }),
-            (running) => tabs.endingScripts(client, running),
+            (running) => tabs.endingScripts(control, running),
           ),
       ),
       Effect.flatMap(evaluatedJson),

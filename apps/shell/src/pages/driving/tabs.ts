@@ -189,10 +189,8 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
   })
 
   /** For what may keep a page busy without end, which would go on when nobody waits for it any more. */
-  const endingScripts = <Value>(client: DevToolsClient, work: Effect.Effect<Value, ControlError>) =>
-    Effect.onInterrupt(work, () =>
-      Effect.sync(() => void runFork(Effect.ignore(send(client, "Runtime.terminateExecution")))),
-    )
+  const endingScripts = <Value>({ page }: TabControl, work: Effect.Effect<Value, ControlError>) =>
+    Effect.onInterrupt(work, () => Effect.sync(() => void runFork(page.endScripts ?? Effect.void)))
 
   return {
     runFork,
