@@ -91,9 +91,10 @@ export const collectKeys = (
       hasTold = false
       end = performance.now() + LONGEST_MS
     },
-    /** These come back, and may pass. */
+    /** These come back, and may pass. Until they have, what is typed meanwhile waits behind them. */
     expect: (keys: ReadonlyArray<CollectedKey>): void => {
       returning = [...returning, ...keys]
+      if (performance.now() < end) end = performance.now() + LONGEST_MS
     },
     /** For the document that has the keyboard: false while it has told more than came back. */
     release: (): boolean => {
