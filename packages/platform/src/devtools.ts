@@ -1,7 +1,7 @@
-import { availableParallelism, loadavg } from "node:os"
 import type { Readable, Writable } from "node:stream"
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js"
 import { Emitter } from "./emitter.ts"
+import { onThisMachine } from "./this-machine.ts"
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -13,12 +13,6 @@ export type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
 
 /** How long a command may take unless its caller says otherwise: several commands never answer. */
 const COMMAND_TIMEOUT_MS = 10_000
-
-/** On a crowded machine everybody gets only a share of the processors, and the same work takes as many times longer. */
-const onThisMachine = (milliseconds: number): number => {
-  const [load = 0] = loadavg()
-  return milliseconds * Math.max(1, load / availableParallelism())
-}
 
 /** Chromium drops the whole connection, and every page with it, over a message above 100 MiB. */
 const MAX_MESSAGE_BYTES = 96 * 1024 * 1024

@@ -1,3 +1,4 @@
+import { onThisMachine } from "../this-machine.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
@@ -33,7 +34,8 @@ export class KeyOffers {
   open(key: HeldKey, frame: PageFrame | undefined, unanswered: () => void): boolean {
     const offer = this.#find(key) ?? this.#add({ key, at: performance.now(), frame, unanswered })
     offer.frame = frame
-    if (frame === undefined) setTimeout(() => offer.frame ?? this.#giveUp(offer), HEARD_WITHIN_MS).unref()
+    if (frame === undefined)
+      setTimeout(() => offer.frame ?? this.#giveUp(offer), onThisMachine(HEARD_WITHIN_MS)).unref()
     return offer.unanswered !== undefined
   }
 
