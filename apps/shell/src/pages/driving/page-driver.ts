@@ -17,7 +17,8 @@ export const ELSEWHERE = "The page went to another site during approval. Try aga
 
 const SETTLE_MS = 150
 const CHECK_MS = 100
-const TITLE_WITHIN_MS = 500
+/** Only a page that hangs takes longer. */
+const TITLE_WITHIN_MS = 2_000
 
 export type PageDriver = ReturnType<typeof makePages>
 
