@@ -109,7 +109,7 @@ const checks = {
     ]),
   alarms: async () => {
     const before = await chrome.alarms.getAll()
-    await chrome.alarms.create(`soon ${before.length}`, { delayInMinutes: 5 })
+    await chrome.alarms.create(`soon ${before.length}`, { delayInMinutes: 60 })
     return (await chrome.alarms.getAll()).map(({ name }) => name)
   },
   offscreen: async () => {
