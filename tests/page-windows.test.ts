@@ -106,7 +106,7 @@ test("a page that is shown while a field opens leaves the keyboard to what is ty
   const { host } = page.frame!
   await host.call("typing.begin")
   page.focus()
-  await host.call("typing.hasField")
+  await host.call("pages.keyboardHolder")
   expect(await run("document.hasFocus()")).toBe(false)
   host.tell("typing.release")
   await eventually(() => run("document.hasFocus()"), true)
