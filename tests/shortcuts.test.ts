@@ -160,6 +160,16 @@ test("the key for reloading reloads the page, and nothing reloads the window", a
 
 const pressForHelper = (keys: string) => browser.ask({ _tag: "HelperKey", keys })
 
+/** A busy helper extension tells of its key late. Documents hear only that it comes up. */
+const typeBeforeHelper = async (letter: string, text: string) => {
+  const hear = (type: string, key: string, code: string) =>
+    browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: { type, key, code, modifiers: 2 } })
+  await hear("rawKeyDown", "Control", "ControlLeft")
+  await hear("keyUp", letter.toLowerCase(), `Key${letter}`)
+  await type(text)
+  await pressForHelper(`Ctrl+${letter}`)
+}
+
 const pinAndUnpin = async () => {
   for (const zone of ["Pinned", "Today"]) {
     await wait(BETWEEN_PRESSES_MS)
@@ -187,6 +197,18 @@ test("a page may still use a key that the helper extension took, unless it is re
   await pressForHelper("Ctrl+Tab")
   const { tabs } = await browser.until("the next tab", ({ activeTabId }) => activeTabId !== before)
   expect(tabs.filter(({ zone }) => zone === "Pinned")).toEqual([])
+})
+
+test("a page that uses a shortcut hears it before what is typed next, also the second time", async () => {
+  await intoPage()
+  await inShownPage(`globalThis.heard = ""
+    onkeydown = (event) => { event.preventDefault(); if (event.key !== "Control") heard += event.key }`)
+  await vi.waitUntil(() => type("x").then(() => inShownPage("heard")), PATIENCE)
+  await inShownPage(`heard = ""`)
+  for (const heard of ["labc", "labclabc"]) {
+    await typeBeforeHelper("L", "abc")
+    await expect.poll(() => inShownPage("heard"), PATIENCE).toBe(heard)
+  }
 })
 
 test("before a document has begun, shortcuts work and Chromium gets no key; afterwards the page does", async () => {
@@ -228,12 +250,7 @@ test.each([
 
 test("what is typed goes into the command bar also when its shortcut is heard of only afterwards", async () => {
   await showStartPage()
-  const hear = (type: string, key: string, code: string) =>
-    browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: { type, key, code, modifiers: 2 } })
-  await hear("rawKeyDown", "Control", "ControlLeft")
-  await hear("keyUp", "t", "KeyT")
-  await type("ferrune")
-  await browser.ask({ _tag: "HelperKey", keys: "Ctrl+T" })
+  await typeBeforeHelper("T", "ferrune")
   // Had the letters opened it, the shortcut would now close it.
   await wait(500)
   const typed = `document.querySelector("input")?.value`

@@ -22,6 +22,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey, isLent: 
   let isControlLast = false
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
+  /** It came up before its press was passed on, and doesn't come up again. */
+  let passedOn = ""
 
   const endIn = (millis: number, end: () => void): void => {
     turn += 1
@@ -86,7 +88,10 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey, isLent: 
   listen(window, "keyup", (event: KeyboardEvent) => {
     if (!event.isTrusted || MODIFIER.test(event.key) || seenDown.delete(event.code)) return
     // These keys are taken before any document hears them go down.
-    if (isControlLast && OPENS_FIELD.test(event.key)) begin()
+    if (isControlLast && OPENS_FIELD.test(event.key)) {
+      passedOn = event.code
+      begin()
+    }
     if (typed) hide(event)
   })
 
@@ -101,7 +106,8 @@ export const keepTyping = (describe: (event: KeyboardEvent) => HeldKey, isLent: 
     keeps: (event: KeyboardEvent, isCommand: boolean): boolean => {
       isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
       if (typed === undefined || isCommand || event.isComposing || MODIFIER.test(event.key) || hasReturned(event)) {
-        seenDown.add(event.code)
+        if (isControlLast) passedOn = ""
+        if (event.code !== passedOn) seenDown.add(event.code)
         return false
       }
       hide(event)
