@@ -40,15 +40,21 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
     const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
     browser.attach(tab, view)
     tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, url), isElsewhere: true }
-    browser.select(tab.id)
-    const handOver = () => {
+    const handOver = (isWanted: boolean) => {
       presentWindow(browser.window, browser.windowMode)
       bringPage(tab, little)
+      if (isWanted) browser.select(tab.id)
       window.close()
     }
-    if (growth === null) return handOver()
+    if (growth === null) return handOver(true)
+    browser.select(tab.id)
     browser.sendState()
-    browser.runFork(Effect.andThen(whenDrawn, Effect.sync(handOver)))
+    browser.runFork(
+      Effect.andThen(
+        whenDrawn,
+        Effect.sync(() => handOver(browser.shownTab() === tab)),
+      ),
+    )
   }
 
   /** It loads anew there. */
@@ -56,7 +62,6 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
     window.removeView(view)
     if (tab.view !== view) return
     browser.showPictureUntilWoken(tab, view)
-    if (browser.shownTab() === tab) browser.select(tab.id)
   }
 
   /** The main window comes up only once it shows the new tab. */

@@ -79,6 +79,15 @@ export const focusView = (view: HTMLElement | undefined): void => {
   else focus(view)
 }
 
+/**
+ * For a page from which Chromium took the keyboard without a word: it still counts as this document's focused element, and
+ * would not take back what it seems to have.
+ */
+export const focusAgain = (page: HTMLElement): void => {
+  page.blur()
+  focusView(page)
+}
+
 const put = <Made extends HTMLElement>(made: Made): Made => {
   wearTheme(made)
   root ??= makeRoot()

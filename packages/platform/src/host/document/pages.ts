@@ -3,7 +3,7 @@ import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from ".
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
 import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "./lent-keyboard.ts"
-import { expectCover, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
+import { expectCover, focusAgain, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
@@ -370,8 +370,7 @@ const fetchKeyboard = ({ frame, isTaken }: { frame: string; isTaken: boolean }):
   if (!isTaken && !document.hasFocus()) return
   const holder = focusedView()
   if (holder !== page && holder !== document.body) return
-  page.blur()
-  focusView(page)
+  focusAgain(page)
 }
 
 register({

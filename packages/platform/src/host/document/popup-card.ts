@@ -1,4 +1,4 @@
-import { focusView } from "./modal.ts"
+import { focusAgain, focusView } from "./modal.ts"
 import { emit } from "./registry.ts"
 import { cornerOnScreen } from "./window.ts"
 
@@ -120,9 +120,7 @@ export const showPopupCard = (
 
   header.onmousedown = (event) => {
     event.preventDefault()
-    // The press took the keyboard from the page without a word, and it would not take back what it seems to have.
-    element.blur()
-    focusView(element)
+    focusAgain(element)
   }
   header.onpointerdown = ({ target, pointerId, clientX, clientY }) => {
     if (target === close) return

@@ -1,5 +1,5 @@
 import type { Point } from "@ferrune/engine"
-import { createFloating, element, focusView } from "./modal.ts"
+import { createFloating, element, focusAgain } from "./modal.ts"
 import { frameOf } from "./pages.ts"
 import { emit, register } from "./registry.ts"
 
@@ -32,9 +32,7 @@ const open = (frame: string): HTMLElement => {
   list.addEventListener("pointerdown", (event) => {
     event.preventDefault()
     const row = [...list.children].findIndex((item) => item.contains(event.target as Node))
-    // Chromium has taken the keyboard from the page, which still counts as this document's focused element.
-    frameOf(frame).blur()
-    focusView(frameOf(frame))
+    focusAgain(frameOf(frame))
     if (row !== -1) emit("pages.suggestion", { frame, row })
   })
   shown = { frame, list, stop }
