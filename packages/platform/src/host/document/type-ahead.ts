@@ -29,6 +29,8 @@ let drawn: Promise<unknown> | undefined
 let isControlLast = false
 /** The application hasn't heard of the last shortcut, and may still let go what waited for the one before. */
 let isUnheard = false
+/** Typing has opened its field. Pressed again, the same element would close it. */
+let isStarted = false
 
 /** The field may lie in this document, which is still on its way. */
 export const awaitDocument = (isDrawn: Promise<unknown>): void => {
@@ -59,6 +61,11 @@ const fieldWithin = async (milliseconds: number): Promise<Element | undefined> =
 const starterIn = (inner: Document | null | undefined): HTMLElement | null | undefined =>
   inner?.querySelector<HTMLElement>("[data-typing-opens]")
 
+const start = (starter: HTMLElement): void => {
+  if (!isStarted) starter.click()
+  isStarted = true
+}
+
 const shownStarter = () => starterIn(loadedDocument(viewGivenKeyboard() ?? null))
 
 /** The shortcut gave an interface document the keyboard, which on a busy machine draws its field much later. */
@@ -71,7 +78,7 @@ const whenOpen = async (keys: ReadonlyArray<HeldKey>): Promise<void> => {
   while (!focusedField() && performance.now() < end) {
     const starter = shownStarter()
     if (starter && keys.length === 0) return
-    starter?.click()
+    if (starter) start(starter)
     await fieldWithin(starter ? end - performance.now() : LOOK_MS)
   }
 }
@@ -132,6 +139,7 @@ const holdFor = (milliseconds: number): void => {
 
 const hold = (): void => {
   isControlLast = false
+  isStarted = false
   isUnheard = true
   holdFor(LONGEST_HOLD_MS)
 }
@@ -191,7 +199,8 @@ export const watchTyping = (target: Window): void => {
       const starter = held === undefined ? starterFor(target, key) : undefined
       if (starter) {
         holdFor(FIELD_OPENS_WITHIN_MS)
-        starter.click()
+        isStarted = false
+        start(starter)
         releaseIntoField()
       }
       if (held === undefined || !(isText(key) || isPaste(key) || (isBare(key) && NAMED.test(key.key)))) return
