@@ -86,7 +86,9 @@ const clickInto = async (x: number, y: number, hasKeyboard: () => Promise<unknow
 
 const inShownPage = async (code: string) => browser.runInPage((await browser.state()).activeTabId ?? "", code)
 
-const intoPage = () => clickInto(900, 500, () => inShownPage(HAS_KEYBOARD))
+/** A page that comes back gives the keyboard to the frame that had it. */
+const intoPage = () =>
+  clickInto(900, 500, () => inShownPage(`${HAS_KEYBOARD} && document.activeElement.localName !== "iframe"`))
 const intoSidebar = () => clickInto(120, 600, () => browser.run(HAS_KEYBOARD))
 
 const intoFrame = async () => {
