@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process"
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
-import { runInFrame } from "@ferrune/platform"
+import { mainWorld, runInFrame, runIsolated } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import {
   at,
@@ -179,4 +179,19 @@ test("a page that keeps trying to leave asks its user once", async () => {
   await run(`setInterval(() => { location.href = "/there" }, 100)`)
   await eventually(() => events.filter(({ _tag }) => _tag === "LoadFailed").length > 4, true)
   expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
+})
+
+test("a page hears nothing that was meant for the one before, though its own world has the number of ours", async () => {
+  const { main } = (await page.opened()).tree
+  const { session } = main
+  const send = session.send.bind(session) as (method: string, params?: object, options?: object) => Promise<unknown>
+  const late = async (method: string, params: object = {}, options?: object) => {
+    const answer = await send(method, params, options)
+    if (!("worldName" in params) || params.worldName !== "late") return answer
+    await page.load(at("/there", "localhost"))
+    return { executionContextId: (await mainWorld(main)).contextId }
+  }
+  vi.spyOn(session, "send").mockImplementation(late as typeof session.send)
+  await expect(runIsolated(main, "late", `globalThis.heard = "secret"`)).rejects.toThrow("gone")
+  expect(await run("[location.pathname, globalThis.heard]")).toEqual(["/there", null])
 })

@@ -79,7 +79,7 @@ test("a drag carries the file that was offered to it, unread by the page", async
     session.send("Input.dispatchMouseEvent", { type, x, y: 16, button: "left", buttons: 1, clickCount: 1 })
   // Without a display nothing takes the drag: what is put into it is noted in the world of our scripts.
   const inOurWorld = (code: string) => runIsolated(tree.main, "ferrune", code)
-  await inOurWorld("added = []; DataTransferItemList.prototype.add = ({ name, size }) => added.push([name, size]); 1")
+  await inOurWorld("(added = [], DataTransferItemList.prototype.add = ({ name, size }) => added.push([name, size]), 1)")
   await hover()
   await mouse("mousePressed", 14)
   await offerFileInFrame(tree.main, file)

@@ -403,7 +403,7 @@ test("scripts run in every frame, and in worlds that the page doesn't see", asyn
   )
   for (const frame of page.frames) {
     await runInFrame(frame, "seen = 1")
-    expect(await runIsolated(frame, "own", "hidden = typeof seen; Promise.resolve(location.href)")).toBe(frame.url)
+    expect(await runIsolated(frame, "own", "(hidden = typeof seen, Promise.resolve(location.href))")).toBe(frame.url)
     expect(await runInFrame(frame, "typeof hidden + typeof ferrune + seen")).toBe("undefinedundefined1")
   }
   await expect(run("missing()")).rejects.toThrow("missing is not defined")

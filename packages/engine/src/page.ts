@@ -132,8 +132,8 @@ export interface Page {
   readonly snapshot: (maxWidth: number) => Effect.Effect<Uint8Array | undefined, CaptureFailed>
   readonly frames: () => ReadonlyArray<Frame>
   readonly run: (code: string, userGesture?: boolean) => Effect.Effect<unknown, ScriptFailed>
-  /** `patience` is in milliseconds; 0 waits for the answer as long as the document lives. */
-  readonly runIsolated: (world: number, code: string, patience?: number) => Effect.Effect<unknown, ScriptFailed>
+  /** Gives an expression's value. `patience` is in milliseconds; 0 waits for the answer as long as the document lives. */
+  readonly runIsolated: (world: number, expression: string, patience?: number) => Effect.Effect<unknown, ScriptFailed>
   /** What a PDF in the page says, where the engine can tell. */
   readonly pdfText?: Effect.Effect<string | undefined, ScriptFailed>
   readonly devTools: DevToolsClient | undefined

@@ -70,7 +70,7 @@ export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | 
   const valueIn = async (extension: LoadedExtension, page: NativePage, frame: PageFrame, { text, world }: Code) => {
     if (world === "Main") return runInFrame(frame, text)
     const entered = await worlds.enter(extension, page, frame, typeof world === "object" ? world.user : undefined)
-    return entered && worlds.run(entered, text)
+    return entered && worlds.runScript(entered, text)
   }
 
   /** A script that fails has no result, and the others have theirs. */

@@ -1,12 +1,15 @@
 import { randomUUID } from "node:crypto"
 import {
+  AS_VALUE,
   type ControlledFrame,
   type DevToolsSession,
-  isolatedWorld,
+  enterWorld,
   mainWorld,
   type NativePage,
   type PageFrame,
+  resultOf,
   runInFrame,
+  runOn,
   unlessGone,
 } from "@ferrune/platform"
 import { CONTENT_SCRIPT } from "../context-scripts.ts"
@@ -20,6 +23,7 @@ import { ContentScripts } from "./content-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
+import { beforeFunction, onlyWhere } from "./script-text.ts"
 import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
 export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
@@ -138,16 +142,13 @@ export class PageWorlds {
 
   /** For a document that was there before its target had the scripts. */
   async #runEarlyNow(page: NativePage, frame: PageFrame): Promise<void> {
-    const { url, session } = frame
+    const { url } = frame
     if (!WEB.test(url)) return
     const isTop = frame === page.frame?.tree.main
-    const runIn = async (worldName: string, expression: string) => {
-      const contextId = await isolatedWorld(frame, worldName)
-      return session.send("Runtime.evaluate", { expression, contextId }, { timeout: 0 })
-    }
+    const runIn = async (worldName: string, code: string) => runOn(await enterWorld(frame, worldName), code, {}, 0)
     const run = async ({ worldName, condition, parts }: EarlyScript) => {
-      const expression = `if (${condition}) { ${parts.map((part) => `{ ${part}\n}`).join("\n")} }\n;undefined`
-      await (worldName === undefined ? runInFrame(frame, expression) : runIn(worldName, expression))
+      const code = `if (${condition}) { ${parts.map((part) => `{ ${part}\n}`).join("\n")} }`
+      await (worldName === undefined ? runInFrame(frame, `${code}\n;undefined`) : runIn(worldName, code))
     }
     await Promise.all(
       this.#options.extensions().map(async (extension) => {
@@ -155,7 +156,7 @@ export class PageWorlds {
         const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
         const early = await this.#earlyOf(extension, scripts, meant)
         if (early.length === 0) return
-        const begun = await unlessGone(runIn(worldOf(extension), `${BEGUN} === document`))
+        const begun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
         if (begun?.result.value === false) for (const one of early) await unlessGone(run(one))
       }),
     )
@@ -177,15 +178,20 @@ export class PageWorlds {
     return world
   }
 
-  /** Gives the text's value, which has to be plain. */
-  async run({ frame, contextId }: World, expression: string, userGesture = false): Promise<unknown> {
-    const { result, exceptionDetails } = await frame.session.send(
-      "Runtime.evaluate",
-      { expression, contextId, awaitPromise: true, returnByValue: true, userGesture },
-      { timeout: 0 },
-    )
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
+  /** Gives the expression's value, which has to be plain. */
+  run(world: World, expression: string): Promise<unknown> {
+    return this.#call(world, `return (${expression})`)
+  }
+
+  async #call({ scripts }: World, code: string): Promise<unknown> {
+    return resultOf(await runOn(scripts, code, AS_VALUE, 0)).value
+  }
+
+  /** Gives the last value of a script, which shares its names with the others there. */
+  async runScript({ scripts, mark, isHere }: World, text: string): Promise<unknown> {
+    if (!isHere()) return undefined
+    const params = { expression: onlyWhere(mark, text), contextId: scripts.contextId, ...AS_VALUE }
+    return resultOf(await scripts.session.send("Runtime.evaluate", params, { timeout: 0 })).value
   }
 
   /** Nothing when nobody listens there. */
@@ -249,24 +255,29 @@ export class PageWorlds {
   }
 
   async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame, user?: string): Promise<World> {
-    const { session, ready } = frame
+    const { ready } = frame
     const isOwnPage = user === undefined && frame.url.startsWith(this.#options.filesOf(extension))
     const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
-    const contextId = await (isOwnPage ? mainWorld(frame) : isolatedWorld(frame, name))
-    await session.send("Runtime.addBinding", { name: CONTENT_BINDING, executionContextId: contextId })
+    const scripts = await (isOwnPage ? mainWorld(frame) : enterWorld(frame, name))
+    // No page can make a world that has a name. The extension's own page has none, and is heard only while it is there.
+    const place = isOwnPage ? { executionContextId: scripts.contextId } : { executionContextName: name }
+    await scripts.session.send("Runtime.addBinding", { name: CONTENT_BINDING, ...place })
+    const mark = randomUUID()
     const world = {
       extension,
       page,
       frame,
-      contextId,
+      scripts,
+      mark,
       user,
       isOwnPage,
       listened: new Set<string>(),
       isHere: () => frame.ready === ready && !frame.isRemoved,
     }
     this.#here.add(world)
-    const isOpen = await this.run(world, "globalThis.ferruneContent ? (ferruneContent.open(), true) : false")
-    if (!isOpen) await this.run(world, `${this.#bootstrap(extension, user)} ferruneContent.open()`)
+    const begin = `Object.defineProperty(globalThis, "${mark}", { value: true }); globalThis.ferruneContent?.open()`
+    const isOpen = await this.#call(world, `${begin}; return "ferruneContent" in globalThis`)
+    if (!isOpen) await this.#call(world, `${this.#bootstrap(extension, user)} ferruneContent.open()`)
     return world
   }
 
@@ -317,10 +328,9 @@ export class PageWorlds {
       if (script.world === "Main") return void (await runInFrame(frame, `${text}\n;undefined`))
       const world = await this.enter(extension, page, frame, userOf(script))
       if (world === undefined || !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
-      const { session } = frame
-      await unlessGone(
-        session.send("Runtime.evaluate", { expression: text, contextId: world.contextId }, { timeout: 0 }),
-      )
+      const { session, globalObject: objectId } = world.scripts
+      const call = { objectId, functionDeclaration: beforeFunction(text) }
+      await unlessGone(session.send("Runtime.callFunctionOn", call, { timeout: 0 }))
     } catch (cause) {
       console.warn(`A content script of ${extension.name} did not run`, cause)
     }
@@ -334,7 +344,7 @@ export class PageWorlds {
   #hear(session: PageFrame["session"], call: { name: string; payload: string; executionContextId: number }): void {
     if (call.name !== CONTENT_BINDING) return
     const world = [...this.#here].find(
-      ({ frame, contextId }) => frame.session === session && contextId === call.executionContextId,
+      ({ scripts, isHere }) => scripts.session === session && scripts.contextId === call.executionContextId && isHere(),
     )
     if (world === undefined) return
     const calls: ReadonlyArray<Call> = JSON.parse(this.addresses.forExtension(world.extension, call.payload))

@@ -1,4 +1,4 @@
-import type { NativePage, PageFrame } from "@ferrune/platform"
+import type { FrameWorld, NativePage, PageFrame } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
 export const worldOf = ({ nativeId }: LoadedExtension): string => `extension ${nativeId}`
@@ -11,7 +11,9 @@ export interface World {
   readonly extension: LoadedExtension
   readonly page: NativePage
   readonly frame: PageFrame
-  readonly contextId: number
+  readonly scripts: FrameWorld
+  /** Stands for it among its global names, which no page can guess. */
+  readonly mark: string
   /** The name of a world for scripts of the user. */
   readonly user: string | undefined
   /** The document is one of the extension's own, in a frame of a web page. */

@@ -1,12 +1,12 @@
 import type { Protocol } from "devtools-protocol"
-import type { DevToolsSession } from "../devtools.ts"
-import { isolatedWorld, type PageFrame } from "./frame-tree.ts"
+import type { PageFrame } from "./frame-tree.ts"
+import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, resultOf, runOn } from "./frame-worlds.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
 
 const SCRIPT_TIMEOUT_MS = 120_000
 
 /** By the promise that is fresh in each document of a frame. */
-const mainWorlds = new WeakMap<PromiseWithResolvers<void>, Promise<number>>()
+const mainWorlds = new WeakMap<PromiseWithResolvers<void>, Promise<FrameWorld>>()
 
 /** Numbers that JSON doesn't know come as texts, and a function as an empty object. */
 const valueIn = ({ type, value, unserializableValue: text }: Protocol.Runtime.RemoteObject): unknown => {
@@ -15,38 +15,26 @@ const valueIn = ({ type, value, unserializableValue: text }: Protocol.Runtime.Re
   return type === "bigint" ? BigInt(text.slice(0, -1)) : Number(text)
 }
 
-/** Runs a script and gives its value; a promise is awaited. Fails when the script throws or its document goes away. */
-const evaluate = async (
-  session: DevToolsSession,
-  params: Protocol.Runtime.EvaluateRequest,
-  timeout = SCRIPT_TIMEOUT_MS,
-): Promise<unknown> => {
-  const { result, exceptionDetails } = await session.send(
-    "Runtime.evaluate",
-    { awaitPromise: true, returnByValue: true, ...params },
-    { timeout },
-  )
-  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-  return valueIn(result)
-}
-
 /**
  * Chromium tells the worlds of inner frames only to those who hear everything from the page's console too, which a page can
  * notice. But it hands out a node in its page's own world, and names that world in the middle of the handle.
  */
-const findMainWorld = async (frame: PageFrame): Promise<number> => {
-  const { session } = frame
-  const contextId = frame.world ?? (await isolatedWorld(frame, DRIVER_WORLD))
+const findMainWorld = async (frame: PageFrame): Promise<FrameWorld> => {
+  const world = await driverWorld(frame)
+  const { session } = world
   const objectGroup = `main-world-${frame.id}`
-  const { result } = await session.send("Runtime.evaluate", { expression: "document", contextId, objectGroup })
+  const { result } = await runOn(world, "return document", { objectGroup })
   const { node } = await session.send("DOM.describeNode", { objectId: result.objectId ?? "", depth: 0 })
   const { object } = await session.send("DOM.resolveNode", { backendNodeId: node.backendNodeId, objectGroup })
+  const own = await runOn({ session, globalObject: object.objectId ?? "" }, "return globalThis", {
+    objectGroup: "main-worlds",
+  })
   await session.send("Runtime.releaseObjectGroup", { objectGroup })
-  return Number(object.objectId?.split(".")[1])
+  return { session, contextId: Number(object.objectId?.split(".")[1]), globalObject: own.result.objectId ?? "" }
 }
 
 /** The world of the page's own scripts. */
-export const mainWorld = (frame: PageFrame): Promise<number> => {
+export const mainWorld = (frame: PageFrame): Promise<FrameWorld> => {
   const { ready } = frame
   const world = mainWorlds.get(ready) ?? findMainWorld(frame)
   mainWorlds.set(ready, world)
@@ -57,17 +45,22 @@ export const mainWorld = (frame: PageFrame): Promise<number> => {
 /** Runs code in the frame as if it stood in the document. */
 export const runInFrame = async (frame: PageFrame, expression: string, userGesture = false): Promise<unknown> => {
   if (frame.isRemoved) throw new Error("The frame is gone")
-  const contextId = frame.isRoot ? undefined : await mainWorld(frame)
-  return evaluate(frame.session, { expression, userGesture, ...(contextId === undefined ? {} : { contextId }) })
+  const place = frame.isRoot ? {} : { contextId: (await mainWorld(frame)).contextId }
+  const params = { expression, userGesture, ...AS_VALUE, ...place }
+  return valueIn(resultOf(await frame.session.send("Runtime.evaluate", params, { timeout: SCRIPT_TIMEOUT_MS })))
 }
 
-/** Runs code in a world that shares the frame's document but none of its scripts. A timeout of 0 waits as long as that lives. */
+/**
+ * The value of an expression in a world that shares the frame's document but none of its scripts. A timeout of 0 waits as long
+ * as that lives.
+ */
 export const runIsolated = async (
   frame: PageFrame,
   worldName: string,
   expression: string,
-  timeout?: number,
+  timeout = SCRIPT_TIMEOUT_MS,
 ): Promise<unknown> => {
   if (frame.isRemoved) throw new Error("The frame is gone")
-  return evaluate(frame.session, { expression, contextId: await isolatedWorld(frame, worldName) }, timeout)
+  const world = await (worldName === DRIVER_WORLD ? driverWorld(frame) : enterWorld(frame, worldName))
+  return valueIn(resultOf(await runOn(world, `return (${expression})`, AS_VALUE, timeout)))
 }

@@ -2,6 +2,7 @@ import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { unlessGone } from "./answers.ts"
+import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, runOn } from "./frame-worlds.ts"
 import { DRIVER_WORLD, END_OTHERS, type PageScript } from "./page-scripts.ts"
 
 export interface PageMessage {
@@ -16,7 +17,7 @@ const PREPARES_WITHIN_MS = 60_000
 const RETURN_MS = 200
 const PUSH_BINDING = "ferrunePush"
 /** A document may be at work for any time before it answers, and has to be heard all the same. */
-const PATIENTLY = { timeout: 0 }
+const PATIENTLY = 0
 
 export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUrl">
 
@@ -43,7 +44,7 @@ export class PageFrame {
   isRoot: boolean
   url = ""
   /** The world of our own scripts in the document that is there now. */
-  world: number | undefined
+  world: FrameWorld | undefined
   isRemoved = false
   /** Settles when the document that is there now has been parsed. */
   ready = Promise.withResolvers<void>()
@@ -230,47 +231,36 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
 
   /** What the channel's listener answers; nothing when the document is gone or too busy. */
   async ask(frame: PageFrame, channel: string, payload?: unknown, timeout?: number): Promise<unknown> {
-    const contextId = frame.world ?? (await unlessGone(isolatedWorld(frame, DRIVER_WORLD, timeout)))
-    if (contextId === undefined) return undefined
+    const world = await unlessGone(driverWorld(frame, timeout))
+    if (world === undefined) return undefined
     // As a text within the text: in an object literal `__proto__` would be no key like others.
     const text = JSON.stringify(JSON.stringify([payload]))
-    const expression = `ferrune.receive(${JSON.stringify(channel)}, JSON.parse(${text})[0] ?? undefined)`
-    const answer = frame.session.send("Runtime.evaluate", { expression, contextId }, { timeout })
-    return (await unlessGone(answer))?.result.value
+    const code = `return ferrune.receive(${JSON.stringify(channel)}, JSON.parse(${text})[0] ?? undefined)`
+    return (await unlessGone(runOn(world, code, {}, timeout)))?.result.value
   }
 
-  /**
-   * The global object of our scripts' world in the document that is there now. Nothing when that is gone: in the next process
-   * the world's number may be that of the page's own scripts, while an object is never mistaken for another.
-   */
-  async #enterWorld(frame: PageFrame): Promise<string | undefined> {
-    const { session, ready } = frame
-    const contextId = await isolatedWorld(frame, DRIVER_WORLD, PATIENTLY.timeout)
-    if (frame.ready !== ready) return undefined
-    frame.world = contextId
-    const entered = session.send("Runtime.evaluate", { expression: "globalThis", contextId }, PATIENTLY)
-    void unlessGone(session.send("Runtime.addBinding", { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }))
-    const { result } = await entered
-    return frame.ready === ready ? result.objectId : undefined
+  async #enter(frame: PageFrame): Promise<FrameWorld> {
+    const world = await enterWorld(frame, DRIVER_WORLD, PATIENTLY)
+    frame.world = world
+    const binding = { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }
+    void unlessGone(world.session.send("Runtime.addBinding", binding))
+    return world
   }
 
   /**
    * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
    * world is still there, but they listen to a document that is gone.
    */
-  async #renewScripts(session: DevToolsSession, world: string, condition: string): Promise<boolean> {
-    const { result } = await runOn(session, world, `return ${condition}`)
+  async #renewScripts(world: FrameWorld, condition: string): Promise<boolean> {
+    const { result } = await runOn(world, `return ${condition}`, AS_VALUE, PATIENTLY)
     if (!result.value) return false
     const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
-    await runOn(session, world, [END_OTHERS, ...own].join("\n"))
+    await runOn(world, [END_OTHERS, ...own].join("\n"), AS_VALUE, PATIENTLY)
     return true
   }
 
   async #reopen(frame: PageFrame): Promise<void> {
-    const { session } = frame
-    await unlessGone(
-      this.#enterWorld(frame).then((world) => world !== undefined && this.#renewScripts(session, world, "true")),
-    )
+    await unlessGone(this.#enter(frame).then((world) => this.#renewScripts(world, "true")))
     void this.#follow(frame)
   }
 
@@ -278,7 +268,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session: DevToolsSession,
     { executionContextId, payload: text }: Protocol.Runtime.BindingCalledEvent,
   ): void {
-    const frame = this.all.find((frame) => frame.session === session && frame.world === executionContextId)
+    const frame = this.all.find((frame) => frame.session === session && frame.world?.contextId === executionContextId)
     const [channel, payload] = JSON.parse(text) as [string, unknown]
     if (frame) this.emit("message", { frame, channel, payload })
   }
@@ -290,12 +280,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #follow(frame: PageFrame): Promise<void> {
     const { session } = frame
     try {
-      const world = await this.#enterWorld(frame)
-      if (world === undefined) return
-      if (await this.#renewScripts(session, world, "globalThis.ferrune?.root !== document"))
-        this.emit("unprepared", frame)
+      const world = await this.#enter(frame)
+      if (await this.#renewScripts(world, "globalThis.ferrune?.root !== document")) this.emit("unprepared", frame)
       while (frame.session === session) {
-        const { result, exceptionDetails } = await runOn(session, world, "return ferrune.next()")
+        const { result, exceptionDetails } = await runOn(world, "return ferrune.next()", AS_VALUE, PATIENTLY)
         const messages = result.value as ReadonlyArray<[string, unknown]> | null
         if (exceptionDetails || !messages) return
         for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload })
@@ -304,18 +292,4 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
       if (!(cause instanceof DevToolsError)) throw cause
     }
   }
-}
-
-/** Runs code as a function's body in the world that has this global object. */
-const runOn = (session: DevToolsSession, world: string, code: string) =>
-  session.send(
-    "Runtime.callFunctionOn",
-    { objectId: world, functionDeclaration: `() => { ${code}\n}`, awaitPromise: true, returnByValue: true },
-    PATIENTLY,
-  )
-
-/** The world of that name in the frame's present document: always the same one for the same name. */
-export const isolatedWorld = async (frame: PageFrame, worldName: string, timeout?: number): Promise<number> => {
-  const world = await frame.session.send("Page.createIsolatedWorld", { frameId: frame.id, worldName }, { timeout })
-  return world.executionContextId
 }

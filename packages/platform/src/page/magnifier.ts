@@ -3,7 +3,7 @@ import { unlessGone } from "./answers.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { runIsolated } from "./frame-scripts.ts"
 import type { NativePage } from "./page.ts"
-import { DRIVER_WORLD, sourceOf } from "./page-scripts.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
 import { watchNarrowing } from "./scripts/narrowing.ts"
 
 const MAX_SCALE = 3
@@ -63,6 +63,6 @@ export class Magnifier {
       session.send("DOM.scrollIntoViewIfNeeded", { backendNodeId: root.backendNodeId, rect }),
     ])
     if (factor < 1) return
-    for (const frame of tree.all) void unlessGone(runIsolated(frame, DRIVER_WORLD, sourceOf(watchNarrowing)))
+    for (const frame of tree.all) void unlessGone(runIsolated(frame, DRIVER_WORLD, `(${watchNarrowing})()`))
   }
 }

@@ -3,7 +3,7 @@ import { toMainFrame } from "./frame-offset.ts"
 import { runIsolated } from "./frame-scripts.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import type { NativePage } from "./page.ts"
-import { DRIVER_WORLD, sourceOf } from "./page-scripts.ts"
+import { DRIVER_WORLD } from "./page-scripts.ts"
 import { offerSuggestions, type Suggested } from "./scripts/suggestions.ts"
 
 /** Chromium shows no `<datalist>` of a controlled frame. The window draws it, and the page keeps the keyboard. */
@@ -20,7 +20,7 @@ export class Suggestions {
     tree.on("navigated", ({ frame }) => (frame === this.#shownFor || frame === tree.main) && this.#hide())
     tree.on("removed", (frame) => frame === this.#shownFor && this.#hide())
     tree.on("message", ({ frame, channel, payload }) => {
-      if (channel === "listed") this.#run(frame, sourceOf(offerSuggestions))
+      if (channel === "listed") this.#run(frame, `(${offerSuggestions})()`)
       if (channel !== "suggested") return
       if (payload) void unlessGone(this.#show(tree, frame, payload as Suggested))
       else if (frame === this.#shownFor) this.#hide()

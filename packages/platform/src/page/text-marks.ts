@@ -1,16 +1,15 @@
 import { unlessGone } from "./answers.ts"
-import { isolatedWorld, type PageFrame } from "./frame-tree.ts"
-import { DRIVER_WORLD } from "./page-scripts.ts"
+import type { PageFrame } from "./frame-tree.ts"
+import { driverWorld, runOn } from "./frame-worlds.ts"
 import type { Stretch } from "./scripts/mark-matches.ts"
 
 const objectGroup = "text-marks"
 const timeout = 2_000
 
 const marksIn = async (frame: PageFrame) => {
-  const { session } = frame
-  const contextId = await isolatedWorld(frame, DRIVER_WORLD, timeout)
-  const expression = "ferrune.marks?.stretches() ?? []"
-  const { result } = await session.send("Runtime.evaluate", { expression, contextId, objectGroup }, { timeout })
+  const world = await driverWorld(frame, timeout)
+  const { session } = world
+  const { result } = await runOn(world, "return ferrune.marks?.stretches() ?? []", { objectGroup }, timeout)
   if (result.subtype !== "array" || result.objectId === undefined) return []
   const members = await session.send(
     "Runtime.getProperties",

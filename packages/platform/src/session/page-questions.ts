@@ -3,9 +3,8 @@ import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import { tellDriven } from "../page/driven-documents.ts"
 import { FloatingVideo } from "../page/floating-video.ts"
-import { isolatedWorld, type PageFrame, type PageMessage } from "../page/frame-tree.ts"
+import type { PageFrame, PageMessage } from "../page/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import { DRIVER_WORLD } from "../page/page-scripts.ts"
 import type { Pages } from "../page/pages.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
@@ -177,7 +176,9 @@ export class PageQuestions {
     if (channel === "ready" && page.dialogs.isDriven) tellDriven(page, [frame])
     if (channel !== "ask") return
     const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
-    void this.#answer(page, frame, subject, details)?.then((answer) => this.#reply(frame, id, answer))
+    void this.#answer(page, frame, subject, details)?.then((answer) =>
+      page.frame?.tree.send(frame, "answer", { id, answer }),
+    )
   }
 
   #answer(page: NativePage, frame: PageFrame, subject: string, details: string): Promise<string> | undefined {
@@ -210,15 +211,6 @@ export class PageQuestions {
       default:
         return this.#own.find((question) => question.subject === subject)?.answer(page, frame, details)
     }
-  }
-
-  async #reply(frame: PageFrame, id: string, answer: string): Promise<void> {
-    const expression = `ferrune.receive("answer", ${JSON.stringify({ id, answer })})`
-    await unlessGone(
-      isolatedWorld(frame, DRIVER_WORLD).then((contextId) =>
-        frame.session.send("Runtime.evaluate", { expression, contextId }),
-      ),
-    )
   }
 
   async #lookUp(page: NativePage, frame: PageFrame, name: string): Promise<string> {

@@ -1,5 +1,7 @@
-import { isolatedWorld, type PageFrame } from "../page/frame-tree.ts"
-import { DRIVER_WORLD } from "../page/page-scripts.ts"
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
+import type { PageFrame } from "../page/frame-tree.ts"
+import { driverWorld, runOn } from "../page/frame-worlds.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
 
 /** Runs in the document. The offer holds until the pointer is next pressed. */
@@ -18,22 +20,25 @@ const makeCarrier = (): HTMLInputElement => {
   return carrier
 }
 
-type World = Pick<InterfaceDocument, "session" | "contextId">
-
-const fillCarrier = async ({ session, contextId }: World, expression: string, path: string): Promise<void> => {
-  const { result } = await session.send("Runtime.evaluate", { expression, contextId })
-  const { objectId } = result
+const fillCarrier = async (
+  session: DevToolsSession,
+  { objectId }: Protocol.Runtime.RemoteObject,
+  path: string,
+): Promise<void> => {
   if (objectId === undefined) return
   await session.send("DOM.setFileInputFiles", { objectId, files: [path] })
   await session.send("Runtime.releaseObject", { objectId })
 }
 
 /** Only the pointer starts a drag: the one that the present press may become carries the file. */
-export const offerFileToDrag = (document: InterfaceDocument, path: string): Promise<void> =>
-  fillCarrier(document, `(${makeCarrier})()`, path)
+export const offerFileToDrag = async ({ session, contextId }: InterfaceDocument, path: string): Promise<void> => {
+  const { result } = await session.send("Runtime.evaluate", { expression: `(${makeCarrier})()`, contextId })
+  await fillCarrier(session, result, path)
+}
 
 /** The same in a web page's frame. */
 export const offerFileInFrame = async (frame: PageFrame, path: string): Promise<void> => {
-  const world = { session: frame.session, contextId: await isolatedWorld(frame, DRIVER_WORLD) }
-  await fillCarrier(world, 'ferrune.receive("carrier")', path)
+  const world = await driverWorld(frame)
+  const { result } = await runOn(world, 'return ferrune.receive("carrier")')
+  await fillCarrier(world.session, result, path)
 }

@@ -9,6 +9,8 @@ import { type DriverFrame, frameOfRef, type TabControl, type Tabs } from "./tabs
 
 const WORLD = "vesk"
 const CONTEXT_TRIES = 3
+/** Chromium's words. */
+const LOST_WORLD = "Cannot find context"
 /** The protocol tells of a frame's own process a moment after the frame. */
 const SESSION_TRIES = 5
 const SESSION_RETRY_MS = 40
@@ -83,15 +85,27 @@ export const makeFrames = (tabs: Tabs) => {
       ),
     )
 
+  /**
+   * The global object of our script's world. When the page changes its process, the world's number may become that of the page's
+   * own scripts, which must not read what an agent types: our world has another number then.
+   */
+  const globalOf = Effect.fnUntraced(function* (tab: TabId, frame: DriverFrame) {
+    const { executionContextId: contextId } = yield* worldOf(tab, frame)
+    const found = yield* inFrame(tab, frame, "Runtime.evaluate", { expression: "globalThis", contextId })
+    const { executionContextId } = yield* worldOf(tab, frame)
+    if (executionContextId !== contextId) return yield* fail("PageError", `${LOST_WORLD}: the page has moved on`)
+    return (yield* decode(Evaluated, found, "the page")).result.objectId
+  })
+
   const evaluateOnce = Effect.fnUntraced(function* (
     tab: TabId,
     frame: DriverFrame,
     expression: string,
     returnByValue: boolean,
   ) {
-    const { executionContextId } = yield* worldOf(tab, frame)
-    const params = { expression, contextId: executionContextId, returnByValue, awaitPromise: true }
-    const answer = yield* inFrame(tab, frame, "Runtime.evaluate", params)
+    const objectId = yield* globalOf(tab, frame)
+    const params = { objectId, functionDeclaration: `() => (${expression})`, returnByValue, awaitPromise: true }
+    const answer = yield* inFrame(tab, frame, "Runtime.callFunctionOn", params)
     const { result, exceptionDetails } = yield* decode(Evaluated, answer, "the page")
     if (exceptionDetails === undefined) return result
     const { text, exception } = exceptionDetails
@@ -104,7 +118,7 @@ export const makeFrames = (tabs: Tabs) => {
     ).pipe(
       Effect.retry({
         times: CONTEXT_TRIES - 1,
-        while: ({ reason, message }) => reason === "PageError" && message.includes("Cannot find context"),
+        while: ({ reason, message }) => reason === "PageError" && message.includes(LOST_WORLD),
       }),
       inTime,
     )

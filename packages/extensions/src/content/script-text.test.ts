@@ -1,0 +1,21 @@
+import { createContext, runInContext } from "node:vm"
+import { expect, test } from "vitest"
+import { beforeFunction, onlyWhere } from "./script-text.ts"
+
+test("a script shares its names with the next one there, whichever way it came", () => {
+  const world = createContext({ here: true })
+  expect(runInContext(`(${beforeFunction("const first = 1 // the end")})`, world)).toBeTypeOf("function")
+  expect(runInContext(onlyWhere("here", "const second = first + 1; second"), world)).toBe(2)
+  expect(runInContext("first + second", world)).toBe(3)
+})
+
+test("a script runs only where its mark is, and is as strict as it says", () => {
+  const kindOfThis = "(function () { return typeof this })()"
+  const strict = `/* one ** / */ // two\n 'use strict'; ${kindOfThis}`
+  const marked = createContext({ here: true })
+  expect(runInContext(onlyWhere("here", strict), marked)).toBe("undefined")
+  expect(runInContext(onlyWhere("here", `0; ${strict}`), marked)).toBe("object")
+  const other = createContext({})
+  expect(() => runInContext(onlyWhere("here", "globalThis.told = 1"), other)).toThrow()
+  expect(other).toEqual({})
+})
