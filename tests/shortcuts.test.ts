@@ -236,6 +236,8 @@ test("before a document has begun, shortcuts work and Chromium gets no key; afte
 const showStartPage = async () => {
   await browser.send({ _tag: "ShowFerruneHome" })
   await browser.until("the start page", ({ activeTabId, overlay }) => activeTabId === null && overlay === null)
+  // A command bar that still fades away has its text.
+  await eventually(() => browser.run(`document.querySelector("input") === null`, "Overlay"), true)
   const isReady = `${HAS_KEYBOARD} && document.querySelector("[data-typing-opens]") !== null`
   await vi.waitUntil(() => browser.run(isReady), PATIENCE)
 }
