@@ -9,8 +9,8 @@ import { type DriverFrame, frameOfRef, type TabControl, type Tabs } from "./tabs
 
 const WORLD = "vesk"
 const CONTEXT_TRIES = 3
-/** Chromium's words. */
-const LOST_WORLD = "Cannot find context"
+/** Chromium's words for what went with its document, or with the connection. */
+const LOST_WORLD = /Cannot find context|Could not find object/
 /** The protocol tells of a frame's own process a moment after the frame. */
 const SESSION_TRIES = 5
 const SESSION_RETRY_MS = 40
@@ -87,14 +87,23 @@ export const makeFrames = (tabs: Tabs) => {
 
   /**
    * The global object of our script's world. When the page changes its process, the world's number may become that of the page's
-   * own scripts, which must not read what an agent types: our world has another number then.
+   * own scripts, which must not read what an agent types: our world has another number then. The object is never another's.
    */
-  const globalOf = Effect.fnUntraced(function* (tab: TabId, frame: DriverFrame) {
+  const enterWorld = Effect.fnUntraced(function* (tab: TabId, frame: DriverFrame) {
     const { executionContextId: contextId } = yield* worldOf(tab, frame)
     const found = yield* inFrame(tab, frame, "Runtime.evaluate", { expression: "globalThis", contextId })
     const { executionContextId } = yield* worldOf(tab, frame)
-    if (executionContextId !== contextId) return yield* fail("PageError", `${LOST_WORLD}: the page has moved on`)
+    if (executionContextId !== contextId) return yield* fail("PageError", "Cannot find context: the page has moved on")
     return (yield* decode(Evaluated, found, "the page")).result.objectId
+  })
+
+  const globals = new WeakMap<DriverFrame, string>()
+
+  const inWorld = Effect.fnUntraced(function* (tab: TabId, frame: DriverFrame, call: object) {
+    const objectId = globals.get(frame) ?? (yield* enterWorld(tab, frame))
+    if (objectId !== undefined) globals.set(frame, objectId)
+    const called = inFrame(tab, frame, "Runtime.callFunctionOn", { objectId, ...call })
+    return yield* Effect.tapError(called, () => Effect.sync(() => globals.delete(frame)))
   })
 
   const evaluateOnce = Effect.fnUntraced(function* (
@@ -103,9 +112,8 @@ export const makeFrames = (tabs: Tabs) => {
     expression: string,
     returnByValue: boolean,
   ) {
-    const objectId = yield* globalOf(tab, frame)
-    const params = { objectId, functionDeclaration: `() => (${expression})`, returnByValue, awaitPromise: true }
-    const answer = yield* inFrame(tab, frame, "Runtime.callFunctionOn", params)
+    const call = { functionDeclaration: `() => (${expression})`, returnByValue, awaitPromise: true }
+    const answer = yield* inWorld(tab, frame, call)
     const { result, exceptionDetails } = yield* decode(Evaluated, answer, "the page")
     if (exceptionDetails === undefined) return result
     const { text, exception } = exceptionDetails
@@ -118,7 +126,7 @@ export const makeFrames = (tabs: Tabs) => {
     ).pipe(
       Effect.retry({
         times: CONTEXT_TRIES - 1,
-        while: ({ reason, message }) => reason === "PageError" && message.includes(LOST_WORLD),
+        while: ({ reason, message }) => reason === "PageError" && LOST_WORLD.test(message),
       }),
       inTime,
     )
