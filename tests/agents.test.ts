@@ -374,7 +374,7 @@ test("a page that fills the screen during a question has to leave it, and nothin
   await eventually(questions.isAsked, true)
   const code = "document.documentElement.requestFullscreen()"
   await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
-  await questions.answer("Allow Once")
+  await questions.press("Allow Once")
   expect(await questions.isAsked()).toBe(true)
   await eventually(() => browser.runInPage(tab, "document.fullscreenElement"), null)
   await questions.answer("Deny")

@@ -41,22 +41,33 @@ export const questionsOf = (browser: () => DrivenBrowser) => {
     throw new Error("The browser asked nothing")
   }
 
+  /** Presses a button of the question on screen once, as soon as there is one, and gives the question's text. */
+  const press = async (label: string): Promise<string> => {
+    const box = await whenShown()
+    await wait(DEAF_MS)
+    const button = partsOf(box).find((part) => part.nodeName === "BUTTON" && textOf(part) === label)
+    if (button === undefined) throw new Error(`The question has no ${label}: ${textOf(box)}`)
+    const { quads } = (await send("DOM.getContentQuads", { nodeId: button.nodeId })) as {
+      readonly quads: ReadonlyArray<ReadonlyArray<number>>
+    }
+    const [x = 0, y = 0] = quads[0] ?? []
+    for (const type of ["mousePressed", "mouseReleased"])
+      await send("Input.dispatchMouseEvent", { type, x: x + 2, y: y + 2, button: "left", clickCount: 1 })
+    return textOf(box)
+  }
+
   return {
     isAsked: async () => (await shown()) !== undefined,
+    press,
 
-    /** Presses a button of the question on screen, as soon as there is one, and gives the question's text. */
+    /** Presses again when nothing happens, as a person does: a question that may be covered at the moment hears nothing. */
     answer: async (label: string): Promise<string> => {
-      const box = await whenShown()
-      await wait(DEAF_MS)
-      const button = partsOf(box).find((part) => part.nodeName === "BUTTON" && textOf(part) === label)
-      if (button === undefined) throw new Error(`The question has no ${label}: ${textOf(box)}`)
-      const { quads } = (await send("DOM.getContentQuads", { nodeId: button.nodeId })) as {
-        readonly quads: ReadonlyArray<ReadonlyArray<number>>
+      for (;;) {
+        const text = await press(label)
+        await wait(DEAF_MS)
+        const box = await shown()
+        if (box === undefined || textOf(box) !== text) return text
       }
-      const [x = 0, y = 0] = quads[0] ?? []
-      for (const type of ["mousePressed", "mouseReleased"])
-        await send("Input.dispatchMouseEvent", { type, x: x + 2, y: y + 2, button: "left", clickCount: 1 })
-      return textOf(box)
     },
   }
 }
