@@ -402,8 +402,26 @@ const driveHidden = async (body: string, userBody = FIELD) => {
     for (const type of ["rawKeyDown", "keyUp"])
       await client.send("Input.dispatchKeyEvent", { type, key, code, modifiers, windowsVirtualKeyCode: 13 })
   }
-  return { hidden, click, press }
+  return { hidden, client, click, press }
 }
+
+test("a program's click reaches no frame of another site that it isn't meant for", async () => {
+  const inner = withBody("<button style='position:fixed;inset:0'>", "/page", "localhost")
+  const { hidden, client } = await driveHidden(`<iframe src="${inner}" style="position:fixed;inset:0"></iframe>`)
+  const frame = hidden.frames.find(({ parentId }) => parentId !== undefined)!
+  await runInFrame(
+    frame,
+    `heard = []; for (const type of ["pointerdown", "mousedown", "click"])
+    addEventListener(type, () => heard.push(type)); 1`,
+  )
+  const click = async (frames: ReadonlyArray<string>) => {
+    for (const type of ["mousePressed", "mouseReleased"])
+      await client.send("Input.dispatchMouseEvent", { type, x: 100, y: 100, button: "left", clickCount: 1, frames })
+    return runInFrame(frame, "heard")
+  }
+  expect(await click([hidden.frames[0]!.id])).toEqual([])
+  expect(await click([hidden.frames[0]!.id, frame.id])).toEqual(["pointerdown", "mousedown", "click"])
+})
 
 const COUNTING = `<body style="height:600px"><script>log = []
   for (const type of ["click", "keydown"]) addEventListener(type, ({ key }) => log.push(key ?? type))</script>`

@@ -15,6 +15,7 @@ import { observeDocument } from "./scripts/observer.ts"
 import { witnessOpenings } from "./scripts/openings.ts"
 import { keepPageState, mayKeep } from "./scripts/page-state.ts"
 import { leaveOutForeignFrames } from "./scripts/printing.ts"
+import { refuseClicks } from "./scripts/refused-clicks.ts"
 import { handKeyboardOn } from "./scripts/returning-keyboard.ts"
 import { reportRoot } from "./scripts/root.ts"
 import { keepTyping } from "./scripts/typing.ts"
@@ -51,6 +52,7 @@ const WATCHERS = [
   reportActivity,
   witnessOpenings,
   leaveOutForeignFrames,
+  refuseClicks,
 ]
 
 export const driverScript = (): PageScript => ({

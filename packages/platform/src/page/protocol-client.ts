@@ -4,6 +4,7 @@ import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.
 import { Emitter } from "../emitter.ts"
 import { whileDrawn } from "./capture.ts"
 import { tellDriven } from "./driven-documents.ts"
+import { clickWithin } from "./meant-click.ts"
 import type { NativePage } from "./page.ts"
 import { PageConnection } from "./page-connection.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
@@ -105,9 +106,12 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
       return {}
     },
-    "Input.dispatchMouseEvent": (params, session) => {
+    // `frames` is ours: the ones that a press is meant for.
+    "Input.dispatchMouseEvent": ({ frames, ...params }, session) => {
       const send = () => session.send("Input.dispatchMouseEvent", params as never, { timeout: 0 })
-      return params.type === "mousePressed" ? pressMouse(this.#page, send) : send()
+      if (params.type !== "mousePressed") return send()
+      const meant = frames as ReadonlyArray<string> | undefined
+      return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, send) : send()))
     },
     "Input.dispatchKeyEvent": (params, session) =>
       pressKey(this.#page, params, (timestamp) =>

@@ -46,6 +46,9 @@ const isNear = (one: Position, other: Position): boolean =>
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
 
+const idsAround = ({ id, parent }: DriverFrame): ReadonlyArray<string> =>
+  parent === null ? [id] : [id, ...idsAround(parent.frame)]
+
 /** An element that can't take the action yet may soon. */
 export const whenActionable = <Value>(attempt: Effect.Effect<Value, ControlError>) =>
   Effect.retry(attempt, {
@@ -99,10 +102,11 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
 
   const click = Effect.fnUntraced(function* (tab: TabId, ref: string, button: MouseButton, count: number) {
     const place = yield* hover(tab, ref)
-    const { point } = place
+    const { point, frame } = place
+    const extra = { button, frames: idsAround(frame) }
     for (let clickCount = 1; clickCount <= count; clickCount++) {
       yield* refuseOtherFrame(tab, place)
-      for (const type of ["mousePressed", "mouseReleased"]) yield* mouse(tab, type, point, { button, clickCount })
+      for (const type of ["mousePressed", "mouseReleased"]) yield* mouse(tab, type, point, { ...extra, clickCount })
       if (yield* hasDialog(tab)) return
     }
   })
