@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { activeTabOf, DEFAULT_THEME_ID, ProfileId, type SavedTab } from "@ferrune/protocol"
-import { profileDir } from "../apps/shell/src/profiles/profile-files.ts"
-import { encodeSavedProfiles } from "../apps/shell/src/profiles/saved-profiles.ts"
+import { profileDir } from "../apps/shell/src/core/profiles/profile-files.ts"
+import { encodeSavedProfiles } from "../apps/shell/src/core/profiles/saved-profiles.ts"
 import { DrivenBrowser, freshFolder, startSite } from "../tests/driver.ts"
 
 /** From the start of the process until the sidebar lists the saved tabs of five profiles and the shown page is there. */

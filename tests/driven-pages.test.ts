@@ -6,7 +6,7 @@ import { Effect } from "effect"
 import sharp from "sharp"
 import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
-import { makePages, type PageDriver } from "../apps/shell/src/pages/driving/page-driver.ts"
+import { makePages, type PageDriver } from "../apps/shell/src/features/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
 import {
   at,

@@ -1,4 +1,4 @@
-import { siteKey } from "../apps/shell/src/workspace/site-key.ts"
+import { siteKey } from "../apps/shell/src/features/workspace/site-key.ts"
 
 export const ORGANISATION = "org-boulangerie"
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { type Chromium, type NativePage, Pages, startChromium, Windows } from "@ferrune/platform"
 import { expect, test } from "vitest"
-import * as media from "../apps/shell/src/media/page-media.ts"
+import * as media from "../apps/shell/src/features/media/page-media.ts"
 import { share } from "./share.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }

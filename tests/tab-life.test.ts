@@ -7,7 +7,7 @@ import { join } from "node:path"
 import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
-import { snapshotName } from "../apps/shell/src/pictures/snapshots.ts"
+import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 

@@ -5,7 +5,7 @@ import { build, type OutputFile, type Plugin } from "esbuild"
 import * as contextScripts from "../../packages/extensions/src/context-scripts.ts"
 import * as hostScript from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
-import { PAGE_DIGESTS } from "./src/offline-pages/page-digests.ts"
+import { PAGE_DIGESTS } from "./src/features/offline-pages/page-digests.ts"
 
 /** Bundled code finds the files that lie beside its source. */
 const keepPlace = (source: string, path: string, outDir: string): string => {

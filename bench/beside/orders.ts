@@ -1,6 +1,6 @@
 import { TabId } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
-import { Browser } from "../../apps/shell/src/browser/browser-interface.ts"
+import { Browser } from "../../apps/shell/src/core/browser-interface.ts"
 import { ChromiumPlatform } from "../../apps/shell/src/engine/chromium/chromium-platform.ts"
 import { FIRST_DRAWING, KEY_EVENTS } from "./contender.ts"
 

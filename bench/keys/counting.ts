@@ -1,6 +1,6 @@
 import { Layer } from "effect"
 import { DevToolsSession } from "../../packages/platform/src/devtools.ts"
-import { Shortcuts } from "../../packages/platform/src/window/shortcuts.ts"
+import { Shortcuts } from "../../packages/platform/src/keyboard/shortcuts.ts"
 
 export type Outcome = "ours" | "chromium"
 

@@ -1,12 +1,12 @@
 import { join } from "node:path"
 import { inspect } from "node:util"
 import { type Application, Chromium } from "@ferrune/platform/startup"
-import { keepLaunches, makeApplication } from "./application.ts"
-import { failToStart } from "./fatal.ts"
-import { MAIN_WINDOW_SIZE } from "./main-window-size.ts"
-import { keepRunLog } from "./run-log.ts"
+import { MAIN_WINDOW_SIZE } from "./core/window/main-window-size.ts"
+import { keepLaunches, makeApplication } from "./engine/desktop/application.ts"
+import { failToStart } from "./process/fatal.ts"
+import { keepRunLog } from "./process/run-log.ts"
+import { spareHighestCompiler } from "./process/spare-compiler.ts"
 import type { Parts } from "./runtime.ts"
-import { spareHighestCompiler } from "./spare-compiler.ts"
 
 /** This build neither reports anything nor replaces itself, whatever it is told. */
 const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VESK_UPDATES: "0" })

@@ -3,9 +3,9 @@ import { createRequire } from "node:module"
 import { release } from "node:os"
 import { join } from "node:path"
 import { Effect, Layer } from "effect"
-import { applicationName } from "../application.ts"
-import type { Environment } from "../environment.ts"
+import type { Environment } from "../process/environment.ts"
 import { chromiumEngine } from "./chromium/chromium-engine.ts"
+import { applicationName } from "./desktop/application.ts"
 
 const MODULE = "embedded-webkit.node"
 /** The kernel of the first macOS whose WebKit does. */

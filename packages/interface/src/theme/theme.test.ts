@@ -1,6 +1,6 @@
 import { type Backdrop, backdropOf, PRESET_THEMES, type Scheme } from "@ferrune/protocol"
 import { describe, expect, test } from "vitest"
-import { someState } from "../../../../packages/protocol/src/testing.ts"
+import { someState } from "../../../protocol/src/testing.ts"
 import { contrastRatio } from "./color-rules.ts"
 import {
   backdropColors,

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import type { RequestAnswer } from "../page/interception.ts"
+import type { RequestAnswer } from "../page/navigation/interception.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { readJson, writeJson } from "./bytes-in-json.ts"

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { RESERVED_KEY_SETTINGS } from "../window/reserved-keys.ts"
+import { RESERVED_KEY_SETTINGS } from "../keyboard/reserved-keys.ts"
 import { keepFile } from "./keep-file.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }

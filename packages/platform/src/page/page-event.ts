@@ -1,5 +1,5 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
-import type { PageFrame } from "./frame-tree.ts"
+import type { PageFrame } from "./frames/frame-tree.ts"
 import type { NativePage } from "./page.ts"
 
 export type NativePageEvent =

@@ -1,4 +1,4 @@
-import type { PageFrame } from "../page/frame-tree.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { NativePermissionCheck, NativePermissionRequest } from "./session.ts"
 

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { PageFrame } from "../page/frame-tree.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { MachineGrants } from "./machine-grants.ts"
 

@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { Chromium } from "../chromium/chromium.ts"
 import { unlessGone } from "../page/answers.ts"
-import type { PageFrame } from "../page/frame-tree.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"

@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
-import type { PageFrame } from "../page/frame-tree.ts"
-import { driverWorld, runOn } from "../page/frame-worlds.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
+import { driverWorld, runOn } from "../page/frames/frame-worlds.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
 
 /** Runs in the document. The offer holds until the pointer is next pressed. */

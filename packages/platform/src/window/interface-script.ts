@@ -1,5 +1,5 @@
-import { isCommandKey } from "../host/document/command-key.ts"
-import { takeKeys } from "../host/document/take-keys.ts"
+import { isCommandKey } from "../keyboard/document/command-key.ts"
+import { takeKeys } from "../keyboard/document/take-keys.ts"
 
 /**
  * These functions run inside interface documents, before any of their own scripts. Each is sent as its text, so it uses

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { UiHost } from "@ferrune/engine"
 import { Effect, Layer } from "effect"
-import { ICONS_SCHEME, serveIcons } from "../../extensions/toolbar.ts"
+import { ICONS_SCHEME, serveIcons } from "../extensions/toolbar.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { engineLayer } from "./engine.ts"
 import { uiHostLayer } from "./ui-host.ts"

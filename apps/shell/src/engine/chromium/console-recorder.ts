@@ -1,5 +1,5 @@
 import type { ConsoleLine } from "@ferrune/platform"
-import { cutBetweenWords, masked } from "../../masking.ts"
+import { cutBetweenWords, masked } from "../../process/masking.ts"
 
 const MAX_LINES = 36
 const MAX_MESSAGE = 500

@@ -6,7 +6,7 @@ import {
   type NativeSignInRequest,
 } from "@ferrune/platform"
 import { Effect } from "effect"
-import { appNameOf, appSchemeOf, askedByPage } from "../../permissions/asked-permissions.ts"
+import { appNameOf, appSchemeOf, askedByPage } from "../asked-permissions.ts"
 import { downloadOf } from "./download.ts"
 import { pageOf } from "./pages.ts"
 import { safeAnswer } from "./safe-answer.ts"

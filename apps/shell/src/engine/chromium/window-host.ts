@@ -1,6 +1,6 @@
 import { WindowHost } from "@ferrune/engine"
 import { Effect, Layer } from "effect"
-import { windowModeOf } from "../../environment.ts"
+import { windowModeOf } from "../../process/environment.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { hostWindowOf } from "./host-window.ts"
 

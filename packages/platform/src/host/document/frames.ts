@@ -1,11 +1,11 @@
+import { watchLent } from "../../keyboard/document/lent-keyboard.ts"
+import { awaitDocument, watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
 import { isLoaded, markLoaded } from "./documents.ts"
 import { colorEdge } from "./edge.ts"
-import { watchLent } from "./lent-keyboard.ts"
 import { focusView, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
 import { emit, register } from "./registry.ts"
-import { awaitDocument, watchTyping } from "./type-ahead.ts"
 import { watchFocus } from "./window.ts"
 
 /** How a view lies in its window. Every member but `id` may be left out, and then stays as it is. */

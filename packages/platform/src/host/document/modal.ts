@@ -1,5 +1,5 @@
+import { isCommandKey } from "../../keyboard/document/command-key.ts"
 import boxes from "./boxes.css" with { type: "css" }
-import { isCommandKey } from "./command-key.ts"
 import { focusedView } from "./covering.ts"
 import { loadedDocument, loadedDocuments } from "./documents.ts"
 import { themedElement } from "./edge.ts"

@@ -1,13 +1,13 @@
-import type { ProgramKey } from "./collected-keys.ts"
+import type { ProgramKey } from "../../keyboard/document/collected-keys.ts"
+import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../../keyboard/document/lent-keyboard.ts"
+import { isKeptForField, takeFromPage } from "../../keyboard/document/type-ahead.ts"
 import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
-import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "./lent-keyboard.ts"
 import { expectCover, focusAgain, focusView, hasModal, viewGivenKeyboard } from "./modal.ts"
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
-import { isKeptForField, takeFromPage } from "./type-ahead.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void

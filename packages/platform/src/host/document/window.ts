@@ -1,9 +1,9 @@
-import { isCommandKey } from "./command-key.ts"
+import { isCommandKey } from "../../keyboard/document/command-key.ts"
+import { watchLent } from "../../keyboard/document/lent-keyboard.ts"
+import { takeKeys } from "../../keyboard/document/take-keys.ts"
+import { watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { colorEdge } from "./edge.ts"
-import { watchLent } from "./lent-keyboard.ts"
 import { emit, register } from "./registry.ts"
-import { takeKeys } from "./take-keys.ts"
-import { watchTyping } from "./type-ahead.ts"
 
 export type DisplayState = "normal" | "minimized" | "maximized" | "fullscreen"
 

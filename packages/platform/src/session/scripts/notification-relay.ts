@@ -1,4 +1,4 @@
-import type {} from "../../page/scripts/driver.ts"
+import type {} from "../../page/scripts/document/driver.ts"
 import type { News, Wish } from "../notifications/notice.ts"
 
 /**

@@ -1,4 +1,4 @@
-import type {} from "../../page/scripts/driver.ts"
+import type {} from "../../page/scripts/document/driver.ts"
 
 declare global {
   /** It opens once in a window, while our scripts run anew when the page rewrites its document. */

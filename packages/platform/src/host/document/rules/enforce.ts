@@ -1,4 +1,4 @@
-import { EXTENSION_FILES } from "../../../page/extension-files.ts"
+import { EXTENSION_FILES } from "../../../page/windows/extension-files.ts"
 import { frameOf, interceptorOf, releasedWith, whenAttached } from "../pages.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"

@@ -1,0 +1,117 @@
+import type { ActionId } from "@ferrune/protocol"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import type { RazaziVavRecord } from "../../state/records.ts"
+import { commanding } from "../../state/state-fixture.ts"
+import type { FakePage } from "../../tabs/fake-page.ts"
+
+const A = "https://a.test/"
+
+const run = (browser: TestBrowser, ...actions: ReadonlyArray<ActionId>) => {
+  for (const action of actions) browser.runUserAction(action, "Ui")
+}
+
+it(
+  "goes round through the tabs, and leaves Today with what is on screen when it is cleared",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const [first, second, third] = [A, A, A].map((url) => browser.add("Today", url))
+    browser.select(first!.id)
+    run(browser, "PreviousTab")
+    expect(browser.profile.activeTabId).toBe(third!.id)
+    run(browser, "NextTab", "NextTab")
+    expect(browser.profile.activeTabId).toBe(second!.id)
+    run(browser, "ClearToday")
+    yield* browser.pass()
+    expect(browser.idsIn("Today")).toEqual([second!.id])
+    expect(browser.called("archived").map((call) => call.at(-1))).toEqual(["Cleared"])
+  }),
+)
+
+it(
+  "pins a tab again in the folder and place that it left, as long as there is that folder",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const [top, one, two, three] = ["top", "one", "two", "three"].map(() => browser.add("Pinned").id)
+    const folder = browser.createFolder(browser.profile, null, 0, [one!, two!, three!])
+    browser.select(two!)
+    const tree = () =>
+      browser.profile.pinnedTree.map((node) => (node._tag === "Tab" ? node.id : node.children.map(({ id }) => id)))
+    run(browser, "TogglePin")
+    expect([tree(), browser.idsIn("Today")]).toEqual([[[one, three], top], [two]])
+    run(browser, "TogglePin")
+    expect(tree()).toEqual([[one, two, three], top])
+    run(browser, "TogglePin")
+    browser.removeFolder(folder, false)
+    run(browser, "TogglePin")
+    expect(tree()).toEqual([one, two, three, top])
+  }),
+)
+
+it(
+  "acts on the window that has the keyboard, and on the preview before the tab below it",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const tab = browser.openTab(browser.profile, A, true, "Today")
+    yield* browser.pass()
+    browser.openPeek(browser.profile, "https://b.test/", tab.id)
+    const peek = browser.peek!.view.page
+    run(browser, "CopyUrl", "Reload")
+    expect(browser.called("writeText")).toEqual([["writeText", peek.url()]])
+    expect([pageOf(tab).loads, (peek as FakePage).loads]).toEqual([[A], ["https://b.test/", "reload"]])
+    run(browser, "CloseTab")
+    expect([browser.peek, browser.tabs.has(tab.id)]).toEqual([null, true])
+
+    const little = { id: "1", window: { close: () => calls.push("closed") } } as unknown as RazaziVavRecord
+    const calls: Array<string> = []
+    Object.assign(browser, {
+      focusedRazaziVav: () => little,
+      runPageAction: (_: unknown, action: string, close: () => void) =>
+        action === "CloseTab" ? close() : calls.push(action),
+      openRazaziVavInWindow: (id: string) => calls.push(`opened ${id}`),
+    })
+    Object.assign(little, { view: { page: {} } })
+    run(browser, "Reload", "CloseTab", "OpenInTab", "NewTab")
+    expect(calls).toEqual(["Reload", "closed", "opened 1"])
+    expect([browser.tabs.has(tab.id), browser.overlays.shown]).toEqual([true, { _tag: "Palette", mode: "NewTab" }])
+  }),
+)
+
+it(
+  "closes the command bar for everything but itself, and does nothing that is not to be had",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    run(browser, "NewTab", "OpenInOtherEngine", "CloseTab")
+    expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "NewTab" })
+    run(browser, "OpenLocation")
+    expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "CurrentTab" })
+    run(browser, "ToggleSidebar")
+    expect([browser.overlays.shown, browser.prefs.sidebarVisible]).toEqual([null, false])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "says that an address is copied only when it is",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    browser.openTab(browser.profile, A, true, "Today")
+    yield* browser.pass()
+    const clipboard: Array<string> = []
+    let works = false
+    Object.assign(browser.desktop, {
+      writeText: async (text: string) => {
+        clipboard.push(text)
+        return works
+      },
+    })
+    run(browser, "CopyUrl")
+    yield* browser.pass()
+    expect(browser.overlays.toast).toBeNull()
+    works = true
+    run(browser, "CopyMarkdownUrl")
+    yield* browser.pass()
+    expect(browser.overlays.toast?.kind).toBe("CopiedMarkdownUrl")
+    expect(clipboard).toEqual([A, `[Title of ${A}](${A})`])
+  }),
+)

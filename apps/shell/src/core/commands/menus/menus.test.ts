@@ -1,0 +1,218 @@
+import type { ContextMenuRequest, MenuItem } from "@ferrune/engine"
+import type { MenuEntry } from "@ferrune/protocol"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import { commanding } from "../../state/state-fixture.ts"
+import { applicationMenu } from "./application-menu.ts"
+
+/** What a menu says: "-" is a line, what can't be chosen stands in brackets, and what is checked has a tick. */
+const textOf = (item: MenuItem | MenuEntry): string => {
+  if (item._tag === "Separator") return "-"
+  if (item._tag === "Edit") return item.role
+  if (item._tag === "Submenu") return `${item.label}: ${item.items.map(textOf).join(", ")}`
+  if (item._tag === "Header") return item.label
+  return `${item.checked ? "✓ " : ""}${item.enabled === false ? `(${item.label})` : item.label}`
+}
+
+const shown = (browser: TestBrowser) => (browser.overlays.menu?.items ?? []).map(textOf)
+
+const choose = (browser: TestBrowser, label: string) => {
+  const all = (items: ReadonlyArray<MenuEntry>): ReadonlyArray<MenuEntry> =>
+    items.flatMap((item) => (item._tag === "Submenu" ? all(item.items) : [item]))
+  const item = all(browser.overlays.menu?.items ?? []).find((entry) => entry._tag === "Action" && entry.label === label)
+  if (item?._tag !== "Action" || !browser.overlays.menu) throw new Error(`The menu has no "${label}"`)
+  browser.overlays.chooseMenuItem(browser.overlays.menu.id, item.id)
+}
+
+const nothing: ContextMenuRequest = {
+  x: 0,
+  y: 0,
+  linkUrl: "",
+  sourceUrl: "",
+  image: false,
+  editable: false,
+  misspelledWord: "",
+  suggestions: [],
+  selection: "",
+}
+const always = ["(Back)", "(Forward)", "Reload", "-", "Inspect Element"]
+
+it(
+  "offers what a right click was made on",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    Object.assign(browser.profile.session.extensions, { menuItems: () => [] })
+    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    yield* browser.pass()
+    const menuOn = (request: Partial<ContextMenuRequest>) => {
+      browser.contextMenu(pageOf(tab), { ...nothing, ...request })
+      const [, items] = browser.called("popup").at(-1) ?? []
+      return (items as ReadonlyArray<MenuItem>).map(textOf)
+    }
+    expect(menuOn({})).toEqual(always)
+    expect(menuOn({ selection: "word" })).toEqual(["Copy", "-", ...always])
+    expect(menuOn({ linkUrl: "https://b.test/", image: true })).toEqual([
+      "Open Link in New Tab",
+      "-",
+      "Copy Image",
+      "Copy Image Address",
+      "-",
+      ...always,
+    ])
+    expect(menuOn({ linkUrl: "file:///etc/passwd" })[0]).toBe("(Open Link in New Tab)")
+    const misspelled = { editable: true, misspelledWord: "wrod" }
+    expect(menuOn({ ...misspelled, suggestions: ["a", "b", "c", "d", "e", "f"] }).slice(0, 6)).toEqual([
+      ...["a", "b", "c", "d", "e"],
+      "Learn Spelling",
+    ])
+    expect(menuOn(misspelled)).toEqual([
+      "(No Guesses Found)",
+      "Learn Spelling",
+      "-",
+      "Cut",
+      "Copy",
+      "Paste",
+      "-",
+      ...always,
+    ])
+  }),
+)
+
+it(
+  "moves a tab from its menu between folders, profiles and panes",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const other = browser.addProfile("other")
+    const [tab, shownTab] = [browser.add("Pinned"), browser.add("Today")]
+    const outer = browser.createFolder(browser.profile, null, 0, [])
+    browser.renameFolder(outer, "Outer")
+    const inner = browser.createFolder(browser.profile, outer, 0, [tab.id])
+    browser.renameFolder(inner, "Inner")
+    browser.select(shownTab.id)
+
+    browser.tabMenu(tab.id, 1, 2)
+    expect(shown(browser)).toEqual([
+      "Add to Favorites",
+      "Unpin Tab",
+      "Add to New Folder",
+      "Move to Folder: Outer, ✓ Outer › Inner",
+      "Remove from Folder",
+      "Rename Tab…",
+      "-",
+      "Copy Link",
+      "Duplicate",
+      "Move to Profile: Profile other",
+      "-",
+      "Open in Split View",
+      "-",
+      "Close Tab",
+    ])
+    choose(browser, "Remove from Folder")
+    expect(browser.profile.pinnedTree.map(({ id }) => id)).toEqual([outer, tab.id])
+    browser.tabMenu(tab.id, 1, 2)
+    choose(browser, "Outer › Inner")
+    browser.tabMenu(tab.id, 1, 2)
+    choose(browser, "Open in Split View")
+    browser.tabMenu(shownTab.id, 1, 2)
+    expect(shown(browser)).toContain("Separate Split View")
+    expect(shown(browser)).not.toContain("Open in Split View")
+    choose(browser, "Profile other")
+    expect([browser.tabs.has(shownTab.id), browser.profile, other.order.length]).toEqual([false, other, 1])
+    expect(browser.profile.closed).toEqual([])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "counts what a folder would take with it",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const [one, two] = [browser.add("Pinned"), browser.add("Pinned")]
+    const folder = browser.createFolder(browser.profile, null, 0, [])
+    const last = () => {
+      browser.folderMenu(folder, 0, 0)
+      return shown(browser).at(-1)
+    }
+    expect(last()).toBe("(Delete Folder and Its 0 Tabs)")
+    browser.movePinnedTab(one.id, folder, 0)
+    expect(last()).toBe("Delete Folder and Its Tab")
+    browser.movePinnedTab(two.id, folder, 0)
+    expect(last()).toBe("Delete Folder and Its 2 Tabs")
+    choose(browser, "Delete Folder and Its 2 Tabs")
+    expect([browser.profile.pinnedTree, browser.profile.closed.length]).toEqual([[], 2])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "offers for a site what there is to undo",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    yield* browser.pass()
+    browser.profile.decisions = [{ origin: "https://a.test", permission: "Camera", setting: "Allow" }]
+    pageOf(tab).zoomed = 1.5
+    const menu = () => {
+      browser.siteMenu(0, 0)
+      return shown(browser)
+    }
+    expect(menu()).toEqual([
+      "Clear Cookies and Site Data",
+      "Reset Permissions for This Site",
+      "-",
+      "Actual Size",
+      "Reload Without Cache",
+      "-",
+      "View Page Source",
+    ])
+    choose(browser, "Actual Size")
+    expect(pageOf(tab).zoomed).toBe(1)
+    pageOf(tab).load("about:blank")
+    expect(menu()).toEqual([
+      "(Clear Cookies and Site Data)",
+      "(Reset Permissions for This Site)",
+      "-",
+      "(Actual Size)",
+      "Reload Without Cache",
+      "-",
+      "(View Page Source)",
+    ])
+  }),
+)
+
+it(
+  "greys out in the application's menu what is not to be had now, and opens extensions by their names",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const all = applicationMenu(browser).map(textOf)
+    expect(all).toContain("Extensions: (No Extensions), -, Add Chrome Extension…, Vesk Store & Extensions…")
+    const installed = ["Zoom", "écrire", "Dark"].map((name) => ({ id: `of ${name}`, name, version: "1" }))
+    Object.assign(browser.profile.session.extensions, { list: () => installed })
+    const extensions = applicationMenu(browser).find((menu) => textOf(menu).startsWith("Extensions"))
+    expect(extensions && textOf(extensions)).toMatch(/^Extensions: Dark, écrire, Zoom, -/)
+    const [dark] = extensions?._tag === "Submenu" ? extensions.items : []
+    if (dark?._tag === "Action") dark.run()
+    const anchor = { x: browser.window.contentSize().width - 40, y: 8, width: 32, height: 32 }
+    expect(browser.called("activate")[0]).toContainEqual(
+      expect.objectContaining({ id: "of Dark", menu: false, anchor }),
+    )
+    expect(all).toContain("Archive: Show Archive, -, (Clear Today)")
+    expect(all.find((menu) => menu.startsWith("Profiles"))).toContain("Go to Profile: ✓ Profile default")
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "keeps settings and quitting under the application's name on macOS, and under File elsewhere",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const holding = (label: string, mac: boolean) =>
+      applicationMenu(browser, mac)
+        .map(textOf)
+        .flatMap((menu) => (menu.includes(label) ? menu.split(":", 1) : []))
+    const places = (mac: boolean) => ["Settings…", "Quit Ferrune", "About"].flatMap((label) => holding(label, mac))
+    expect(places(false)).toEqual(["File", "File", "Help"])
+    expect(places(true)).toEqual(["Ferrune Browser", "Ferrune Browser", "Ferrune Browser"])
+    yield* browser.pass()
+  }),
+)

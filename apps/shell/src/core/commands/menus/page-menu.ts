@@ -1,0 +1,61 @@
+import type { ContextMenuRequest, MenuItem, Page } from "@ferrune/engine"
+import type { BrowserContext } from "../../context.ts"
+import type { CommandOperations } from "../../operations.ts"
+import { opensFromPage } from "../../tabs/link-sites.ts"
+import { action, inGroups } from "./menu-items.ts"
+
+const MAX_SUGGESTIONS = 5
+
+const editingItems = ({ editable, selection }: ContextMenuRequest): ReadonlyArray<MenuItem> => {
+  if (editable) return (["Cut", "Copy", "Paste"] as const).map((role) => ({ _tag: "Edit", role }))
+  return selection === "" ? [] : [{ _tag: "Edit", role: "Copy" }]
+}
+
+const spellingItems = (page: Page, request: ContextMenuRequest): ReadonlyArray<MenuItem> => {
+  const { editable, misspelledWord: word, suggestions } = request
+  if (!editable || word === "") return []
+  const guesses = suggestions
+    .slice(0, MAX_SUGGESTIONS)
+    .map((guess) => action(guess, () => page.replaceMisspelling(guess)))
+  return [
+    ...(guesses.length > 0 ? guesses : [action("No Guesses Found", () => {}, false)]),
+    action("Learn Spelling", () => page.learnSpelling(word)),
+  ]
+}
+
+/** What a right click on a page offers, in whichever window the page is. */
+export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "contextMenu"> => {
+  const linkItems = (page: Page, url: string): ReadonlyArray<MenuItem> => {
+    if (url === "") return []
+    // A page must not lead to local files and the browser's own pages by way of a link.
+    return [action("Open Link in New Tab", () => page.openLink(url), opensFromPage(url))]
+  }
+
+  const imageItems = (page: Page, { image, sourceUrl, x, y }: ContextMenuRequest): ReadonlyArray<MenuItem> =>
+    image
+      ? [
+          action("Copy Image", () => page.copyImageAt(x, y)),
+          action("Copy Image Address", () => browser.desktop.writeText(sourceUrl)),
+        ]
+      : []
+
+  return {
+    contextMenu: (page, request, owner = browser.ownerOf(page)) =>
+      browser.desktop.popup(
+        inGroups(
+          linkItems(page, request.linkUrl),
+          imageItems(page, request),
+          spellingItems(page, request),
+          editingItems(request),
+          [
+            action("Back", page.goBack, page.canGoBack()),
+            action("Forward", page.goForward, page.canGoForward()),
+            action("Reload", page.reload),
+          ],
+          owner.session.extensions.menuItems(page, request),
+          browser.features.pageMenu(owner, request),
+          [action("Inspect Element", () => page.inspectElement(request.x, request.y))],
+        ),
+      ),
+  }
+}

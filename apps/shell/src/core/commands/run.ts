@@ -1,0 +1,33 @@
+import type { ShellCommand } from "@ferrune/protocol"
+import { feedbackCommands } from "../../features/feedback/feedback-commands.ts"
+import type { BrowserContext } from "../context.ts"
+import type { CommandOperations } from "../operations.ts"
+import type { Handlers } from "./handlers.ts"
+import { overlayCommands } from "./overlay-commands.ts"
+import { profileCommands } from "./profile-commands.ts"
+import { settingCommands } from "./setting-commands.ts"
+import { sidebarCommands } from "./sidebar-commands.ts"
+import { siteCommands } from "./site-commands.ts"
+import { tabCommands } from "./tab-commands.ts"
+import { windowCommands } from "./window-commands.ts"
+
+/** Carries out what the interface asks for. */
+export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run"> => {
+  const core: Partial<Handlers> = {
+    ...tabCommands(browser),
+    ...sidebarCommands(browser),
+    ...overlayCommands(browser),
+    ...siteCommands(browser),
+    ...profileCommands(browser),
+    ...settingCommands(browser),
+    ...windowCommands(browser),
+    ...feedbackCommands(browser),
+  }
+  return {
+    run: (command) => {
+      browser.usage.ranCommand(command)
+      const handler = browser.features.commands[command._tag] ?? core[command._tag]
+      ;(handler as ((command: ShellCommand) => void) | undefined)?.(command)
+    },
+  }
+}

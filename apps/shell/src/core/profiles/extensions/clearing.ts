@@ -1,0 +1,28 @@
+import type { ProfileForExtensions } from "@ferrune/engine"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../context.ts"
+import type { ProfileRecord } from "../../state/records.ts"
+import { downloadsFor } from "./downloads.ts"
+
+export const clearingFor = (browser: BrowserContext, owner: () => ProfileRecord): ProfileForExtensions["clear"] => {
+  const downloads = downloadsFor(browser, owner)
+  return async ({ history, cookies, cache, downloads: isListCleared }, since) => {
+    const { session } = owner()
+    if (history) {
+      browser.changeHistory(
+        owner(),
+        owner().history.filter(({ lastVisit }) => lastVisit < since),
+      )
+      if (since <= 0) owner().dispatch({ _tag: "ForgetClosed" })
+    }
+    if (isListCleared)
+      for (const { id, startedAt, state } of downloads.list())
+        if (startedAt >= since && state !== "Progressing" && state !== "Paused") downloads.forget(id)
+    await Effect.runPromise(
+      Effect.all([cookies ? session.clearSiteData : Effect.void, cache ? session.clearCache : Effect.void], {
+        concurrency: "unbounded",
+        discard: true,
+      }),
+    )
+  }
+}

@@ -1,0 +1,28 @@
+import { Effect } from "effect"
+import { ICON_REQUEST } from "../../../features/pictures/icons.ts"
+import type { BrowserContext } from "../../context.ts"
+import type { ProfileRecord } from "../../state/records.ts"
+import { urlOf } from "../../tabs/browser-model.ts"
+
+const originOf = (url: string) => URL.parse(url)?.origin
+
+/** The icon of a page that the profile has open or has visited, or else one of its site. */
+export const faviconsFor = (browser: BrowserContext, owner: () => ProfileRecord) => {
+  const sourceOf = (url: string): string | undefined => {
+    const open = [...browser.tabs.values()].filter(({ profile }) => profile === owner())
+    const known = [...open.map((tab) => ({ url: urlOf(tab), favicon: tab.favicon })), ...owner().history].filter(
+      ({ favicon }) => favicon,
+    )
+    const found = known.find((page) => page.url === url) ?? known.find((page) => originOf(page.url) === originOf(url))
+    return found?.favicon ?? undefined
+  }
+
+  return async (url: string): Promise<Uint8Array | undefined> => {
+    const source = sourceOf(url)
+    if (source === undefined) return undefined
+    const answer = /^data:/i.test(source)
+      ? await fetch(source)
+      : await Effect.runPromise(owner().session.fetch(source, ICON_REQUEST))
+    return answer.ok ? new Uint8Array(await answer.arrayBuffer()) : undefined
+  }
+}

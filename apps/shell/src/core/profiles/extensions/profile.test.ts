@@ -1,0 +1,45 @@
+import { expect, it } from "vitest"
+import { inBrowser } from "../../browser-fixture.ts"
+import { profileForExtensions } from "./profile.ts"
+
+it(
+  "shows and gives extensions only what belongs to their own profile",
+  inBrowser(function* (browser) {
+    const hidden = browser.addProfile("hidden")
+    const [own, other] = [
+      browser.add("Today", "https://own.test/"),
+      browser.add("Today", "https://other.test/", hidden),
+    ]
+    browser.createGroup("Secret", "Red", [other.id])
+    const { tabs, groups } = profileForExtensions(browser, () => browser.profile)
+
+    expect(tabs.order().map(({ id }) => id)).toEqual([own.id])
+    expect([tabs.find(own.id)?.url, tabs.find(other.id)]).toEqual(["https://own.test/", undefined])
+    expect(groups.list()).toEqual([])
+
+    tabs.close(other.id)
+    tabs.pin(other.id, true)
+    groups.add([own.id, other.id])
+    expect(browser.idsIn("Today", hidden)).toEqual([other.id])
+    expect(groups.list().map((group) => group.tabs)).toEqual([[own.id]])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "moves a tab to its place among all, but never out of its zone, and a group as a whole",
+  inBrowser(function* (browser) {
+    const pin = browser.add("Pinned").id
+    const [a = "", b = "", c = "", d = ""] = Array.from({ length: 4 }, (): string => browser.add("Today").id)
+    const { tabs, groups } = profileForExtensions(browser, () => browser.profile)
+    const order = () => tabs.order().map(({ id }) => id)
+
+    tabs.move(d, 2)
+    expect(order()).toEqual([pin, a, d, b, c])
+    tabs.move(d, 0)
+    expect(order()).toEqual([pin, d, a, b, c])
+    groups.move(groups.add([d, a]), 3)
+    expect(order()).toEqual([pin, b, c, d, a])
+    yield* browser.pass()
+  }),
+)

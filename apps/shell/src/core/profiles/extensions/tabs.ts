@@ -1,0 +1,92 @@
+import type { TabsForExtensions } from "@ferrune/engine"
+import { TabId, type TabZone } from "@ferrune/protocol"
+import type { BrowserContext } from "../../context.ts"
+import type { ProfileRecord, TabRecord } from "../../state/records.ts"
+import { live, titleOf, urlOf } from "../../tabs/browser-model.ts"
+
+export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): TabsForExtensions => {
+  const find = (id: string): TabRecord | undefined => {
+    const tab = browser.tabs.get(TabId.make(id))
+    return tab?.profile === owner() ? tab : undefined
+  }
+  const on = (id: string, act: (tab: TabRecord) => void) => {
+    const tab = find(id)
+    if (tab) act(tab)
+  }
+  const zoneOf = (id: string): TabZone => owner().order.find((row) => row.id === id)?.zone ?? "Today"
+
+  return {
+    order: () => owner().order,
+    active: () => owner().activeTabId,
+    // After each change all tabs are gone through for what is new, which asks little of them.
+    find: (id) => {
+      const tab = find(id)
+      return (
+        tab && {
+          id,
+          page: live(tab)?.id,
+          group: browser.groupOf(tab.id)?.id ?? null,
+          opener: tab.opener ?? null,
+          favicon: tab.favicon,
+          lastShown: tab.lastShown,
+          get url() {
+            return urlOf(tab)
+          },
+          get title() {
+            return titleOf(tab)
+          },
+        }
+      )
+    },
+    ofPage: (page) => {
+      const id = browser.tabOfContents.get(page)
+      return id !== undefined && find(id) ? id : undefined
+    },
+    // A profile that isn't shown keeps its selection for when it is.
+    select: (id) =>
+      on(id, (tab) =>
+        owner() === browser.profile ? browser.select(tab.id) : void owner().dispatch({ _tag: "Select", id: tab.id }),
+      ),
+    close: (id) => on(id, (tab) => browser.close(tab.id, true)),
+    move: (id, index) =>
+      on(id, (tab) => {
+        const zone = zoneOf(id)
+        browser.move(tab.id, zone, index - owner().order.findIndex((row) => row.zone === zone))
+      }),
+    pin: (id, isPinned) =>
+      on(id, (tab) => {
+        if (browser.keepsPlace(tab.id) === isPinned) return
+        browser.move(tab.id, isPinned ? "Pinned" : "Today", isPinned ? Number.POSITIVE_INFINITY : 0)
+      }),
+    sleep: (id) =>
+      on(id, (tab) => {
+        browser.sleep(tab)
+        browser.publish()
+      }),
+    load: (id, url) =>
+      on(id, (tab) => {
+        const page = live(tab)
+        if (page) return url === undefined ? page.reload() : page.load(url)
+        if (url !== undefined) Object.assign(tab, { url, history: null })
+        browser.wake(tab)
+        browser.publish()
+      }),
+    duplicate: (id) => {
+      const source = find(id)
+      if (source === undefined) throw new Error("The tab is closed")
+      const zone = zoneOf(id)
+      const at = owner()
+        .order.filter((row) => row.zone === zone)
+        .findIndex((row) => row.id === id)
+      const copy = browser.addTab(owner(), zone, { ...source, url: urlOf(source), title: titleOf(source) }, at + 1)
+      copy.history = live(source)?.history() ?? source.history
+      copy.opener = source.id
+      if (owner() === browser.profile) browser.select(copy.id)
+      return copy.id
+    },
+    setOpener: (id, opener) =>
+      on(id, (tab) => {
+        tab.opener = TabId.make(opener)
+      }),
+  }
+}

@@ -1,0 +1,104 @@
+import { join } from "node:path"
+import { makeBrowserStore } from "@ferrune/browser-state"
+import type { SessionOptions } from "@ferrune/engine"
+import type { ProfileId } from "@ferrune/protocol"
+import { Effect, Scope } from "effect"
+import type { BrowserContext } from "../context.ts"
+import type { ProfileRecord } from "../state/records.ts"
+import { loadSaved, type SavedFile } from "../storage/saved-file.ts"
+import {
+  restoredLiveFolder,
+  savedDecisions,
+  savedLiveFolders,
+  savedPinnedExtensions,
+} from "../storage/saved-profile-files.ts"
+import { savedHistory } from "../storage/saved-tabs.ts"
+import { followExtensions } from "./extension-events.ts"
+import type { ProfileKeeping, SavedProfileState } from "./operations.ts"
+import {
+  defaultExtensionsPath,
+  extensionsPathOf,
+  pinnedExtensionsFile,
+  privateExtensionsRoot,
+  profileDir,
+} from "./profile-files.ts"
+import { profileRecord } from "./profile-record.ts"
+import type { ProfileMeta } from "./saved-profiles.ts"
+import { sessionHandlers } from "./session-handlers.ts"
+
+/** The extensions that every public profile installs. */
+const PREINSTALL = (process.env.VESK_EXTENSIONS ?? "").split(",").filter(Boolean)
+
+const sessionOptions = (userData: string, profile: ProfileId, lender: ProfileRecord | undefined): SessionOptions =>
+  lender === undefined
+    ? { profile, storage: "Persistent", extensionsPath: extensionsPathOf(userData, profile), preinstall: PREINSTALL }
+    : {
+        profile,
+        storage: "Memory",
+        extensionsPath: join(privateExtensionsRoot(userData), profile),
+        borrowedExtensionsPath: extensionsPathOf(userData, lender.id) ?? defaultExtensionsPath(userData),
+        preinstall: [],
+      }
+
+export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping, "makeProfile" | "startProfile"> => {
+  const { storage, userData } = browser
+
+  /** Settles what stands beside the address bar, which takes the installed extensions. */
+  const finish = Effect.fnUntraced(function* (
+    owner: ProfileRecord,
+    chosen: SavedProfileState["pinned"],
+    lender: ProfileRecord | undefined,
+  ) {
+    yield* owner.session.ready
+    if (lender !== undefined) owner.pinned = new Set([...lender.pinned, ...owner.pinned])
+    else if (chosen === undefined) {
+      owner.pinned = new Set(owner.session.extensions.list().map(({ id }) => id))
+      yield* storage.save(pinnedExtensionsFile(owner.dir), savedPinnedExtensions.write(owner.pinned))
+    }
+    browser.publish()
+  })
+
+  const makeProfile = Effect.fn("Browser.makeProfile")(function* (
+    meta: ProfileMeta,
+    saved: SavedProfileState,
+    isPrivate = false,
+  ) {
+    const lender = isPrivate ? browser.publicProfile() : undefined
+    const scope = yield* Scope.fork(browser.scope)
+    const session = yield* Scope.provide(
+      browser.engine.createSession(
+        sessionOptions(userData, meta.id, lender),
+        sessionHandlers(browser, () => owner),
+      ),
+      scope,
+    )
+    const store = makeBrowserStore((change) => {
+      browser.persistence.changed(owner, change)
+      browser.publish()
+    })
+    const dir = profileDir(userData, meta.id)
+    const owner: ProfileRecord = profileRecord(store, meta, saved, { private: isPrivate, dir, session, scope })
+    yield* browser.persistence.register(owner)
+    yield* followExtensions(browser, owner)
+    yield* browser.features.startProfile(owner)
+    // The private profile stays last.
+    browser.profiles = [...browser.profiles, owner].toSorted((a, b) => Number(a.private) - Number(b.private))
+    return { owner, ready: finish(owner, saved.pinned, lender) }
+  })
+
+  const startProfile = Effect.fn("Browser.startProfile")(function* (meta: ProfileMeta) {
+    const dir = profileDir(userData, meta.id)
+    const load = <Value>(file: SavedFile<Value, never>) => loadSaved(storage, dir, file)
+    yield* storage.makeDirectory(dir)
+    yield* browser.archives.open(meta.id, dir)
+    const liveFolders = yield* load(savedLiveFolders)
+    return yield* makeProfile(meta, {
+      liveFolders: liveFolders.map((folder) => restoredLiveFolder(meta.id, folder)),
+      pinned: yield* load(savedPinnedExtensions),
+      decisions: yield* load(savedDecisions),
+      history: yield* load(savedHistory),
+    })
+  })
+
+  return { makeProfile, startProfile }
+}

@@ -1,0 +1,96 @@
+import type * as fs from "node:fs"
+import { makeBrowserStore } from "@ferrune/browser-state"
+import type { PageHistory } from "@ferrune/engine"
+import { type ProfileId, type TabGroup, TabId, type TabZone } from "@ferrune/protocol"
+import { Effect, Scope } from "effect"
+import type { NewPage, TabOperations } from "../operations.ts"
+import type { ProfileRecord, TabRecord } from "../state/records.ts"
+import { makeSnapshots } from "../storage/snapshots.ts"
+import { Storage } from "../storage/storage.ts"
+import { openStorage } from "../storage/storage-fixture.ts"
+import { profileDir } from "./profile-files.ts"
+import { makeTabPersistence, type PersistedBrowser } from "./tab-persistence.ts"
+
+export const historyOver = (...urls: ReadonlyArray<string>): PageHistory => ({
+  entries: urls.map((url) => ({ url, title: url, state: "scrolled" })),
+  index: urls.length - 1,
+})
+
+/** One run of a browser that has tabs and profiles but no pages, over the files in the folder. */
+export const startRun = Effect.fnUntraced(function* (folder: string, ids: ReadonlyArray<ProfileId>, disk?: typeof fs) {
+  const storage = yield* openStorage(disk)
+  const tabs = new Map<TabId, TabRecord>()
+  let groups: ReadonlyArray<TabGroup> = []
+  let closing = false
+
+  const makeRecord = (profile: ProfileRecord, page: NewPage) => {
+    const id = TabId.make(`${tabs.size + 1}`)
+    const { url, title = "", favicon = null, name = null, importedAs } = page
+    const tab = { id, profile, url, title, favicon, name, importedAs, history: null, committed: null, contents: null }
+    const record = { ...tab, lastShown: 0 } as TabRecord
+    tabs.set(id, record)
+    return record
+  }
+
+  const addTab: TabOperations["addTab"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {
+    const tab = makeRecord(profile, page)
+    profile.dispatch({ _tag: "Insert", id: tab.id, zone, index })
+    return tab
+  }
+
+  const addTabs: TabOperations["addTabs"] = (profile, pages, arranged) => {
+    const made = pages.map((page) => ({ zone: page.zone, tab: makeRecord(profile, page) }))
+    const rows = made.map(({ zone, tab }) => ({ id: tab.id, zone }))
+    profile.dispatch({ _tag: "InsertAll", rows, tree: arranged(made.map(({ tab }) => tab)) })
+    return made.map(({ tab }) => tab)
+  }
+
+  const browser: PersistedBrowser = {
+    tabs,
+    profiles: () => profiles,
+    groupOf: (id) => groups.find((group) => group.tabs.includes(id)),
+    groups: () => groups,
+    setGroups: (next) => {
+      groups = next
+    },
+    addTabs,
+    tearingDown: () => closing,
+    foundSnapshots: makeSnapshots().found,
+  }
+  const persistence = yield* Effect.provideService(makeTabPersistence(browser), Storage, storage)
+
+  const addProfile = Effect.fnUntraced(function* (id: ProfileId) {
+    const store = makeBrowserStore((change) => persistence.changed(profile, change))
+    const profile = {
+      id,
+      private: id.startsWith("private-"),
+      dir: profileDir(folder, id),
+      history: [],
+      dispatch: store.dispatch,
+      scope: yield* Scope.fork(yield* Effect.scope),
+    } as unknown as ProfileRecord
+    for (const part of ["order", "pinnedTree", "activeTabId", "splits", "closed"] as const)
+      Object.defineProperty(profile, part, { get: () => store.state[part] })
+    if (!profile.private) yield* storage.makeDirectory(profile.dir)
+    yield* persistence.register(profile)
+    return profile
+  })
+  const profiles = yield* Effect.forEach(ids, addProfile)
+  const wholes = yield* Effect.forEach(profiles, persistence.restore)
+  persistence.finishRestoring()
+
+  return {
+    ...browser,
+    addTab,
+    persistence,
+    profiles,
+    /** Whether each profile's sidebar was whole. */
+    wholes,
+    urls: (profile: ProfileRecord, zone: TabZone) =>
+      profile.order.filter((row) => row.zone === zone).map((row) => tabs.get(row.id)?.url),
+    quit: () => {
+      persistence.flush()
+      closing = true
+    },
+  }
+})

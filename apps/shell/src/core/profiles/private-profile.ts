@@ -1,0 +1,45 @@
+import { randomUUID } from "node:crypto"
+import { PRIVATE_THEME_ID, ProfileId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../context.ts"
+import type { ProfileKeeping } from "./operations.ts"
+import { profileDir } from "./profile-files.ts"
+import { NOTHING_SAVED } from "./profile-record.ts"
+import type { ProfileMeta } from "./saved-profiles.ts"
+
+export const PRIVATE_PROFILE_NAME = "Private"
+
+export const privateProfileId = (suffix: string): ProfileId => ProfileId.make(`private-${suffix}`)
+
+export const privateProfileMeta = (id: ProfileId): ProfileMeta => ({
+  id,
+  name: PRIVATE_PROFILE_NAME,
+  themeId: PRIVATE_THEME_ID,
+  icon: { _tag: "Glyph", name: "moon" },
+})
+
+export const makePrivateProfiles = (browser: BrowserContext): Pick<ProfileKeeping, "newPrivateProfile"> => {
+  const make = Effect.gen(function* () {
+    const meta = privateProfileMeta(privateProfileId(randomUUID().slice(0, 8)))
+    browser.storage.seal(profileDir(browser.userData, meta.id))
+    const { owner, ready } = yield* browser.makeProfile(meta, NOTHING_SAVED, true)
+    yield* Effect.forkIn(ready, owner.scope)
+    if (browser.tearingDown()) return
+    browser.selectProfile(owner)
+    browser.overlays.openPalette("NewTab")
+  })
+
+  const show = (): boolean => {
+    const existing = browser.privateProfile()
+    if (existing !== undefined) browser.selectProfile(existing)
+    return existing !== undefined
+  }
+
+  return {
+    newPrivateProfile: () => {
+      // Another request may make it while this one waits for its turn.
+      if (!show())
+        browser.runFork(browser.profileStarts.withPermit(Effect.suspend(() => (show() ? Effect.void : make))))
+    },
+  }
+}

@@ -1,0 +1,18 @@
+import { dirname } from "node:path"
+import type { BrowserContext } from "./context.ts"
+import type { Trouble } from "./storage/trouble.ts"
+
+const textsOf = ({ file, isFull }: Trouble) =>
+  isFull
+    ? {
+        message: "Your disk is full",
+        detail:
+          "Ferrune can't go on saving your tabs and settings. Free some space, or your latest changes may be lost.",
+      }
+    : {
+        message: "Ferrune can't save your tabs and settings",
+        detail: `Nothing can be written in “${dirname(file)}”. Your latest changes may be lost when Ferrune closes.`,
+      }
+
+export const tellOfSavingTrouble = ({ storage, desktop, window, runFork }: BrowserContext): void =>
+  storage.onTrouble((trouble) => runFork(desktop.ask(window, { kind: "Warning", ...textsOf(trouble) })))

@@ -1,0 +1,125 @@
+import type { UiMessage } from "@ferrune/engine"
+import { Effect, Queue, Stream } from "effect"
+import { expect, it, vi } from "vitest"
+import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
+import { FakePage } from "../tabs/fake-page.ts"
+import { listenForSync, listenToDocuments } from "./channels.ts"
+
+const listen = (browser: TestBrowser) => {
+  const tell = new Map<string, (message: UiMessage) => void>()
+  const messages = (channel: string) =>
+    Stream.callback<UiMessage>((queue) =>
+      Effect.sync(() => void tell.set(channel, (message) => Queue.offerUnsafe(queue, message))),
+    )
+  Object.assign(browser, { uiHost: { messages } })
+  listenToDocuments(browser)
+  return (channel: string, message: Partial<UiMessage>) =>
+    Effect.gen(function* () {
+      yield* browser.pass()
+      const usual = { page: browser.ui.page, fromMainFrame: true, fromUiDocument: true, payload: null }
+      tell.get(channel)?.({ ...usual, ...message })
+      yield* browser.pass()
+    })
+}
+
+it(
+  "runs valid commands of interface documents alone",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const payload = { _tag: "CloseOverlay" }
+    yield* send("vesk:command", { payload, fromUiDocument: false })
+    yield* send("vesk:command", { payload, page: new FakePage() })
+    yield* send("vesk:command", { payload: { _tag: "SelectTab", id: 7 } })
+    yield* send("vesk:command", { payload: "nonsense" })
+    expect(browser.called("run")).toEqual([])
+    yield* send("vesk:command", { payload })
+    expect(browser.called("run")).toEqual([["run", payload]])
+  }),
+)
+
+it(
+  "closes the command bar before a command of its own document, but for those that go on in it",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    browser.overlays.open({ _tag: "Palette", mode: "NewTab" })
+    const { page } = browser.overlayView
+    const opening = { _tag: "OpenTab", input: "example.com" }
+    yield* send("vesk:command", { payload: opening })
+    yield* send("vesk:command", { page, payload: { _tag: "BackModCommand" } })
+    expect(browser.overlays.shown).toMatchObject({ _tag: "Palette" })
+    yield* send("vesk:command", { page, payload: opening })
+    expect(browser.overlays.shown).toBeNull()
+  }),
+)
+
+it(
+  "hears of media from the main frames of tabs, and brings a floating video's tab back",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const [one, two] = [browser.add("Today"), browser.add("Today")]
+    browser.select(one.id)
+    browser.select(two.id)
+    const page = pageOf(one)
+    const payload = {
+      title: "Song",
+      artist: "",
+      album: "",
+      artwork: null,
+      playing: true,
+      canPlay: true,
+      canPause: true,
+      canPrevious: false,
+      canNext: false,
+    }
+    yield* send("vesk:media", { page, payload, fromMainFrame: false, fromUiDocument: false })
+    expect(one.media).toBeNull()
+    yield* send("vesk:media", { page, payload, fromUiDocument: false })
+    expect(one.media).toEqual(payload)
+
+    yield* send("vesk:back-to-tab", { page, fromMainFrame: false, fromUiDocument: false })
+    expect(browser.profile.activeTabId).toBe(one.id)
+    expect(browser.called("activate")).toHaveLength(1)
+  }),
+)
+
+it(
+  "gives a window button of a little window's toolbar to that window, not to the main one",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const toolbar = { page: new FakePage() }
+    const window = { close: vi.fn() }
+    Object.assign(browser, {
+      razaziVavs: new Map([["1", { toolbar, window, owner: browser.profile }]]),
+      isUiPage: () => true,
+    })
+    yield* send("vesk:command", { payload: { _tag: "PressWindowButton", button: "Close" }, page: toolbar.page })
+    expect(window.close).toHaveBeenCalledOnce()
+    expect(browser.called("run")).toEqual([])
+  }),
+)
+
+it(
+  "takes sync requests from the open settings of a public profile alone",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const requests: Array<unknown> = []
+    listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
+    const asked = { page: browser.overlayView.page, payload: { _tag: "Now" } }
+    yield* send("vesk:sync", asked)
+    browser.overlays.open({ _tag: "Settings", section: "Profiles" })
+    const wrongs = [
+      { page: browser.ui.page },
+      { fromMainFrame: false },
+      { fromUiDocument: false },
+      { payload: { _tag: "Join", passphrase: "short" } },
+    ]
+    for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
+    const { profile } = browser
+    browser.profile = browser.addProfile("private-1", { private: true })
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([])
+    browser.profile = profile
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([asked.payload])
+  }),
+)

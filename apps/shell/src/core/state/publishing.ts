@@ -1,0 +1,76 @@
+import type { Page } from "@ferrune/engine"
+import { type BrowserState, Channel, History } from "@ferrune/protocol"
+import { Effect, Schema } from "effect"
+import { timerOn } from "../../process/timer.ts"
+import type { BrowserContext } from "../context.ts"
+import type { PublishingOperations } from "../operations.ts"
+import type { ProfileRecord } from "./records.ts"
+import { makeUiUpdates } from "./ui-updates.ts"
+
+const PUBLISH_INTERVAL_MS = 16
+
+const encodeHistory = Schema.encodeSync(History)
+
+type Publishing = Pick<PublishingOperations, "publish" | "sendState" | "resetDocument">
+
+/** Tells the interface documents what changed, at most every 16 ms. */
+export const makePublishing = (browser: BrowserContext): Publishing => {
+  const timer = timerOn(browser.runFork)
+  const updates = makeUiUpdates()
+  let publishedAt = Number.NEGATIVE_INFINITY
+  /** A profile's history is a new object after each change. */
+  let sentHistory: History | null = null
+
+  const sendHistory = () => {
+    const { history } = browser.profile
+    if (browser.overlays.shown?._tag !== "Palette" || history === sentHistory) return
+    sentHistory = history
+    browser.overlayView.page.send(Channel.history, encodeHistory(history))
+  }
+
+  /** Pages that show another profile than the main window does see that profile as the shown one. */
+  const seenFrom = (state: BrowserState, profile: ProfileRecord): BrowserState => {
+    const { id, themeId, extensionInstall } = profile
+    if (id === state.activeProfileId) return state
+    return { ...state, activeProfileId: id, themeId, extensionInstall, ...browser.features.profileState(profile) }
+  }
+
+  const documentsByProfile = (): ReadonlyMap<ProfileRecord, ReadonlyArray<Page>> => {
+    const documents = new Map([[browser.profile, [browser.ui.page, browser.overlayView.page]]])
+    const toolbars = [...browser.razaziVavs.values()].map(({ owner, toolbar }) => ({ owner, page: toolbar.page }))
+    for (const { owner, page } of [...toolbars, ...browser.features.documents()]) {
+      documents.set(owner, [...(documents.get(owner) ?? []), page])
+    }
+    return documents
+  }
+
+  const sendState = () => {
+    // Profiles already ask for a push while they start, before one of them is shown.
+    if (browser.tearingDown() || browser.profile === undefined) return
+    publishedAt = browser.now()
+    const state = browser.state()
+    browser.pictures.icons.settle()
+    sendHistory()
+    for (const [profile, pages] of documentsByProfile()) updates.send(pages, seenFrom(state, profile))
+    for (const listener of browser.changeListeners) listener()
+  }
+
+  const push = Effect.sync(sendState).pipe(
+    Effect.catchCause((cause) => Effect.logError("The interface could not be told of a change", cause)),
+  )
+
+  return {
+    publish: () => {
+      const passed = browser.now() - publishedAt
+      // A clock that was set back must not hold the state back.
+      const wait = passed < 0 ? PUBLISH_INTERVAL_MS : Math.max(0, PUBLISH_INTERVAL_MS - passed)
+      timer.startIfIdle(wait, push)
+    },
+    sendState,
+    resetDocument: (page) => {
+      updates.reset(page)
+      if (page === browser.overlayView.page) sentHistory = null
+      browser.publish()
+    },
+  }
+}

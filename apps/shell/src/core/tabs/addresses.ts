@@ -1,0 +1,45 @@
+import type { MessageBox } from "@ferrune/engine"
+import { resolveInput, settingsPageOf } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { appSchemeOf } from "../../engine/asked-permissions.ts"
+import type { BrowserContext } from "../context.ts"
+import type { TabOperations } from "../operations.ts"
+
+const OPEN = 0
+const MAX_SHOWN = 200
+
+const outsideQuestion = (scheme: string, url: string): MessageBox => ({
+  kind: "Question",
+  message: `Open this ${scheme}: link in another app?`,
+  detail: url.length > MAX_SHOWN ? `${url.slice(0, MAX_SHOWN)}…` : url,
+  buttons: ["Open", "Cancel"],
+  defaultButton: OPEN,
+  cancelButton: 1,
+})
+
+export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "resolve" | "openedElsewhere"> => {
+  const resolve = (input: string) => resolveInput(input, browser.prefs.searchEngine)
+
+  const openedSettingsPage = (url: string) => {
+    const page = settingsPageOf(url)
+    if (page !== null) browser.overlays.open({ _tag: "Settings", section: page.section })
+    return page !== null
+  }
+
+  /** No site is asking, so no site's permission is looked up or saved. */
+  const offeredOutside = (url: string) => {
+    const scheme = appSchemeOf(url)
+    if (scheme === null) return false
+    const { desktop, window } = browser
+    const answer = desktop.ask(window, outsideQuestion(scheme, url))
+    browser.runFork(Effect.map(answer, (button) => button === OPEN && desktop.openOutside(url)))
+    return true
+  }
+
+  const openedElsewhere = (input: string) => {
+    const url = resolve(input)
+    return openedSettingsPage(url) || offeredOutside(url)
+  }
+
+  return { resolve, openedElsewhere }
+}

@@ -1,0 +1,30 @@
+import type { Page, PageHistory } from "@ferrune/engine"
+import { keptAddress, type TabZone } from "@ferrune/protocol"
+import type { TabRecord } from "../state/records.ts"
+
+export const live = (tab: TabRecord): Page | undefined =>
+  tab.contents && !tab.contents.isDestroyed() ? tab.contents : undefined
+
+export const urlOf = (tab: TabRecord): string => keptAddress(live(tab)?.url() || tab.url)
+
+/** A page has an address from the start of its first load, but a title only once that arrives. */
+export const titleOf = (tab: TabRecord): string => {
+  const page = live(tab)
+  return (page?.url() && page.title()) || tab.title
+}
+
+export const nameOf = (tab: TabRecord, zone: TabZone): string | null => (zone === "Today" ? null : tab.name)
+
+export const historyOf = (tab: TabRecord): PageHistory | null => {
+  const page = live(tab)
+  if (!page) return tab.history ?? tab.committed
+  if (!page.url()) return tab.committed
+  const history = page.history()
+  return history.entries.length > 0 ? history : null
+}
+
+/** Keeps where the tab's page is, for when the page is gone. */
+export const keepPlaceOfPage = (tab: TabRecord): void => {
+  const [url, title, history] = [urlOf(tab), titleOf(tab), historyOf(tab)]
+  Object.assign(tab, { url, title, history })
+}

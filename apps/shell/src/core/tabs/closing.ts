@@ -1,0 +1,180 @@
+import type { ClosedTab } from "@ferrune/browser-state"
+import type { MessageBox, Page } from "@ferrune/engine"
+import { placeInZone, type TabId } from "@ferrune/protocol"
+import { Effect, type Fiber } from "effect"
+import type { BrowserContext } from "../context.ts"
+import type { ClosingOperations } from "../operations.ts"
+import type { TabRecord } from "../state/records.ts"
+import { historyOf, keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
+
+const UNLOAD_DEADLINE_MS = 1000
+/** A busy machine must not cost the user what they typed. */
+const IN_USE_DEADLINE_MS = 5000
+
+const LEAVE_QUESTION: MessageBox = {
+  kind: "Question",
+  message: "Leave this site?",
+  detail: "Changes you made may not be saved.",
+  buttons: ["Leave", "Stay"],
+  defaultButton: 0,
+  cancelButton: 1,
+}
+
+/** A tab whose page was asked to close. */
+interface Unloading {
+  readonly reopenable: boolean
+  /** The tab stays in its place, asleep. */
+  readonly rests: boolean
+  /** Absent while the user is asked whether to leave. */
+  deadline?: Fiber.Fiber<void> | undefined
+}
+
+export const makeClosing = (browser: BrowserContext): ClosingOperations => {
+  const unloading = new Map<TabId, Unloading>()
+
+  const keepsPlace = (id: TabId) => {
+    const zone = browser.tabs.get(id)?.profile.order.find((row) => row.id === id)?.zone
+    return zone === "Favorite" || zone === "Pinned"
+  }
+
+  const startDeadline = (id: TabId, closing: Unloading, milliseconds = UNLOAD_DEADLINE_MS) => {
+    closing.deadline = browser.runFork(
+      Effect.delay(
+        Effect.sync(() => finishClosing(id)),
+        milliseconds,
+      ),
+    )
+  }
+
+  const stopDeadline = (closing: Unloading | undefined) => {
+    closing?.deadline?.interruptUnsafe()
+    if (closing) closing.deadline = undefined
+  }
+
+  const stopUnloading = (id: TabId) => {
+    stopDeadline(unloading.get(id))
+    unloading.delete(id)
+  }
+
+  const unload = (tab: TabRecord, page: Page, choice: Unloading) => {
+    // A frozen page could not ask to stay.
+    if (page.freezing?.isFrozen()) page.freezing.resume()
+    // Once the page is gone, nobody can tell where it was.
+    keepPlaceOfPage(tab)
+    browser.persistence.changed(tab.profile)
+    unloading.set(tab.id, choice)
+    startDeadline(tab.id, choice, page.isInUse?.() ? IN_USE_DEADLINE_MS : UNLOAD_DEADLINE_MS)
+    page.close(true)
+  }
+
+  const closeAsking: ClosingOperations["closeAsking"] = (id, reopenable) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined || unloading.has(id)) return
+    const rests = keepsPlace(id)
+    const page = live(tab)
+    if (page === undefined) return rests ? rest(tab) : close(id, reopenable)
+    unload(tab, page, { reopenable, rests })
+  }
+
+  const remove: ClosingOperations["remove"] = (ids, reopenable) => {
+    const isActive = (id: TabId) => browser.profile.activeTabId === id
+    // Last, or the tabs to which it hands on would load their pages only to close.
+    for (const id of ids.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)))) {
+      const tab = browser.tabs.get(id)
+      const page = tab && live(tab)
+      if (!tab || !page?.isInUse?.()) close(id, reopenable)
+      else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false })
+    }
+  }
+
+  const askToLeave: ClosingOperations["askToLeave"] = async (window = browser.window, signal) =>
+    (await browser.desktop.askNow(window, LEAVE_QUESTION, signal)) === 0
+
+  const mayUnload: ClosingOperations["mayUnload"] = async (id, signal) => {
+    const closing = unloading.get(id)
+    stopDeadline(closing)
+    const leaves = await askToLeave(browser.window, signal)
+    if (closing === undefined || unloading.get(id) !== closing) return leaves
+    if (leaves) {
+      startDeadline(id, closing)
+      return true
+    }
+    unloading.delete(id)
+    browser.pageEngines.stayed(id)
+    const tab = browser.tabs.get(id)
+    if (tab) tab.history = null
+    return false
+  }
+
+  const finishClosing = (id: TabId) => {
+    const tab = browser.tabs.get(id)
+    const closing = unloading.get(id)
+    stopUnloading(id)
+    if (!browser.tearingDown() && browser.pageEngines.switched(id)) return
+    if (tab && closing?.rests) rest(tab)
+    else close(id, closing?.reopenable ?? true)
+  }
+
+  const closedTabOf = (tab: TabRecord): ClosedTab | undefined => {
+    const place = placeInZone(tab.profile.order, tab.id)
+    return place && { ...place, url: urlOf(tab), title: titleOf(tab), favicon: tab.favicon, history: historyOf(tab) }
+  }
+
+  /** After the tab's page is gone: shows the tab that took its place. */
+  const handOn = ({ id, profile }: TabRecord, wasActive: boolean) => {
+    if (browser.peek?.opener === id) browser.overlays.closeIfShowing("Peek")
+    if (profile === browser.profile) {
+      if (wasActive && profile.activeTabId !== null) browser.select(profile.activeTabId)
+      else {
+        if (wasActive) browser.overlays.closeIfShowing("SiteControls", "Find")
+        browser.layout()
+      }
+    }
+    browser.permissions.showNext()
+    browser.publish()
+  }
+
+  const rest = (tab: TabRecord) => {
+    if (browser.tearingDown()) return
+    stopUnloading(tab.id)
+    const wasActive = tab.profile.activeTabId === tab.id
+    tab.profile.dispatch({ _tag: "Close", id: tab.id, keep: true })
+    browser.closePage(tab)
+    handOn(tab, wasActive)
+  }
+
+  const forget = (id: TabId) => {
+    browser.tabs.delete(id)
+    browser.leaveGroup(id)
+    browser.leftPlaces.delete(id)
+    if (browser.renamingTab === id) browser.renamingTab = null
+    const { agent, overlays } = browser
+    const overlay = overlays.shown
+    if (browser.isDriven(id)) browser.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
+    if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.endTabDrag()
+  }
+
+  const close: ClosingOperations["close"] = (id, reopenable) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined || browser.tearingDown()) return
+    stopUnloading(id)
+    const wasActive = tab.profile.activeTabId === id
+    const closed = reopenable ? closedTabOf(tab) : undefined
+    tab.profile.dispatch({ _tag: "Close", id, keep: false, closed })
+    forget(id)
+    browser.closePage(tab)
+    handOn(tab, wasActive)
+  }
+
+  return {
+    keepsPlace,
+    closeAsking,
+    remove,
+    askToLeave,
+    mayUnload,
+    finishClosing,
+    isUnloading: (id) => unloading.has(id),
+    rest,
+    close,
+  }
+}

@@ -1,0 +1,81 @@
+import { Effect } from "effect"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf } from "../browser-fixture.ts"
+
+it(
+  "counts only the matches of the last search, and steps through them",
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    const page = pageOf(tab)
+    const found = function* (requestId: number, matches: number) {
+      page.emit({ _tag: "FoundInPage", requestId, matches, active: 1 })
+      yield* browser.pass()
+      return browser.overlays.shown
+    }
+    yield* browser.pass()
+    browser.findAgain(true)
+    expect(browser.overlays.shown).toEqual({ _tag: "Find", request: 1, searched: false, matches: 0, active: 0 })
+
+    browser.findInPage("a", true)
+    browser.findInPage("ab", true)
+    expect(yield* found(1, 9)).toMatchObject({ searched: false })
+    expect(yield* found(2, 3)).toMatchObject({ searched: true, matches: 3 })
+    browser.findAgain(false)
+    expect(page.finds).toEqual([
+      ["a", true, false],
+      ["ab", true, false],
+      ["ab", false, true],
+    ])
+
+    browser.openFind()
+    expect(browser.overlays.shown).toMatchObject({ request: 2, matches: 3 })
+    browser.findInPage("", true)
+    expect([page.ran, browser.overlays.shown]).toEqual([
+      ["stop finding: Clear"],
+      expect.objectContaining({ searched: false }),
+    ])
+
+    page.arrive("https://a.test/next")
+    yield* browser.pass()
+    expect(browser.overlays.shown).toBeNull()
+  }),
+)
+
+it(
+  "tells that the cache is cleared, or reloads the page that asked, but only when it is",
+  inBrowser(function* (browser) {
+    const page = pageOf(browser.openTab(browser.profile, "https://a.test/", true, "Today"))
+    browser.clearCache(browser.profile)
+    yield* browser.pass()
+    expect(browser.overlays.toast?.kind).toBe("ClearedCache")
+    yield* browser.pass(5000)
+    browser.runPageAction(page, "ClearCacheAndReload", () => {})
+    yield* browser.pass()
+    expect(page.loads.at(-1)).toBe("reload without cache")
+
+    Object.assign(browser.profile.session, { clearCache: Effect.fail("busy") })
+    browser.clearCache(browser.profile)
+    yield* browser.pass()
+    expect(browser.overlays.toast).toBeNull()
+  }),
+)
+
+it(
+  "leaves the keyboard in the pane whose click closed the bar",
+  inBrowser(function* (browser) {
+    const [clicked, searched] = [
+      browser.openTab(browser.profile, "https://a.test/", true, "Today"),
+      browser.add("Today"),
+    ]
+    browser.splitWithTab(searched.id, "Right")
+    browser.openFind()
+    const timesFocused = pageOf(searched).focused
+    pageOf(clicked).emit({ _tag: "MouseDown" })
+    yield* browser.pass()
+    expect([browser.overlays.shown, browser.shownTab(), pageOf(searched).focused]).toEqual([
+      null,
+      clicked,
+      timesFocused,
+    ])
+  }),
+)

@@ -1,0 +1,107 @@
+import { TabId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf } from "../browser-fixture.ts"
+import { type LifecycleCandidate, lifecyclePolicy, planTabLifecycle, sleepOrder } from "./memory-saver.ts"
+
+const GIB = 1024 ** 3
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+
+const page = (id: string, minutesAgo: number, over: Partial<LifecycleCandidate> = {}): LifecycleCandidate => ({
+  id: TabId.make(id),
+  state: "Background",
+  lastShown: -minutesAgo * MINUTE,
+  busy: false,
+  canFreeze: false,
+  ...over,
+})
+
+it.each([
+  [{ total: 4 * GIB }, "Balanced", { budget: 6, idle: HOUR / 2, limit: 2 }],
+  [undefined, "Balanced", { budget: 12, idle: HOUR, limit: 2 }],
+  [{ total: 32 * GIB }, "Balanced", { budget: 48, idle: 2 * HOUR, limit: 2 }],
+  [{ total: 8 * GIB }, "Maximum", { budget: 6, idle: HOUR / 2, limit: 4 }],
+  [{ total: 8 * GIB }, "Off", { budget: Number.POSITIVE_INFINITY, limit: 2 }],
+  [{ total: 8 * GIB, available: 0.9 * GIB }, "Off", { budget: 6, grace: 2 * MINUTE, limit: 4 }],
+  [{ total: 8 * GIB, available: 0.3 * GIB }, "Off", { budget: 3, grace: MINUTE, limit: 6 }],
+] as const)("with memory %j and the saver on %s allows %j", (memory, saver, policy) => {
+  expect(lifecyclePolicy(memory, saver)).toMatchObject(policy)
+})
+
+it("puts the pages to sleep that are out of view the longest and hold the most", () => {
+  const pages = [page("small", 50, { memory: 1 }), page("big", 40, { memory: GIB }), page("new", 10, { memory: 2 })]
+  expect(sleepOrder(pages).map(({ id }) => id)).toEqual(["big", "small", "new"])
+
+  const many = [page("shown", 0, { state: "Active" }), ...Array.from({ length: 14 }, (_, at) => page(`${at}`, 20 - at))]
+  expect(planTabLifecycle(many, 0).sleep).toEqual(["0", "1"])
+  expect(planTabLifecycle(many.slice(0, 12), 0).sleep).toEqual([])
+})
+
+it("leaves pages alone that are busy or were just shown, and freezes the others that can", () => {
+  const pages = [
+    page("busy", 500, { busy: true }),
+    page("new", 4),
+    page("thawing", 500, { busy: true, state: "Frozen" }),
+    page("calm", 10, { canFreeze: true }),
+    page("frozen", 11, { canFreeze: true, state: "Frozen" }),
+    page("idle", 60),
+  ]
+  expect(planTabLifecycle(pages, 0)).toEqual({ sleep: ["idle"], freeze: ["calm"], resume: ["thawing"] })
+})
+
+it(
+  "puts idle pages to sleep, but none that is shown, driven or holds unsaved input",
+  inBrowser(function* (browser) {
+    const open = (url: string) => browser.openTab(browser.profile, url, true, "Today")
+    const [idle, draft, driven, shown] = ["a", "b", "c", "d"].map((name) => open(`https://${name}.test/`))
+    yield* browser.pass()
+    pageOf(draft).busy = true
+    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    yield* browser.pass(2 * HOUR)
+    browser.manageTabs()
+    expect([idle, draft, driven, shown].map((tab) => tab?.view === null)).toEqual([true, false, false, false])
+    expect(idle?.history?.entries).toHaveLength(1)
+  }),
+)
+
+it(
+  "archives idle Today tabs once the archive is on the disk, but none in use",
+  inBrowser(function* (browser) {
+    const [old, draft] = [browser.add("Today", "https://old.test/"), browser.add("Today", "https://draft.test/")]
+    const pin = browser.add("Pinned")
+    browser.select(draft.id)
+    browser.select(browser.add("Today").id)
+    yield* browser.pass()
+    pageOf(draft).busy = true
+    yield* browser.pass(12 * HOUR)
+
+    let landed = false
+    Object.assign(browser.archives, { add: () => Effect.sync(() => landed) })
+    browser.archiveIdleTabs()
+    yield* browser.pass()
+    expect(browser.tabs.has(old.id)).toBe(true)
+
+    landed = true
+    browser.archiveIdleTabs()
+    yield* browser.pass()
+    expect([old, draft, pin].map(({ id }) => browser.tabs.has(id))).toEqual([false, true, true])
+    expect(browser.profile.closed).toEqual([])
+  }),
+)
+
+it(
+  "clears a private profile's tabs without archiving them",
+  inBrowser(function* (browser) {
+    const secret = browser.addProfile("secret", { private: true })
+    const [shown, tab] = [
+      browser.add("Today", "https://a.test/", secret),
+      browser.add("Today", "https://b.test/", secret),
+    ]
+    browser.select(shown.id)
+    browser.archive(secret, [shown.id, tab.id], "Cleared", true)
+    yield* browser.pass()
+    expect(browser.idsIn("Today", secret)).toEqual([shown.id])
+    expect(browser.called("archived")).toEqual([])
+  }),
+)

@@ -1,0 +1,140 @@
+import type { Page } from "@ferrune/engine"
+import type { ArchiveReason, PlacedTab, TabId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../context.ts"
+import type { LifecycleOperations } from "../operations.ts"
+import type { ProfileRecord, TabRecord } from "../state/records.ts"
+import { archivable, type LeavingTab } from "../storage/archive.ts"
+import { keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
+import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
+import { currentIds } from "./shown-tabs.ts"
+
+/** Pages in one process share its memory evenly. */
+export const sharesOf = (
+  pages: ReadonlyArray<Page>,
+  processes: ReadonlyMap<number, number>,
+): ReadonlyMap<Page, number | undefined> => {
+  const processOf = (page: Page) => page.processId?.()
+  const counts = new Map<number | undefined, number>()
+  for (const page of pages) counts.set(processOf(page), (counts.get(processOf(page)) ?? 0) + 1)
+  return new Map(
+    pages.map((page) => {
+      const process = processOf(page)
+      const bytes = process === undefined ? undefined : processes.get(process)
+      return [page, bytes && bytes / (counts.get(process) ?? 1)]
+    }),
+  )
+}
+
+const leavingOf = (tab: TabRecord): LeavingTab => ({ url: urlOf(tab), title: titleOf(tab), favicon: tab.favicon })
+
+export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
+  const inUse: LifecycleOperations["inUse"] = (tab, page) =>
+    browser.isDriven(tab.id) ||
+    browser.isUnloading(tab.id) ||
+    tab.media?.playing === true ||
+    page.isAudible() ||
+    page.isDevToolsOpen() ||
+    page.devTools?.isAttached() === true ||
+    (page.isInUse?.() ?? browser.media.isFloating(tab.id))
+
+  const sleep = (tab: TabRecord) => {
+    if (!live(tab)) return
+    keepPlaceOfPage(tab)
+    browser.persistence.changed(tab.profile)
+    browser.closePage(tab)
+  }
+
+  const candidateOf = (tab: TabRecord, page: Page, current: boolean): Omit<LifecycleCandidate, "memory"> => {
+    const active = current || browser.isDriven(tab.id)
+    return {
+      id: tab.id,
+      state: active ? "Active" : page.freezing?.isFrozen() ? "Frozen" : "Background",
+      lastShown: tab.lastShown,
+      busy: !active && (tab.waking !== null || page.isLoading() || inUse(tab, page)),
+      canFreeze: page.freezing !== undefined,
+    }
+  }
+
+  const manageTabs = () => {
+    if (browser.tearingDown()) return
+    const current = currentIds(browser)
+    const awake = [...browser.tabs.values()].flatMap((tab) => {
+      const page = live(tab)
+      return page ? [{ tab, page }] : []
+    })
+    const shares = sharesOf(
+      awake.map(({ page }) => page),
+      browser.desktop.processMemory?.() ?? new Map(),
+    )
+    const candidates = awake.map(({ tab, page }) => ({
+      ...candidateOf(tab, page, current.has(tab.id)),
+      memory: shares.get(page),
+    }))
+    const plan = planTabLifecycle(candidates, browser.now(), browser.desktop.memory?.(), browser.prefs.memorySaver)
+    const tabsIn = (ids: ReadonlyArray<TabId>) => ids.flatMap((id) => browser.tabs.get(id) ?? [])
+    for (const tab of tabsIn(plan.resume)) live(tab)?.freezing?.resume()
+    for (const tab of tabsIn(plan.freeze)) live(tab)?.freezing?.freeze()
+    tabsIn(plan.sleep).forEach(sleep)
+    if (plan.sleep.length > 0) browser.publish()
+  }
+
+  /** The tabs close once the archive is on the disk, and only those that may still leave by then. */
+  const moveToArchive = (
+    owner: ProfileRecord,
+    ids: ReadonlyArray<TabId>,
+    reason: ArchiveReason,
+    reopenable: boolean,
+    mayLeave: (id: TabId) => boolean,
+  ) => {
+    const leaving = ids.flatMap((id) => browser.tabs.get(id) ?? []).map(leavingOf)
+    const kept = owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, leaving, reason)
+    browser.runFork(
+      Effect.map(kept, (safe) => {
+        if (!safe || browser.tearingDown()) return
+        browser.remove(ids.filter(mayLeave), reopenable)
+        browser.sendState()
+      }),
+    )
+  }
+
+  const isIdle = (owner: ProfileRecord, { id, zone }: PlacedTab, current: ReadonlySet<TabId>) => {
+    const tab = browser.tabs.get(id)
+    if (tab === undefined) return false
+    const page = live(tab)
+    const idle = {
+      zone,
+      current: current.has(id),
+      busy: page !== undefined && inUse(tab, page),
+      lastShown: tab.lastShown,
+    }
+    return archivable(idle, browser.archives.of(owner.id).after, browser.now())
+  }
+
+  const idleTabs = (owner: ProfileRecord): ReadonlyArray<TabId> => {
+    const current = currentIds(browser)
+    return owner.order.filter((row) => isIdle(owner, row, current)).map(({ id }) => id)
+  }
+
+  return {
+    inUse,
+    sleep,
+    manageTabs,
+
+    archiveIdleTabs: () => {
+      if (browser.tearingDown()) return
+      for (const owner of browser.profiles) {
+        const ids = idleTabs(owner)
+        if (ids.length === 0) continue
+        moveToArchive(owner, ids, "Archived", false, (id) => idleTabs(owner).includes(id))
+      }
+    },
+
+    archive: (owner, ids, reason, reopenable) =>
+      moveToArchive(owner, ids, reason, reopenable, (id) => !currentIds(browser).has(id)),
+
+    setArchiveAfter: (after) => {
+      browser.runFork(Effect.map(browser.archives.setAfter(browser.profile.id, after), browser.sendState))
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import type { Page } from "@ferrune/engine"
+import type { TabId } from "@ferrune/protocol"
+import { Effect, type Fiber } from "effect"
+import type { BrowserContext } from "../../context.ts"
+import type { HangOperations } from "../../operations.ts"
+import { isShown } from "../shown-tabs.ts"
+
+const MAX_TITLE = 80
+
+const named = (title: string): string => {
+  const [...letters] = title
+  if (letters.length === 0) return "The page"
+  return `“${letters.length > MAX_TITLE ? `${letters.slice(0, MAX_TITLE).join("").trim()}…` : title}”`
+}
+
+export const makeHangQuestions = (browser: BrowserContext): HangOperations => {
+  const hanging = new Map<TabId, Page>()
+  const questions = new Map<TabId, Fiber.Fiber<unknown, unknown>>()
+
+  const ask = (page: Page) =>
+    browser.desktop
+      .ask(browser.window, {
+        kind: "Warning",
+        message: "This page isn't responding",
+        detail: `${named(page.title())} has stopped responding. You can wait for it, or reload it.`,
+        buttons: ["Wait", "Reload"],
+        defaultButton: 0,
+        cancelButton: 0,
+      })
+      .pipe(
+        Effect.map((button) => {
+          if (button === 1 && !page.isDestroyed()) page.forceReload()
+        }),
+      )
+
+  const show = (id: TabId) => {
+    const page = hanging.get(id)
+    if (page === undefined || questions.has(id) || !isShown(browser, id) || browser.tearingDown()) return
+    const question = browser.runFork(ask(page))
+    questions.set(id, question)
+    question.addObserver(() => questions.get(id) === question && questions.delete(id))
+  }
+
+  const hide = (id: TabId) => {
+    questions.get(id)?.interruptUnsafe()
+    questions.delete(id)
+  }
+
+  return {
+    askAboutHang: (id, page) => {
+      hanging.set(id, page)
+      show(id)
+    },
+    stopAskingAboutHang: (id) => {
+      hanging.delete(id)
+      hide(id)
+    },
+    showHangQuestion: show,
+    hideHangQuestion: hide,
+  }
+}

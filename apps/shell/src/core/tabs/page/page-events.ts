@@ -1,0 +1,162 @@
+import { forEachEvent, type PageEvent, type View } from "@ferrune/engine"
+import type { PageProblem } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../context.ts"
+import type { TabOperations } from "../../operations.ts"
+import type { TabRecord } from "../../state/records.ts"
+import { isShown } from "../shown-tabs.ts"
+import { PAGE_RADIUS } from "./page-full-screen.ts"
+import { answerPage } from "./page-requests.ts"
+
+const WAKING_DEADLINE_MS = 4000
+const WAKING_AFTER_DOM_READY_MS = 250
+const SNAPSHOT_AFTER_LOAD_MS = 1500
+const EDGE_SAMPLE_DELAY_MS = 120
+
+type Handlers = {
+  readonly [Tag in PageEvent["_tag"]]: (event: Extract<PageEvent, { readonly _tag: Tag }>) => unknown
+}
+
+/** Ends with the page's other events. */
+const later = (delay: number, work: Effect.Effect<unknown>) => Effect.forkChild(Effect.delay(work, delay))
+
+export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "attach"> => {
+  const setProblem = (tab: TabRecord, problem: PageProblem | null) => {
+    if (problem === null && tab.problem === null) return
+    tab.problem = problem
+    browser.layout()
+    browser.publish()
+  }
+
+  const forgetPrompts = (tab: TabRecord) => {
+    browser.permissions.prompts.forget(tab.id)
+    browser.permissions.showNext()
+  }
+
+  const handlersOf = (tab: TabRecord, view: View): Handlers => {
+    const { page } = view
+    const { id } = tab
+    const woke = Effect.sync(() => browser.woke(tab, view))
+    const sampleEdge = browser.pictures.sampleEdge(tab)
+    const pictureAfterLoad = Effect.suspend(() =>
+      isShown(browser, id) && tab.view === view && !page.isLoading() ? browser.pictures.takeSnapshot(tab) : Effect.void,
+    )
+
+    return {
+      Destroyed: () => {
+        browser.stopAskingAboutHang(id)
+        if (tab.contents === page) browser.finishClosing(id)
+      },
+      StartedLoading: browser.publish,
+      StoppedLoading: () => {
+        browser.woke(tab, view)
+        browser.publish()
+        return Effect.all([
+          later(EDGE_SAMPLE_DELAY_MS, sampleEdge),
+          isShown(browser, id) ? later(SNAPSHOT_AFTER_LOAD_MS, pictureAfterLoad) : Effect.void,
+        ])
+      },
+      FinishedLoad: () => browser.woke(tab, view),
+      DomReady: () => later(WAKING_AFTER_DOM_READY_MS, Effect.andThen(woke, sampleEdge)),
+      TitleChanged: ({ title, explicit }) => {
+        tab.title = title
+        browser.persistence.cosmetic(tab.profile)
+        if (explicit) browser.describePage(tab.profile, { url: page.url(), title, favicon: null })
+        browser.publish()
+      },
+      Navigated: ({ url }) => {
+        browser.remember(tab, url, "", false)
+        browser.permissions.signIns.forget(id)
+        forgetPrompts(tab)
+        if (browser.finding?.tab === id) browser.overlays.closeIfShowing("Find")
+        tab.media = null
+        tab.heardAt = page.isAudible() ? performance.now() : null
+        browser.publish()
+        return tab.waking ? later(WAKING_DEADLINE_MS, woke) : undefined
+      },
+      NavigatedInPage: ({ url, mainFrame }) => {
+        if (mainFrame) browser.remember(tab, url, page.title() === url ? "" : page.title(), true)
+        browser.publish()
+        return mainFrame ? later(EDGE_SAMPLE_DELAY_MS, sampleEdge) : undefined
+      },
+      StartedNavigation: ({ mainFrame, sameDocument }) => {
+        if (mainFrame && !sameDocument) setProblem(tab, null)
+      },
+      FrameNavigated: ({ mainFrame }) => {
+        if (!mainFrame) browser.permissions.dropLeftFrames(id)
+      },
+      LoadFailed: ({ code, description, mainFrame, aborted }) => {
+        if (!mainFrame || aborted) return
+        browser.woke(tab, view)
+        setProblem(tab, { _tag: "LoadFailed", code, description })
+      },
+      RendererGone: ({ crashed }) => {
+        browser.stopAskingAboutHang(id)
+        browser.permissions.signIns.forget(id)
+        forgetPrompts(tab)
+        browser.leavePageFullScreen(id)
+        browser.woke(tab, view)
+        if (crashed && !page.isDestroyed()) setProblem(tab, { _tag: "Crashed" })
+      },
+      Unresponsive: () => browser.askAboutHang(id, page),
+      Responsive: () => browser.stopAskingAboutHang(id),
+      AudioChanged: ({ audible }) => {
+        if (audible) tab.heardAt = performance.now()
+        browser.publish()
+      },
+      FaviconsChanged: ({ favicons }) => {
+        tab.favicon = favicons[0] ?? null
+        browser.persistence.cosmetic(tab.profile)
+        browser.describePage(tab.profile, { url: page.url(), title: "", favicon: tab.favicon })
+        browser.publish()
+      },
+      FoundInPage: (found) => browser.foundInPage(id, found),
+      ContextMenu: ({ request }) => browser.contextMenu(page, request),
+      OpenedWindow: ({ popup }) => browser.followPopup(tab.profile, popup, browser.drivenOrOpenedByDriven(page)),
+      // An agent's clicks don't move the user's focus.
+      MouseDown: () => browser.isDriven(id) || browser.focusPane(id),
+      Focused: () => browser.focusPane(id),
+      EnteredFullScreen: () => browser.enterPageFullScreen(tab, view),
+      LeftFullScreen: () => browser.leavePageFullScreen(id),
+    }
+  }
+
+  const watch = (tab: TabRecord, view: View) => {
+    const handlers = handlersOf(tab, view)
+    const handle = (event: PageEvent) =>
+      Effect.suspend(() => {
+        const work = (handlers[event._tag] as (event: PageEvent) => unknown)(event)
+        return Effect.isEffect(work) ? (work as Effect.Effect<unknown>) : Effect.void
+      })
+    return browser.runFork(forEachEvent(view.page.events, handle, "A page's event"))
+  }
+
+  const announce = (tab: TabRecord, view: View) => {
+    const { profile } = tab
+    const { extensions } = profile.session
+    profile.adding = tab.id
+    try {
+      extensions.tabAdded(view.page, browser.window)
+    } finally {
+      profile.adding = null
+    }
+    const active = browser.tabs.get(profile.activeTabId ?? tab.id)
+    if (active?.view && active.view !== view) extensions.tabSelected(active.view.page)
+  }
+
+  const attach: TabOperations["attach"] = (tab, view) => {
+    const { page } = view
+    view.setBorderRadius(PAGE_RADIUS)
+    tab.view = view
+    tab.contents = page
+    browser.pageEngines.attached(tab, view)
+    browser.tabOfContents.set(page.id, tab.id)
+    announce(tab, view)
+    if (browser.isDriven(tab.id)) page.setBackgroundThrottling(false)
+    if (page.url()) browser.remember(tab, page.url(), page.title(), false)
+    page.handle(answerPage(browser, tab, page))
+    tab.watcher = watch(tab, view)
+  }
+
+  return { attach }
+}

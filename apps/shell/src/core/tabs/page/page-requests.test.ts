@@ -1,0 +1,108 @@
+import type { Disposition } from "@ferrune/engine"
+import type { TabZone } from "@ferrune/protocol"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf } from "../../browser-fixture.ts"
+import { FakePage } from "../fake-page.ts"
+
+const HERE = "https://here.test/"
+const ELSEWHERE = "https://elsewhere.test/"
+
+it.each<[TabZone, Disposition, string, string]>([
+  ["Pinned", "ForegroundTab", ELSEWHERE, "peek"],
+  ["Pinned", "ForegroundTab", `${HERE}page`, "shown tab"],
+  ["Pinned", "BackgroundTab", ELSEWHERE, "background tab"],
+  ["Today", "ForegroundTab", ELSEWHERE, "shown tab"],
+  ["Today", "NewWindow", ELSEWHERE, "window"],
+  ["Today", "ForegroundTab", "file:///etc/passwd", "nothing"],
+  ["Today", "NewWindow", "javascript:alert(1)", "nothing"],
+])("a link in a %s tab to a %s with %s opens a %s", (zone, disposition, url, expected) =>
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, HERE, true, zone)
+    yield* browser.pass()
+    const verdict = pageOf(tab).handlers.openWindow?.(url, disposition)
+    const opened = [...browser.tabs.values()].find((other) => other !== tab)
+    const answer = () => {
+      if (browser.peek?.url === url) return "peek"
+      if (opened) return browser.shownTab() === opened ? "shown tab" : "background tab"
+      return verdict === "Allow" ? "window" : "nothing"
+    }
+    expect(answer()).toBe(expected)
+  })(),
+)
+
+it(
+  "gives agents a tab for each window, behind what the user sees",
+  inBrowser(function* (browser) {
+    const [driven, shown] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
+    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    yield* browser.pass()
+    const ask = (disposition: Disposition) => pageOf(driven).handlers.openWindow?.(ELSEWHERE, disposition)
+    expect([ask("ForegroundTab"), ask("NewWindow")]).toEqual(["Deny", "Deny"])
+    expect([browser.tabs.size, browser.shownTab()]).toEqual([4, shown])
+    browser.select(driven!.id)
+    ask("ForegroundTab")
+    expect(browser.shownTab()).toBe([...browser.tabs.values()].at(-1))
+  }),
+)
+
+it(
+  "keeps count of what agents opened, over closed tabs and popups of popups, until they are stopped",
+  inBrowser(function* (browser) {
+    const openFrom = (page: FakePage) => {
+      page.handlers.openWindow?.(ELSEWHERE, "ForegroundTab")
+      return [...browser.tabs.values()].at(-1)!
+    }
+    const driven = browser.openTab(browser.profile, HERE, true, "Today")
+    const own = openFrom(pageOf(driven))
+    browser.setAgent({ clients: 1, driving: [driven.id] })
+    const middle = openFrom(pageOf(driven))
+    const last = openFrom(pageOf(middle))
+    browser.close(middle.id, false)
+    browser.close(driven.id, false)
+
+    const [popup, inner] = [new FakePage(), new FakePage()]
+    pageOf(last).emit({ _tag: "OpenedWindow", popup })
+    popup.emit({ _tag: "OpenedWindow", popup: inner })
+    yield* browser.pass()
+    const fromPopup = openFrom(inner)
+
+    const marked = () =>
+      [pageOf(own), pageOf(last), popup, inner, pageOf(fromPopup)].map(browser.drivenOrOpenedByDriven)
+    expect(marked()).toEqual([false, true, true, true, true])
+    browser.stopAgents()
+    expect(marked()).toEqual([false, false, false, false, false])
+  }),
+)
+
+it(
+  "keeps a driven page rendering, and opens one that sleeps",
+  inBrowser(function* (browser) {
+    const tab = browser.add("Today")
+    browser.setAgent({ clients: 1, driving: [tab.id, "404" as typeof tab.id] })
+    expect(browser.agent.driving).toEqual([tab.id])
+    expect(pageOf(tab).throttled).toBe(false)
+    browser.setAgent({ clients: 0, driving: [] })
+    expect(pageOf(tab).throttled).toBe(true)
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "takes Escape for the shown tab's permission prompt, and leaves Control+K to the page",
+  inBrowser(function* (browser) {
+    const [tab, other] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
+    const press = (key: string) => [other, tab].map((one) => pageOf(one).handlers.keyDown?.(key))
+    yield* browser.pass()
+    expect(press("FerruneCommand")).toEqual([false, false])
+    for (const { id } of [tab!, other!]) {
+      browser.permissions.prompts.add(
+        { tab: id, origin: HERE, embedder: null, permissions: ["Camera"], link: null },
+        () => {},
+      )
+    }
+    expect(press("Escape")).toEqual([false, false])
+    browser.overlays.replace({ _tag: "PermissionPrompt" })
+    expect(press("Escape")).toEqual([true, false])
+    expect(browser.permissions.prompts.first(other!.id)).toBeUndefined()
+  }),
+)

@@ -1,0 +1,27 @@
+import type { Page } from "@ferrune/engine"
+import { type BrowserState, boostFor, boostHostFor, type Site } from "@ferrune/protocol"
+import type { BrowserContext } from "../../context.ts"
+import { originOf, permissionsFor } from "../../profiles/site-permissions.ts"
+import { live } from "../browser-model.ts"
+
+const siteOf = (browser: BrowserContext, page: Page): Site => {
+  const { decisions, boosts } = browser.ownerOf(page)
+  const url = page.url()
+  const capture = browser.pictures.lastCapture()
+  const origin = originOf(url)
+  return {
+    origin,
+    permissions: permissionsFor(decisions, origin),
+    muted: page.isMuted(),
+    zoom: Math.round(page.zoom() * 100),
+    boostHost: boostHostFor(url),
+    boost: boostFor(boosts, url) ?? null,
+    ...(capture !== null && { capture }),
+  }
+}
+
+export const siteStateOf = (browser: BrowserContext): Pick<BrowserState, "site"> => {
+  const tab = browser.shownTab()
+  const page = tab && live(tab)
+  return { site: page ? siteOf(browser, page) : null }
+}

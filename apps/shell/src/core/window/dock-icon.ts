@@ -1,0 +1,26 @@
+import { join } from "node:path"
+import type { BrowserContext } from "../context.ts"
+import type { ProfileOperations } from "../operations.ts"
+import { DOCK_ICONS_DIR, dockIconFile } from "./app-icon.ts"
+
+export const makeAppIcon = (browser: BrowserContext): Pick<ProfileOperations, "showAppIcon"> => {
+  const { desktop } = browser
+  const folder = join(
+    desktop.isPackaged ? desktop.resourcesPath : join(import.meta.dirname, "..", ".."),
+    DOCK_ICONS_DIR,
+  )
+  let changed = false
+
+  return {
+    showAppIcon: () => {
+      if (process.platform !== "darwin") return
+      const file = dockIconFile({
+        icon: browser.prefs.appIcon,
+        scheme: desktop.appearance(),
+        changed,
+        packaged: desktop.isPackaged,
+      })
+      if (file !== undefined && desktop.setDockIcon(join(folder, file))) changed = true
+    },
+  }
+}

@@ -1,0 +1,122 @@
+import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../context.ts"
+import type { SecondaryWindowOperations } from "../../operations.ts"
+import type { RazaziVavRecord, TabRecord } from "../../state/records.ts"
+import { animate } from "../animation.ts"
+import { razaziVavGrowth } from "../bounds.ts"
+import { sidebarEasing } from "../easing.ts"
+import { presentWindow } from "../present-window.ts"
+
+const GROW_MS = 300
+const DRAWN_WITHIN_MS = 2_000
+/** Resolves once the window shows the picture of the page that is to come. */
+const PICTURE_SHOWN = `new Promise((resolve) => {
+  const next = (then) => requestAnimationFrame(() => requestAnimationFrame(then))
+  const look = async () => {
+    const place = document.querySelector(".waking")
+    if (place === null) return next(look)
+    await place.querySelector("img")?.decode().catch(() => {})
+    next(() => resolve(true))
+  }
+  look()
+})`
+
+type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
+
+/** A little window becomes a tab of the main window, which it grows into when both can be seen. */
+export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
+  const asking = new Set<RazaziVavRecord>()
+
+  const hasPage = (little: RazaziVavRecord) =>
+    browser.razaziVavs.get(little.id) === little && !little.view.page.isDestroyed()
+
+  const moveRazaziVavIntoWindow = (little: RazaziVavRecord) => {
+    if (!hasPage(little)) return
+    const { owner, window, view, favicon, growth } = little
+    browser.razaziVavs.delete(little.id)
+    little.watcher?.interruptUnsafe()
+    const url = view.page.url() || little.url
+    const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
+    browser.attach(tab, view)
+    tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, url), isElsewhere: true }
+    const handOver = (isWanted: boolean) => {
+      presentWindow(browser.window, browser.windowMode)
+      bringPage(tab, little)
+      if (isWanted) browser.select(tab.id)
+      window.close()
+    }
+    if (growth === null) return handOver(true)
+    browser.select(tab.id)
+    browser.sendState()
+    browser.runFork(
+      Effect.andThen(
+        whenDrawn,
+        Effect.sync(() => handOver(browser.shownTab() === tab)),
+      ),
+    )
+  }
+
+  /** It loads anew there. */
+  const bringPage = (tab: TabRecord, { window, view }: RazaziVavRecord) => {
+    window.removeView(view)
+    if (tab.view !== view) return
+    browser.showPictureUntilWoken(tab, view)
+  }
+
+  /** The main window comes up only once it shows the new tab. */
+  const whenDrawn = Effect.acquireUseRelease(
+    Effect.sync(() => browser.window.keepDrawing()),
+    () => browser.ui.page.run(PICTURE_SHOWN).pipe(Effect.timeoutOption(DRAWN_WITHIN_MS), Effect.ignore),
+    (rest) => Effect.sync(rest),
+  )
+
+  const canGrow = () => {
+    const { window, desktop } = browser
+    return !desktop.prefersReducedMotion() && window.isVisible() && !window.isMinimized() && !window.isFullScreen()
+  }
+
+  const grow = (little: RazaziVavRecord) => {
+    const from = little.window.contentBounds()
+    const step = (share: number) => {
+      if (browser.tearingDown() || !hasPage(little)) return false
+      const { window, page } = razaziVavGrowth(
+        from,
+        browser.window.contentBounds(),
+        DEZUVE_ROR_AROZOVA_DIREVO,
+        browser.tabLeft,
+        pageTopOf(browser.prefs.addressBar),
+        sidebarEasing(share),
+      )
+      little.window.setContentBounds(window)
+      little.view.setBounds(page)
+      if (share === 1) moveRazaziVavIntoWindow(little)
+      return true
+    }
+    little.growth = browser.runFork(animate(GROW_MS, step))
+  }
+
+  const open = (little: RazaziVavRecord) => {
+    if (little.growth !== null || !hasPage(little)) return
+    if (canGrow()) grow(little)
+    else moveRazaziVavIntoWindow(little)
+  }
+
+  /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
+  const askAndOpen = async (little: RazaziVavRecord) => {
+    asking.add(little)
+    const leaves = await browser.askToLeave(little.window)
+    asking.delete(little)
+    if (leaves) open(little)
+  }
+
+  return {
+    moveRazaziVavIntoWindow,
+    openRazaziVavInWindow: (id) => {
+      const little = browser.razaziVavs.get(id)
+      if (!little || little.growth !== null || asking.has(little)) return
+      if (little.view.page.isInUse?.()) void askAndOpen(little)
+      else open(little)
+    },
+  }
+}

@@ -1,0 +1,150 @@
+import { forEachEvent, type PageEvent, type WindowEvent } from "@ferrune/engine"
+import { DEZUVE_ROR_AROZOVA_DIREVO, RazaziVavId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../context.ts"
+import type { SecondaryWindowOperations } from "../../operations.ts"
+import type { ProfileRecord, RazaziVavRecord } from "../../state/records.ts"
+import { keepsSnapshot } from "../../storage/snapshots.ts"
+import { opensFromPage } from "../../tabs/link-sites.ts"
+import { razaziVavPageBounds } from "../bounds.ts"
+import { presentWindow } from "../present-window.ts"
+
+const SIZE = { width: 960, height: 700 }
+const MINIMUM_SIZE = { width: 420, height: 320 }
+const BUTTONS = { x: 14, y: 13 }
+const PAGE_RADIUS = 8
+const PICTURE_AFTER_LOAD_MS = 500
+
+/** Opens small windows of their own for links that other applications hand over. */
+export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindowOperations, "openRazaziVav"> => {
+  let lastId = 0
+  const isOpen = (little: RazaziVavRecord) => browser.razaziVavs.get(little.id) === little
+
+  /** A link from outside never joins what is private. */
+  const ownerOfLinks = () => {
+    const { profile, profiles, lastPublic } = browser
+    const open = profiles.filter((one) => !one.private)
+    return profile.private ? (open.find(({ id }) => id === lastPublic) ?? open[0] ?? profile) : profile
+  }
+
+  const make = (owner: ProfileRecord, url: string): RazaziVavRecord => ({
+    id: RazaziVavId.make(String(++lastId)),
+    url,
+    owner,
+    window: browser.windows.createWindow({
+      size: SIZE,
+      minimumSize: MINIMUM_SIZE,
+      center: true,
+      fullScreenable: false,
+      buttons: BUTTONS,
+    }),
+    toolbar: browser.uiHost.createUiView(),
+    view: browser.engine.createPageView(owner.session),
+    favicon: null,
+    title: "",
+    toast: null,
+    toastWait: null,
+    growth: null,
+    watcher: null,
+  })
+
+  const place = ({ window, toolbar, view, growth }: RazaziVavRecord) => {
+    const { width, height } = window.contentSize()
+    toolbar.setBounds({ x: 0, y: 0, width, height })
+    if (growth === null) view.setBounds(razaziVavPageBounds(width, height, DEZUVE_ROR_AROZOVA_DIREVO))
+  }
+
+  const closed = (little: RazaziVavRecord) => {
+    little.toastWait?.interruptUnsafe()
+    little.growth?.interruptUnsafe()
+    // Otherwise the page has moved into the main window.
+    if (isOpen(little)) {
+      browser.razaziVavs.delete(little.id)
+      little.watcher?.interruptUnsafe()
+      little.view.page.close()
+    }
+    little.toolbar.page.close()
+    browser.publish()
+  }
+
+  const hearWindow = (little: RazaziVavRecord, event: WindowEvent) => {
+    if (event._tag === "Closed") return Effect.sync(() => closed(little))
+    if (event._tag !== "Maximized") return Effect.void
+    // The window is still on its way to its maximum.
+    const grow = () => (browser.tearingDown() ? undefined : browser.openRazaziVavInWindow(little.id))
+    return Effect.delay(Effect.sync(grow), 0)
+  }
+
+  /** Shown while the page loads anew in the main window. */
+  const keepPicture = (little: RazaziVavRecord) =>
+    Effect.suspend(() => {
+      const { owner, view, growth } = little
+      const isWanted = isOpen(little) && growth === null && !owner.private && keepsSnapshot(view.page.url())
+      return isWanted ? browser.pictures.keepPicture(owner, view.page) : Effect.void
+    })
+
+  const hearPage = (little: RazaziVavRecord, event: PageEvent) => {
+    if (!isOpen(little)) return
+    switch (event._tag) {
+      case "StoppedLoading":
+        browser.runFork(Effect.delay(keepPicture(little), PICTURE_AFTER_LOAD_MS))
+        return browser.publish()
+      case "TitleChanged":
+        little.title = event.explicit ? event.title : ""
+        return browser.publish()
+      case "Navigated":
+        little.title = ""
+        return browser.publish()
+      case "StartedLoading":
+      case "NavigatedInPage":
+        return browser.publish()
+      case "FaviconsChanged":
+        little.favicon = event.favicons[0] ?? null
+        return browser.publish()
+      case "OpenedWindow":
+        return browser.followPopup(little.owner, event.popup, false, little.window)
+      case "ContextMenu":
+        return browser.contextMenu(little.view.page, event.request, little.owner)
+      case "Destroyed":
+        return little.window.close()
+    }
+  }
+
+  const follow = (little: RazaziVavRecord) => {
+    const { owner, window, view } = little
+    window.onResize(() => place(little))
+    browser.runFork(forEachEvent(window.events, (event) => hearWindow(little, event), "A little window's event"))
+    view.page.handle({
+      openWindow: (target, disposition) => {
+        const answer = browser.openWindowFrom(owner, target, disposition, false)
+        const opensTab = answer === "Deny" && opensFromPage(target)
+        if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window, browser.windowMode)
+        return answer
+      },
+      beforeUnload: () => browser.askToLeave(window),
+    })
+    little.watcher = browser.runFork(
+      forEachEvent(view.page.events, (event) => Effect.sync(() => hearPage(little, event)), "A little page's event"),
+    )
+  }
+
+  return {
+    openRazaziVav: (url) => {
+      if (browser.tearingDown()) return
+      const little = make(ownerOfLinks(), url)
+      const { id, owner, window, toolbar, view } = little
+      browser.runFork(browser.features.followPage(view.page, owner))
+      browser.razaziVavs.set(id, little)
+      view.setBorderRadius(PAGE_RADIUS)
+      window.addView(toolbar)
+      window.addView(view)
+      place(little)
+      follow(little)
+      browser.uiHost.loadUi(toolbar, { view: "little", id })
+      view.page.load(url)
+      presentWindow(window, browser.windowMode)
+      view.page.focus()
+      browser.publish()
+    },
+  }
+}

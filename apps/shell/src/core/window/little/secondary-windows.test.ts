@@ -1,0 +1,172 @@
+import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
+import { Deferred, Effect, Queue, Stream } from "effect"
+import { expect, it } from "vitest"
+import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import type { RazaziVavRecord } from "../../state/records.ts"
+import { type FakePage, FakeView } from "../../tabs/fake-page.ts"
+
+const A = "https://a.test/"
+const B = "https://b.test/"
+
+const pageIn = (view: View) => view.page as FakePage
+
+it(
+  "closes the preview with Escape or another tab, and turns it into a tab without loading it again",
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, A, true, "Today")
+    const other = browser.openTab(browser.profile, A, false, "Today")
+    const peek = () => {
+      browser.openPeek(browser.profile, B, tab.id)
+      return pageIn(browser.peek!.view)
+    }
+    const escaped = peek()
+    expect(browser.window.views().map(pageIn).at(-1)).toBe(escaped)
+    expect([escaped.handlers.keyDown?.("a"), escaped.handlers.keyDown?.("Escape")]).toEqual([false, true])
+    const left = peek()
+    browser.select(other.id)
+    expect([escaped.isDestroyed(), left.isDestroyed(), browser.peek, browser.overlays.shown]).toEqual([
+      true,
+      true,
+      null,
+      null,
+    ])
+
+    browser.select(tab.id)
+    const kept = peek()
+    const made = browser.peekToTab()
+    yield* browser.pass()
+    expect([browser.shownTab(), pageOf(made), kept.loads]).toEqual([made, kept, [B]])
+    expect([browser.overlays.shown, browser.peek, made?.url]).toEqual([null, null, B])
+  }),
+)
+
+it(
+  "keeps a preview that crashed as a tab that says so",
+  inBrowser(function* (browser) {
+    const tab = browser.openTab(browser.profile, A, true, "Today")
+    browser.openPeek(browser.profile, B, tab.id)
+    yield* browser.pass()
+    pageIn(browser.peek!.view).emit({ _tag: "RendererGone", crashed: true })
+    yield* browser.pass()
+    expect(browser.shownTab()).toMatchObject({ url: B, problem: { _tag: "Crashed" } })
+  }),
+)
+
+it(
+  "asks before a preview or its popup that objects is left",
+  inBrowser(function* (browser) {
+    browser.openPeek(browser.profile, B, browser.openTab(browser.profile, A, true, "Today").id)
+    const [peek, popup] = [pageIn(browser.peek!.view), new FakeView().page]
+    peek.emit({ _tag: "OpenedWindow", popup })
+    yield* browser.pass()
+    const answers = [peek, popup].map(({ handlers }) => handlers.beforeUnload?.())
+    browser.answer(0)
+    browser.answer(1)
+    expect(yield* Effect.promise(() => Promise.all(answers))).toEqual([true, false])
+  }),
+)
+
+/** A window that tells what happens to it. */
+const makeWindow = (): HostWindow & { readonly tell: (event: WindowEvent) => void } => {
+  const events = Effect.runSync(Queue.unbounded<WindowEvent>())
+  const views: Array<View> = []
+  let bounds = { x: 100, y: 100, width: 960, height: 700 }
+  const tell = (event: WindowEvent) => void Queue.offerUnsafe(events, event)
+  return {
+    tell,
+    events: Stream.fromQueue(events),
+    addView: (view: View) => void views.push(view),
+    removeView: (view: View) => void views.splice(views.indexOf(view), 1),
+    views: () => views,
+    onResize: () => {},
+    contentSize: () => bounds,
+    contentBounds: () => bounds,
+    setContentBounds: (next: typeof bounds) => {
+      bounds = next
+    },
+    activate: () => {},
+    close: () => tell({ _tag: "Closed" }),
+  } as Partial<HostWindow> as ReturnType<typeof makeWindow>
+}
+
+const openLittle = function* (browser: TestBrowser, reducedMotion = false) {
+  const window = makeWindow()
+  Object.assign(browser, {
+    windows: { createWindow: () => window },
+    uiHost: { createUiView: () => new FakeView(), loadUi: () => {} },
+  })
+  Object.assign(browser.desktop, { prefersReducedMotion: () => reducedMotion })
+  Object.assign(browser.window, { isVisible: () => true, isMinimized: () => false, keepDrawing: () => () => {} })
+  browser.openRazaziVav(B)
+  yield* browser.pass()
+  const little: RazaziVavRecord = [...browser.razaziVavs.values()].at(-1)!
+  return { little, window }
+}
+
+it(
+  "gives a link from outside to a public profile, in a window that closes with its page",
+  inBrowser(function* (browser) {
+    const open = browser.profile
+    browser.profile = browser.addProfile("hidden", { private: true })
+    const { little } = yield* openLittle(browser)
+    expect([little.owner, browser.razaziVavOf(little).url]).toEqual([open, B])
+    pageIn(little.view).destroy()
+    yield* browser.pass()
+    expect([browser.razaziVavs.size, pageIn(little.toolbar).isDestroyed()]).toEqual([0, true])
+  }),
+)
+
+it(
+  "grows a maximized little window into the main window, where its page becomes a tab",
+  inBrowser(function* (browser) {
+    const { little, window } = yield* openLittle(browser)
+    const drawn = yield* Deferred.make<boolean>()
+    Object.assign(browser.ui.page, { run: () => Deferred.await(drawn) })
+    const showsPage = () => [window, browser.window].map((one) => one.views().includes(little.view))
+    window.tell({ _tag: "Maximized" })
+    yield* browser.pass()
+    yield* browser.pass(150)
+    const { width } = window.contentBounds()
+    expect(width > 960 && width < 1200).toBe(true)
+    yield* browser.pass(200)
+    yield* browser.pass(200)
+    expect(window.contentBounds()).toEqual(browser.window.contentBounds())
+    expect(showsPage()).toEqual([true, false])
+    yield* Deferred.succeed(drawn, true)
+    yield* browser.pass()
+    expect(showsPage()).toEqual([false, true])
+    expect([browser.razaziVavs.size, pageOf(browser.shownTab()), pageIn(little.toolbar).isDestroyed()]).toEqual([
+      0,
+      little.view.page,
+      true,
+    ])
+    expect(pageIn(little.view).isDestroyed()).toBe(false)
+  }),
+)
+
+it(
+  "moves a little window's page at once when motion is reduced",
+  inBrowser(function* (browser) {
+    const { little } = yield* openLittle(browser, true)
+    browser.openRazaziVavInWindow(little.id)
+    expect(browser.shownTab()?.view).toBe(little.view)
+  }),
+)
+
+it(
+  "asks before a little window's page that is in use loads anew in the main window",
+  inBrowser(function* (browser) {
+    const { little } = yield* openLittle(browser, true)
+    pageIn(little.view).busy = true
+    for (const [button, moves] of [
+      [1, false],
+      [0, true],
+    ] as const) {
+      browser.openRazaziVavInWindow(little.id)
+      browser.openRazaziVavInWindow(little.id)
+      browser.answer(button)
+      yield* browser.pass()
+      expect([browser.shownTab()?.view === little.view, browser.question()]).toEqual([moves, undefined])
+    }
+  }),
+)

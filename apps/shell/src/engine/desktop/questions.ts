@@ -1,0 +1,55 @@
+import type { BoxAnswer, Desktop, HostWindow, MessageBox } from "@ferrune/engine"
+import { askInWindow, type BoxContent, type Pages } from "@ferrune/platform"
+import { Effect } from "effect"
+import { windows } from "../chromium/natives.ts"
+
+type Questions = Pick<Desktop["Service"], "ask" | "askWithCheckbox" | "askNow">
+
+const contentOf = (box: MessageBox): BoxContent => ({
+  message: box.message,
+  detail: box.detail ?? "",
+  buttons: box.buttons ?? ["OK"],
+  defaultButton: box.defaultButton ?? 0,
+  cancelButton: box.cancelButton ?? 0,
+})
+
+const ask = (window: HostWindow, content: BoxContent): Effect.Effect<BoxAnswer> =>
+  Effect.promise(async (signal) => {
+    const answer = await askInWindow(windows.nativeOf(window), content, { signal })
+    return answer ?? { button: content.cancelButton, checked: false }
+  })
+
+export const questions: Questions = {
+  ask: (window, box) => Effect.map(ask(window, contentOf(box)), ({ button }) => button),
+  askWithCheckbox: (window, box, checkbox) => ask(window, { ...contentOf(box), checkbox }),
+  askNow: async (window, box, signal) => {
+    const content = contentOf(box)
+    const answer = await askInWindow(windows.nativeOf(window), content, { isUrgent: true, ...(signal && { signal }) })
+    return answer?.button ?? content.cancelButton
+  },
+}
+
+const OK = 0
+
+const RESEND: BoxContent = {
+  message: "Send the form again?",
+  detail:
+    "This page was the answer to a form. Reloading it repeats whatever the form did, such as an order or a payment.",
+  buttons: ["Send Again", "Cancel"],
+  defaultButton: 1,
+  cancelButton: 1,
+}
+
+/** Shows what a page tells or asks by itself, under the name of its site. */
+export const showPageDialog: Pages["dialogHandler"] = async ({ view }, { kind, message, defaultText, url }, signal) => {
+  const content: BoxContent = {
+    message: `${URL.parse(url)?.host || "This page"} says`,
+    detail: message,
+    buttons: kind === "alert" ? ["OK"] : ["OK", "Cancel"],
+    defaultButton: OK,
+    cancelButton: kind === "alert" ? OK : 1,
+    field: kind === "prompt" ? defaultText : undefined,
+  }
+  const answer = await askInWindow(view, kind === "resend" ? RESEND : content, { signal })
+  return answer?.button === OK ? (answer.text ?? "") : undefined
+}

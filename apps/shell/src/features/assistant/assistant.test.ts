@@ -1,0 +1,159 @@
+import { type AgencyOp, type AgencyReply, type AgencyRequest, ProfileId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { expect, it, test } from "vitest"
+import { inBrowser, pageOf, type TestBrowser } from "../../core/browser-fixture.ts"
+import { makeAssistant, type Operations } from "./assistant.ts"
+import { captureOperations } from "./capture-operations.ts"
+import { done } from "./outcome.ts"
+import { pageOperations } from "./page-operations.ts"
+import { onShownPage } from "./shown-page.ts"
+import { tabOperations } from "./tab-operations.ts"
+
+const HERE = "https://here.example/"
+
+const assistantIn = (browser: TestBrowser) => {
+  const replies: Array<AgencyReply> = []
+  const around = { workspace: "" }
+  const onPage = onShownPage(browser, () => around.workspace)
+  const operations = {
+    ...pageOperations(browser, onPage),
+    ...tabOperations(browser, onPage),
+    ...captureOperations(browser, onPage, undefined),
+  } as Operations
+  const { answer } = makeAssistant({
+    shownProfile: () => browser.profile,
+    workspace: () => around.workspace,
+    tearingDown: browser.tearingDown,
+    editingCapture: () => browser.editingCapture,
+    stopEditing: () => {
+      browser.editingCapture = null
+    },
+    operations,
+    reply: (reply) => void replies.push(reply),
+    runFork: browser.runFork,
+  })
+  const ask = (op: AgencyOp, request: Partial<AgencyRequest> = {}) => {
+    const tab = browser.profile.activeTabId ?? ""
+    answer({ id: op, profile: browser.profile.id, scope: "", tab, op, ...request })
+  }
+  return { ask, answer, around, messages: () => replies.splice(0).map(({ message }) => message) }
+}
+
+/** An open tab whose scripts answer after a second. */
+const openPage = (browser: TestBrowser, url = HERE) => {
+  const tab = browser.openTab(browser.profile, url, true, "Today")
+  const page = pageOf(tab)
+  page.runIsolated = () => Effect.delay(Effect.succeed("Texte"), "1 second")
+  return { tab, page }
+}
+
+it(
+  "answers for the page, workspace and profile alone that it was asked about",
+  inBrowser(function* (browser) {
+    const { ask, around, messages } = assistantIn(browser)
+    const { tab, page } = openPage(browser)
+    const whileReading = function* (change: () => void) {
+      browser.select(tab.id)
+      ask("Extract")
+      yield* browser.pass(500)
+      change()
+      yield* browser.pass(500)
+    }
+    yield* browser.pass()
+    yield* whileReading(() => {})
+    expect(messages()).toEqual(["Vérifiez cet extrait avant envoi."])
+    yield* whileReading(() => openPage(browser))
+    expect(messages()).toEqual(["Onglet modifié. Réessayez."])
+    yield* whileReading(() => page.arrive(`${HERE}next`))
+    expect(messages()).toEqual(["Onglet modifié. Réessayez."])
+    yield* whileReading(() => {
+      around.workspace = "another"
+    })
+    around.workspace = ""
+    const { profile } = browser
+    yield* whileReading(() => {
+      browser.profile = browser.addProfile("other")
+    })
+    browser.profile = profile
+    ask("Extract", { scope: "another" })
+    ask("Extract", { profile: ProfileId.make("other") })
+    yield* browser.pass(1000)
+    expect(messages()).toEqual([])
+  }),
+)
+
+it(
+  "reads no page that hangs, isn't the shown one, or is none of the web",
+  inBrowser(function* (browser) {
+    const { ask, messages } = assistantIn(browser)
+    const { page } = openPage(browser)
+    page.runIsolated = () => Effect.never
+    yield* browser.pass()
+    ask("Reader")
+    yield* browser.pass(8000)
+    expect(messages()).toEqual(["Impossible de lire cet onglet."])
+    ask("Reader", { tab: "another" })
+    openPage(browser, "about:blank")
+    yield* browser.pass()
+    ask("Reader")
+    yield* browser.pass()
+    expect(messages()).toEqual(Array(2).fill("Ouvrez une page web dans un onglet actif."))
+  }),
+)
+
+it(
+  "compares with another page of the profile that is still where it was",
+  inBrowser(function* (browser) {
+    const { ask, messages } = assistantIn(browser)
+    const other = openPage(browser, "https://other.example/")
+    const { tab } = openPage(browser)
+    yield* browser.pass()
+    ask("Compare", { text: tab.id, otherUrl: HERE })
+    ask("Compare", { text: other.tab.id, otherUrl: HERE })
+    yield* browser.pass()
+    expect(messages()).toEqual(Array(2).fill("Onglet indisponible ou modifié."))
+    const asked = { text: other.tab.id, otherUrl: "https://other.example/" }
+    ask("Compare", asked)
+    yield* browser.pass(1000)
+    ask("Compare", asked)
+    yield* browser.pass(500)
+    other.page.arrive(HERE)
+    yield* browser.pass(500)
+    expect(messages()).toEqual(["Relisez les extraits avant envoi.", "Extrait indisponible ou onglet modifié."])
+  }),
+)
+
+it(
+  "puts to sleep what nobody sees or needs",
+  inBrowser(function* (browser) {
+    const { ask, messages } = assistantIn(browser)
+    const [idle, playing, loading] = [1, 2, 3].map(() => openPage(browser))
+    openPage(browser)
+    yield* browser.pass()
+    playing!.page.audible = true
+    loading!.page.slow = true
+    loading!.page.load(HERE)
+    ask("Monitor")
+    ask("Sleep")
+    yield* browser.pass()
+    expect(messages()).toEqual(["Économie · Balanced", "Économie · Balanced · 1 mis en veille"])
+    expect([idle, playing, loading].map((one) => one?.tab.contents === null)).toEqual([true, false, false])
+  }),
+)
+
+test("a request that can't be read is ignored", () => {
+  const replies: Array<unknown> = []
+  const { answer } = makeAssistant({
+    shownProfile: () => ({ id: ProfileId.make("a"), private: false }),
+    workspace: () => "",
+    tearingDown: () => false,
+    editingCapture: () => null,
+    stopEditing: () => {},
+    operations: { Focus: () => Effect.succeed(done()) } as unknown as Operations,
+    reply: (reply) => void replies.push(reply),
+    runFork: Effect.runFork,
+  })
+  const request = { id: "1", profile: "a", tab: "", scope: "", op: "Focus" }
+  for (const payload of [null, { ...request, op: "constructor" }, { ...request, id: 1 }, request]) answer(payload)
+  expect(replies).toHaveLength(1)
+})

@@ -1,0 +1,117 @@
+import type { AgencyRequest, TabId } from "@ferrune/protocol"
+import { splitOf } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../core/context.ts"
+import type { TabRecord } from "../../core/state/records.ts"
+import { live, titleOf } from "../../core/tabs/browser-model.ts"
+import { sharesOf } from "../../core/tabs/lifecycle.ts"
+import { currentIds } from "../../core/tabs/shown-tabs.ts"
+import { pairedLayout } from "../workspace/home/paired-layout.ts"
+import type { Operations } from "./assistant.ts"
+import { done, type Operation, type Outcome, refused } from "./outcome.ts"
+import type { PageOperation } from "./shown-page.ts"
+
+const LONGEST_LABEL = 45
+const LONGEST_TITLE = 100
+const MIB = 1024 ** 2
+const PREVIEW_WIDTHS: Readonly<Partial<Record<string, number>>> = { mobile: 390, tablet: 768 }
+
+type Around = Pick<
+  BrowserContext,
+  | "profile"
+  | "profiles"
+  | "tabs"
+  | "previewWidths"
+  | "prefs"
+  | "desktop"
+  | "groupOf"
+  | "createGroup"
+  | "openTab"
+  | "splitWithNewTab"
+  | "select"
+  | "sleep"
+  | "inUse"
+  | "layout"
+  | "publish"
+>
+
+const at =
+  (run: (request: AgencyRequest) => Outcome): Operation =>
+  (request) =>
+    Effect.sync(() => run(request))
+
+const openLayout = (browser: Around, { text = "", scope }: AgencyRequest): Outcome => {
+  const [first, ...others] = pairedLayout(text, scope)
+  if (first === undefined) return refused("Disposition incompatible.")
+  return {
+    ...done("Disposition ouverte."),
+    afterwards: () => {
+      browser.openTab(browser.profile, first, true, "Today")
+      others.forEach(browser.splitWithNewTab)
+    },
+  }
+}
+
+const groupClient = (browser: Around, { text = "", subject = "" }: AgencyRequest): Outcome => {
+  const { order, splits } = browser.profile
+  const named = new Set(text.split("|"))
+  const isFree = (id: TabId) => browser.groupOf(id) === undefined && splitOf(splits, id) === undefined
+  const chosen = order.filter(({ id, zone }) => zone === "Today" && named.has(id) && isFree(id)).map(({ id }) => id)
+  if (chosen.length === 0) return refused("Aucun onglet libre dans Aujourd’hui.")
+  browser.createGroup(subject.trim().slice(0, LONGEST_LABEL) || "Client", "Blue", chosen)
+  return done(`Groupe créé · ${chosen.length}`)
+}
+
+const focusTab = (browser: Around, { text }: AgencyRequest): Outcome => {
+  const tab = browser.tabs.get(text as TabId)
+  if (tab?.profile !== browser.profile) return refused("Onglet fermé.")
+  return { ...done(), afterwards: () => browser.select(tab.id) }
+}
+
+/** What each tab of the profile holds in memory; `putsToSleep` first lets go of every page that nobody needs. */
+const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
+  const shown = currentIds(browser)
+  const pages = [...browser.tabs.values()].flatMap((tab) => live(tab) ?? [])
+  const shares = sharesOf(pages, browser.desktop.processMemory?.() ?? new Map())
+  const maySleep = (tab: TabRecord) => {
+    const page = live(tab)
+    return page && !shown.has(tab.id) && tab.waking === null && !page.isLoading() && !browser.inUse(tab, page)
+  }
+  const tabs = browser.profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
+  const sleeping = putsToSleep ? tabs.filter(maySleep) : []
+  sleeping.forEach(browser.sleep)
+  if (sleeping.length > 0) browser.publish()
+  const rows = tabs.map((tab) => {
+    const page = live(tab)
+    const mb = Math.round(((page && shares.get(page)) ?? 0) / MIB)
+    return { id: tab.id, title: titleOf(tab).slice(0, LONGEST_TITLE), asleep: page === undefined, mb }
+  })
+  const slept = putsToSleep ? ` · ${sleeping.length} mis en veille` : ""
+  return done(`Économie · ${browser.prefs.memorySaver}${slept}`, JSON.stringify(rows))
+}
+
+const resize =
+  (browser: Around): PageOperation =>
+  ({ text = "" }, { tab }) =>
+    Effect.sync(() => {
+      if (splitOf(browser.profile.splits, tab.id)) return refused("Quittez la vue partagée pour redimensionner.")
+      const width = PREVIEW_WIDTHS[text]
+      if (width === undefined) browser.previewWidths.delete(tab)
+      else browser.previewWidths.set(tab, width)
+      browser.layout()
+      return done(width === undefined ? "Pleine largeur" : `Largeur cible · ${width} px`)
+    })
+
+type TabOps = "Layout" | "GroupClient" | "Focus" | "Sleep" | "Monitor" | "Resize"
+
+export const tabOperations = (
+  browser: Around,
+  onPage: (operation: PageOperation) => Operation,
+): Pick<Operations, TabOps> => ({
+  Layout: at((request) => openLayout(browser, request)),
+  GroupClient: at((request) => groupClient(browser, request)),
+  Focus: at((request) => focusTab(browser, request)),
+  Sleep: at(() => memoryOf(browser, true)),
+  Monitor: at(() => memoryOf(browser, false)),
+  Resize: onPage(resize(browser)),
+})

@@ -1,0 +1,147 @@
+import { randomUUID } from "node:crypto"
+import { join } from "node:path"
+import { type Frame, forEachEvent, type Page } from "@ferrune/engine"
+import {
+  type Boost,
+  type BoostChange,
+  BoostId,
+  boostFor,
+  boostHostFor,
+  changedBoost,
+  emptyBoost,
+  type ModView,
+} from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { Feature } from "../../core/feature.ts"
+import type { ProfileRecord } from "../../core/state/records.ts"
+import { loadSaved } from "../../core/storage/saved-file.ts"
+import type { Storage } from "../../core/storage/storage.ts"
+import { closeRemovedDialogs } from "./removed-dialogs.ts"
+import { savedBoosts } from "./saved-boosts.ts"
+import { siteChanges } from "./site-changes.ts"
+import { makeSiteDocuments } from "./site-documents.ts"
+import { makeZapping } from "./zapping.ts"
+
+export interface BoostsOptions {
+  readonly load: Storage["Service"]["load"]
+  readonly write: (path: string, text: string) => void
+  readonly runFork: (task: Effect.Effect<unknown>) => unknown
+  readonly publish: () => void
+  readonly closeOverlay: () => void
+  readonly shownProfile: () => ProfileRecord
+  /** The shown tab's, unless that sleeps. */
+  readonly shownPage: () => Page | undefined
+  readonly mods: (profile: ProfileRecord) => ReadonlyArray<ModView>
+}
+
+const newBoost = (host: string) => emptyBoost(BoostId.make(randomUUID().slice(0, 8)), host)
+
+const withBoost = (boosts: ReadonlyArray<Boost>, boost: Boost): ReadonlyArray<Boost> =>
+  boosts.some(({ id }) => id === boost.id)
+    ? boosts.map((known) => (known.id === boost.id ? boost : known))
+    : [...boosts, boost]
+
+/** The user's own look and scripts for single sites, and those that mods bring. */
+export const makeBoosts = (options: BoostsOptions) => {
+  const { shownProfile, shownPage, mods } = options
+  const documents = makeSiteDocuments()
+  const owners = new Map<Page, ProfileRecord>()
+  const zapElements = makeZapping()
+
+  const changesFor = (profile: ProfileRecord) => (frame: Frame) =>
+    siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain)
+
+  /** Scripts that changed take effect with the next load, which the page on screen gets at once. */
+  const updatePages = (profile: ProfileRecord) => {
+    const changesOf = changesFor(profile)
+    for (const [page, owner] of owners) {
+      if (owner !== profile) continue
+      const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
+      for (const { style } of updates) options.runFork(style)
+      if (page === shownPage() && updates.some(({ scriptsChanged }) => scriptsChanged)) page.reload()
+    }
+  }
+
+  const change = (profile: ProfileRecord, boosts: ReadonlyArray<Boost>) => {
+    profile.boosts = boosts
+    if (!profile.private) options.write(join(profile.dir, savedBoosts.name), savedBoosts.write(boosts))
+    updatePages(profile)
+    options.publish()
+  }
+
+  const saveBoost = (boost: Boost, profile = shownProfile()) => change(profile, withBoost(profile.boosts, boost))
+
+  const changeBoost = (id: BoostId, changes: BoostChange) => {
+    const boost = shownProfile().boosts.find((known) => known.id === id)
+    if (boost !== undefined) saveBoost(changedBoost(boost, changes))
+  }
+
+  const deleteBoost = (id: BoostId) => {
+    const profile = shownProfile()
+    const others = profile.boosts.filter((boost) => boost.id !== id)
+    if (others.length < profile.boosts.length) change(profile, others)
+  }
+
+  const boostForHost = (host: string) => shownProfile().boosts.find((boost) => boost.host === host) ?? newBoost(host)
+
+  /** The boost that covers a page, or a new one that nobody has saved yet. */
+  const boostOf = (page: Page, profile: ProfileRecord) => {
+    const host = boostHostFor(page.url())
+    return host === null ? undefined : (boostFor(profile.boosts, page.url()) ?? newBoost(host))
+  }
+
+  const zap = (page: Page, profile: ProfileRecord, selector: string) => {
+    const boost = boostOf(page, profile)
+    if (boost === undefined) return
+    const zaps = boost.zaps.includes(selector) ? boost.zaps : [...boost.zaps, selector]
+    saveBoost({ ...boost, enabled: true, zaps }, profile)
+  }
+
+  return {
+    commands: {
+      CreateBoost: () => {
+        const page = shownPage()
+        const boost = page && boostOf(page, shownProfile())
+        if (boost !== undefined) saveBoost(boost)
+      },
+      ChangeBoost: ({ id, change }) => changeBoost(id, change),
+      DeleteBoost: ({ id }) => deleteBoost(id),
+      ZapElements: () => {
+        const page = shownPage()
+        if (page === undefined || boostHostFor(page.url()) === null) return
+        const profile = shownProfile()
+        options.closeOverlay()
+        page.focus()
+        options.runFork(zapElements(page, (selector) => zap(page, profile, selector)))
+      },
+    },
+
+    startProfile: Effect.fnUntraced(function* (profile: ProfileRecord) {
+      if (!profile.private) profile.boosts = yield* loadSaved(options, profile.dir, savedBoosts)
+    }),
+
+    followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {
+      const arrive = Effect.fnUntraced(function* (frame: Frame) {
+        yield* documents.arrive(frame, changesFor(profile))
+        if (frame.isMain && boostFor(profile.boosts, frame.url())?.zaps.length) yield* closeRemovedDialogs(page)
+      })
+      owners.set(page, profile)
+      yield* forEachEvent(
+        page.events,
+        (event) =>
+          event._tag === "FrameNavigated" && event.frame !== undefined
+            ? Effect.forkChild(arrive(event.frame))
+            : Effect.void,
+        "A boosted page's event",
+      )
+      owners.delete(page)
+    }),
+
+    updatePages,
+    saveBoost,
+    deleteBoost,
+    boostForHost,
+  } satisfies Feature & Record<string, unknown>
+}
+
+export type Boosts = ReturnType<typeof makeBoosts>

@@ -1,0 +1,172 @@
+import {
+  type AgentSites,
+  AgentSites as AgentSitesRecord,
+  type ControlError,
+  fail,
+  isPasswordManager,
+  sensitiveHost,
+  sensitiveWithin,
+} from "@ferrune/control"
+import type { Desktop, HostWindow } from "@ferrune/engine"
+import { Clock, Context, Deferred, Effect, Option, Semaphore } from "effect"
+import { decodeJson } from "../../core/storage/saved-file.ts"
+
+const ASK_TIMEOUT_MS = 60_000
+/** A question covers the window: after a refusal the user gets the time to press Stop before the next one. */
+const PAUSE_AFTER_DENY_MS = 3_000
+const ADDRESS_SHOWN = 200
+const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
+
+export interface Question {
+  /** Allow Until Stopped answers every later question of the same kind. */
+  readonly kind: string
+  readonly message: string
+  readonly detail: string
+  /** It is asked each time, whatever was allowed before. */
+  readonly onceOnly?: boolean
+}
+
+/** The questions that the user has answered with Allow Once in the request under way, which may come to them again. */
+export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/AllowedOnce", {
+  defaultValue: () => undefined,
+})
+
+export interface ApprovalsOptions {
+  readonly ask: Desktop["Service"]["ask"]
+  readonly window: HostWindow
+  /** The text of the user's list of sites. */
+  readonly readSites: Effect.Effect<string | undefined>
+  /** The extension that a page or frame belongs to. */
+  readonly extensionAt: (url: string) => string | undefined
+}
+
+export type Approvals = ReturnType<typeof makeApprovals>
+
+const decodeSites = decodeJson(AgentSitesRecord)
+
+/** Characters that would hide or reorder what the user reads, and letters that look like blanks. */
+const HIDDEN =
+  /[\u0000-\u0008\u000b-\u001f\u007f-\u009f\u115f\u1160\u200e\u200f\u202a-\u202e\u2066-\u2069\u2800\u3164\uffa0]/g
+
+/** The text with such characters written out, and without room for anything to be out of sight behind. */
+export const readable = (text: string): string =>
+  text
+    .replace(HIDDEN, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`)
+    .replace(/\n(?:[^\S\n]*\n){2,}/g, "\n\n")
+    .replace(/([^\S\n]{40})[^\S\n]+/g, "$1")
+
+/** An address as it is told in a question: an endless one would keep what follows out of sight. */
+export const shownAddress = (url: string): string =>
+  url.length > ADDRESS_SHOWN ? `${url.slice(0, ADDRESS_SHOWN)}…` : url
+
+const boxOf = ({ message, detail, onceOnly }: Question) => ({
+  kind: "Question" as const,
+  message: readable(message),
+  detail: `${readable(detail)}
+
+An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allow Until Stopped allows it for every agent until you press Stop."} Unanswered, this is refused in a minute.`,
+  buttons: ["Deny", "Allow Once", ...(onceOnly ? [] : ["Allow Until Stopped"])],
+  defaultButton: DENY,
+  cancelButton: DENY,
+})
+
+/** Asks the user before an agent does what may cost money, secrets or work. */
+export const makeApprovals = ({ ask, window, readSites, extensionAt }: ApprovalsOptions) => {
+  const grants = new Set<string>()
+  /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
+  const refusedFrames = new Set<string>()
+
+  const oneAtATime = Semaphore.makeUnsafe(1)
+  const oneFrameAtATime = Semaphore.makeUnsafe(1)
+  let quietUntil = 0
+
+  let stop = Deferred.makeUnsafe<void>()
+
+  const refuse = ({ message }: Question) => Effect.fail(fail("Denied", `The user did not allow this: ${message}`))
+
+  const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    yield* Effect.sleep(Math.max(0, quietUntil - (yield* Clock.currentTimeMillis)))
+    if (!window.isVisible()) window.showInactive()
+    const answer = yield* Effect.timeoutOption(ask(window, boxOf(question)), ASK_TIMEOUT_MS)
+    const button = Option.getOrElse(answer, () => DENY)
+    if (button !== ALLOW_ONCE && button !== ALLOW) {
+      quietUntil = (yield* Clock.currentTimeMillis) + PAUSE_AFTER_DENY_MS
+      return yield* refuse(question)
+    }
+    if (button === ALLOW) grants.add(question.kind)
+  })
+
+  const textOf = ({ message, detail }: Question) => `${message}\n${detail}`
+
+  const isAllowed = (question: Question) =>
+    Effect.map(AllowedOnce, (allowed) => grants.has(question.kind) || allowed?.has(textOf(question)) === true)
+
+  const settle = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
+    if (yield* isAllowed(question)) return
+    // Another question of the kind may be answered while this one waits for its turn.
+    const unlessAllowed = Effect.flatMap(isAllowed(question), (isOver) => (isOver ? Effect.void : show(question)))
+    yield* oneAtATime.withPermit(unlessAllowed)
+    ;(yield* AllowedOnce)?.add(textOf(question))
+  })
+
+  /** Stop also takes back what is asked for no request, such as a download. */
+  const approve = (question: Question): Effect.Effect<void, ControlError> =>
+    Effect.suspend(() => Effect.raceFirst(settle(question), Effect.andThen(Deferred.await(stop), refuse(question))))
+
+  const sites = Effect.map(readSites, (text): AgentSites => {
+    const none: AgentSites = {}
+    return text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
+  })
+  const siteQuestion = (host: string): Question => ({
+    kind: `site:${host}`,
+    message: `Let an agent use ${host}?`,
+    detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
+  })
+
+  /** What an extension shows may be the user's passwords, wherever it shows it. */
+  const extensionQuestion = (id: string | undefined): Question | undefined =>
+    id !== undefined && isPasswordManager(id)
+      ? {
+          kind: `site:extension:${id}`,
+          message: "Let an agent open your password manager?",
+          detail: "Its popup shows and fills your saved passwords.",
+        }
+      : undefined
+
+  /** What agents must ask before they use what has that address. */
+  const questionAt = (url: string) =>
+    Effect.map(sites, (lists) => {
+      const host = sensitiveHost(url, lists)
+      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host)
+    })
+  const approveAny = (question: Question | undefined) => (question === undefined ? Effect.void : approve(question))
+
+  const guardSite = (url: string) => Effect.flatMap(questionAt(url), approveAny)
+
+  /** For what reaches the host's subdomains too. */
+  const guardDomain = (host: string) =>
+    Effect.flatMap(sites, (lists) =>
+      Effect.forEach(sensitiveWithin(host, lists), (site) => approve(siteQuestion(site)), { discard: true }),
+    )
+
+  const mayRead = Effect.fnUntraced(function* (url: string) {
+    const question = yield* questionAt(url)
+    if (question === undefined || (yield* isAllowed(question))) return true
+    if (refusedFrames.has(question.kind)) return false
+    const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
+    if (!mayNow) refusedFrames.add(question.kind)
+    return mayNow
+  }, oneFrameAtATime.withPermit)
+
+  const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
+
+  const forgetGrants = () => {
+    grants.clear()
+    refusedFrames.clear()
+    Deferred.doneUnsafe(stop, Effect.void)
+    stop = Deferred.makeUnsafe()
+  }
+
+  return { approve, guardSite, guardDomain, guardExtension, mayRead, forgetGrants }
+}

@@ -1,0 +1,273 @@
+import { join } from "node:path"
+import { type ControlError, fail, hostOf, type PageStatus, type RequestName } from "@ferrune/control"
+import type { Page } from "@ferrune/engine"
+import { resolveInput, type TabId } from "@ferrune/protocol"
+import { Clock, Effect } from "effect"
+import type { BrowserInterface } from "../../core/browser-interface.ts"
+import type { Storage } from "../../core/storage/storage.ts"
+import { pictureGuard } from "../driving/guarded-picture.ts"
+import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
+import { type Approvals, type Question, shownAddress } from "./approvals.ts"
+import type { PopupDriver } from "./popups.ts"
+import { refuseWaiting } from "./waiting-pages.ts"
+
+const OUTSIDE_THE_PAGE: ReadonlySet<RequestName> = new Set(["tab_select", "tab_close", "tab_move"])
+const ADDRESS_WITHIN_MS = 10_000
+const ADDRESS_CHECK_MS = 50
+
+export interface RoadOptions {
+  readonly browser: BrowserInterface
+  readonly driver: PageDriver
+  readonly popups: PopupDriver
+  readonly approvals: Approvals
+  readonly storage: Pick<Storage["Service"], "append">
+  readonly userData: string
+}
+
+export type Road = ReturnType<typeof makeRoad>
+
+/** What every request passes on its way to the browser and back. */
+export const makeRoad = ({ browser, driver, popups, approvals, storage, userData }: RoadOptions) => {
+  const clients = new Set<number>()
+  /** When each driven tab was last used. */
+  const driven = new Map<TabId, number>()
+  const log = join(userData, "agent-log.ndjson")
+  const { guardSite } = approvals
+
+  const publishAgents = () => browser.setAgent({ clients: clients.size, driving: [...driven.keys()] })
+
+  const note = Effect.fnUntraced(function* (client: number, request: RequestName, tab: TabId | null) {
+    const time = new Date(yield* Clock.currentTimeMillis).toISOString()
+    yield* Effect.forkDetach(storage.append(log, JSON.stringify({ time, client, request, tab })))
+  })
+
+  const countClient = (client: number) => {
+    if (clients.has(client)) return
+    clients.add(client)
+    publishAgents()
+  }
+
+  const pageOf = (tab: TabId): Page | undefined => browser.contentsOf(tab) ?? popups.contentsOf(tab)
+
+  const tabContents = (tab: TabId): Effect.Effect<Page, ControlError> =>
+    Effect.suspend(() => {
+      const page = pageOf(tab)
+      return page === undefined ? Effect.fail(fail("NoSuchTab", `No tab ${tab}`)) : Effect.succeed(page)
+    })
+
+  /** A tab that was asleep has no address until its page has come back. */
+  const addressOf = Effect.fnUntraced(function* (page: Page) {
+    for (
+      let waited = 0;
+      waited < ADDRESS_WITHIN_MS && page.url() === "" && page.isLoading();
+      waited += ADDRESS_CHECK_MS
+    )
+      yield* Effect.sleep(ADDRESS_CHECK_MS)
+    return page.url()
+  })
+
+  const drive = Effect.fnUntraced(function* (tab: TabId) {
+    yield* tabContents(tab)
+    popups.hold(tab)
+    const isNew = !driven.has(tab)
+    driven.set(tab, yield* Clock.currentTimeMillis)
+    if (isNew) {
+      publishAgents()
+      yield* driver.attach(tab)
+    }
+    return tab
+  })
+
+  /** A document without an address of its own belongs to whoever opened it. */
+  const ownerOf = (tab: TabId, url: string) =>
+    url.startsWith("about:") ? Effect.catch(driver.pageUrlOf(tab), () => Effect.succeed(url)) : Effect.succeed(url)
+
+  const guardAddress = (tab: TabId, url: string) =>
+    Effect.andThen(approvals.guardExtension(popups.extensionOf(tab)), guardSite(url))
+
+  /** Pages may go elsewhere while the user is asked, so what counts is where they are in the end. */
+  const guardPage = Effect.fnUntraced(function* (tab: TabId, page: Page) {
+    for (;;) {
+      const url = yield* addressOf(page)
+      yield* guardAddress(tab, url)
+      yield* drive(tab)
+      const owner = yield* ownerOf(tab, url)
+      if (owner !== url) yield* guardSite(owner)
+      if (hostOf(page.url()) === hostOf(url)) return
+    }
+  })
+
+  const enterBrowser = Effect.fnUntraced(function* (client: number, request: RequestName) {
+    countClient(client)
+    yield* note(client, request, null)
+  })
+
+  const enter = Effect.fnUntraced(function* (client: number, request: RequestName, asked: TabId | undefined) {
+    countClient(client)
+    const tab = asked ?? browser.activeTabId()
+    yield* note(client, request, tab)
+    if (tab === null) return yield* fail("NoSuchTab", "No tab is open")
+    // Nothing wakes a tab in order to close it.
+    if (request === "tab_close" && browser.hasTab(tab)) return tab
+    if (OUTSIDE_THE_PAGE.has(request)) yield* drive(tab)
+    else yield* guardPage(tab, yield* tabContents(tab))
+    return tab
+  })
+
+  const activeUrl = () => {
+    const tab = browser.activeTabId()
+    return (tab === null ? undefined : browser.contentsOf(tab))?.url() ?? ""
+  }
+
+  /** For what the browser does with whatever is active. */
+  const guardActive = Effect.gen(function* () {
+    for (;;) {
+      const url = activeUrl()
+      yield* guardSite(url)
+      if (hostOf(activeUrl()) === hostOf(url)) return
+    }
+  })
+
+  /** For what is read of a page: it may have gone to a site meanwhile that the user was not asked about. */
+  const reading = Effect.fnUntraced(function* <Value>(tab: TabId, read: Effect.Effect<Value, ControlError>) {
+    const page = yield* tabContents(tab)
+    const host = hostOf(page.url())
+    const value = yield* read
+    if (hostOf(page.url()) !== host) yield* guardAddress(tab, page.url())
+    return value
+  })
+
+  /** An answer counts for the origin that it was given for. What has none, such as a file, is alone with itself. */
+  const approveOn = Effect.fnUntraced(function* (tab: TabId, question: Question) {
+    const page = yield* tabContents(tab)
+    const originOf = () => {
+      const { origin = "null" } = URL.parse(page.url()) ?? {}
+      return origin === "null" ? page.url() : origin
+    }
+    const origin = originOf()
+    yield* approvals.approve(question)
+    if (originOf() !== origin) return yield* fail("NotAvailable", ELSEWHERE)
+  })
+
+  const askSensitive = Effect.fnUntraced(function* (tab: TabId, sensitive: boolean) {
+    if (!sensitive) return
+    const { url } = yield* tabContents(tab)
+    const detail = `On ${shownAddress(url())}`
+    yield* approveOn(tab, { kind: "sensitive-field", message: "Type into a password or card field?", detail })
+  })
+
+  const guardSites = (urls: ReadonlyArray<string>) => Effect.forEach(urls, guardSite, { discard: true })
+
+  const guardRef = (tab: TabId, ref: string) => Effect.flatMap(driver.frameUrlsOf(tab, ref), guardSites)
+
+  /** What is typed goes wherever the focus is, which may move while the user is asked. Gives whether it is a secret. */
+  const guardFocus = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<boolean, ControlError> {
+    const { url } = yield* tabContents(tab)
+    const host = hostOf(url())
+    for (let last = ""; ; ) {
+      const { sensitive, urls } = yield* driver.focusOf(tab)
+      const place = [sensitive, ...urls.map(hostOf)].join()
+      if (place === last || place === "false") {
+        return hostOf(url()) === host ? sensitive : yield* fail("NotAvailable", ELSEWHERE)
+      }
+      yield* guardSites(urls)
+      yield* askSensitive(tab, sensitive)
+      last = place
+    }
+  })
+
+  const allowedUrl = Effect.fnUntraced(function* (input: string) {
+    const url = resolveInput(input, browser.agentState().searchEngine)
+    if (!/^https?:\/\//i.test(url) && url !== "about:blank") {
+      const shown = url.slice(0, 60)
+      return yield* fail("Denied", `Agents may open http, https and about:blank URLs only, not ${shown}`)
+    }
+    yield* guardSite(url)
+    return url
+  })
+
+  const act = (
+    tab: TabId,
+    timeoutMs: number,
+    action: Effect.Effect<unknown, ControlError>,
+  ): Effect.Effect<PageStatus, ControlError> =>
+    Effect.gen(function* () {
+      const before = driver.navigations(tab)
+      yield* Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
+      yield* driver.refuseChooser(tab)
+      return yield* driver.status(tab, before)
+    }).pipe(
+      // As popups do once they have had their answer.
+      Effect.mapError((error) =>
+        error.reason === "NoSuchTab" ? fail("NoSuchTab", `No tab ${tab}: it has closed meanwhile`) : error,
+      ),
+    )
+
+  /** The tab's page, which lets go of it also when it hangs. */
+  const leaving = (tab: TabId) => Effect.tap(tabContents(tab), ({ endIfHanging }) => endIfHanging ?? Effect.void)
+
+  /** A page with a dialog open goes nowhere until that is answered. */
+  const load = (tab: TabId, url: string, timeoutMs: number) =>
+    act(
+      tab,
+      timeoutMs,
+      Effect.flatMap(leaving(tab), (page) =>
+        Effect.timeoutOption(Effect.raceFirst(page.loadAndWait(url), driver.untilDialog(tab)), timeoutMs),
+      ),
+    )
+
+  const release = (tab: TabId) =>
+    Effect.gen(function* () {
+      driven.delete(tab)
+      yield* driver.forget(tab)
+      popups.close(tab)
+    })
+
+  const releaseAll = Effect.gen(function* () {
+    for (const tab of [...driven.keys()]) yield* release(tab)
+    approvals.forgetGrants()
+    publishAgents()
+  })
+
+  const releaseIdle = Effect.fnUntraced(function* (idleMs: number) {
+    const now = yield* Clock.currentTimeMillis
+    const idle = [...driven].filter(([, used]) => now - used > idleMs)
+    for (const [tab] of idle) yield* release(tab)
+    if (idle.length > 0) publishAgents()
+  })
+
+  return {
+    enterBrowser,
+    enter,
+    drive,
+    tabContents,
+    reading,
+    approveOn,
+    askSensitive,
+    guardRef,
+    guardFocus,
+    allowedUrl,
+    act,
+    leaving,
+    load,
+    release,
+    releaseAll,
+    releaseIdle,
+    publishAgents,
+    leave: (client: number) => {
+      if (clients.delete(client)) publishAgents()
+    },
+    leaveAll: () => clients.clear(),
+    outsidePrivate: Effect.suspend(() =>
+      browser.privateOnScreen()
+        ? Effect.fail(fail("NotAvailable", "A Private profile is on screen, which agents cannot use"))
+        : Effect.void,
+    ),
+    visibleTabs: (tabs: ReadonlyArray<TabId>): Effect.Effect<void, ControlError> => {
+      const missing = tabs.find((id) => !browser.hasTab(id))
+      return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
+    },
+    guardActive,
+    guardPicture: pictureGuard(approvals.mayRead),
+  }
+}

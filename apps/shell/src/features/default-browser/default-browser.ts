@@ -1,0 +1,101 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Desktop } from "@ferrune/engine"
+import { Effect, Semaphore } from "effect"
+import type { Environment } from "../../process/environment.ts"
+import { chosenHandler } from "./chosen-handler.ts"
+import { desktopEntryOf, entryPath, type Launcher, removeEntry, writeEntry } from "./desktop-entry.ts"
+import { type RunTool, runTool } from "./run-tool.ts"
+import {
+  DEFAULT_APPS_URI,
+  isOurChoice,
+  registryBytesOf,
+  registryFileOf,
+  USER_CHOICE_QUERY,
+} from "./windows-registry.ts"
+
+export interface DefaultBrowserOptions {
+  readonly platform: NodeJS.Platform
+  readonly environment: Environment
+  readonly home: string
+  readonly launcher: Launcher
+  readonly openWithSystem: (address: string) => void
+  readonly run?: RunTool
+}
+
+type DefaultBrowser = Pick<Desktop["Service"], "isDefaultBrowser" | "makeDefaultBrowser" | "defaultBrowserRoute">
+
+const desktopFileOf = (environment: Environment): string => environment.CHROME_DESKTOP ?? "vesk.desktop"
+
+const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserOptions): DefaultBrowser => {
+  const name = desktopFileOf(environment)
+  const entry = entryPath(environment.XDG_DATA_HOME || join(home, ".local", "share"), name)
+  // An entry is there before it is chosen, and must not be taken for one that another browser has replaced.
+  const permit = Semaphore.makeUnsafe(1)
+  let settling = 0
+
+  const isChosen = Effect.sync(() => {
+    const chosen = chosenHandler(environment, home, "https") === name
+    if (!chosen && settling === 0) removeEntry(entry)
+    return chosen
+  })
+
+  /** Tells desktops with settings of their own. Links come here already, and it can take many seconds. */
+  const settle = Effect.suspend(() => {
+    settling++
+    return Effect.ensuring(
+      run("xdg-settings", "set", "default-web-browser", name),
+      Effect.sync(() => settling--),
+    )
+  })
+
+  return {
+    defaultBrowserRoute: "Direct",
+    isDefaultBrowser: permit.withPermit(isChosen),
+    makeDefaultBrowser: permit.withPermit(
+      Effect.gen(function* () {
+        yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
+        for (const scheme of ["http", "https"]) yield* run("xdg-mime", "default", name, `x-scheme-handler/${scheme}`)
+        yield* Effect.forkDetach(settle, { startImmediately: true })
+      }).pipe(Effect.catch((cause) => Effect.logError("Could not make Vesk the default web browser", cause))),
+    ),
+  }
+}
+
+const onWindows = ({ launcher, openWithSystem, run = runTool }: DefaultBrowserOptions): DefaultBrowser => {
+  const [exe = "", ...args] = launcher.command
+  const register = Effect.acquireUseRelease(
+    Effect.try(() => mkdtempSync(join(tmpdir(), "vesk-default-"))),
+    (folder) => {
+      const file = join(folder, "vesk.reg")
+      return Effect.andThen(
+        Effect.try(() => writeFileSync(file, registryBytesOf(registryFileOf(exe, args)))),
+        run("reg", "import", file),
+      )
+    },
+    (folder) => Effect.sync(() => rmSync(folder, { recursive: true, force: true })),
+  ).pipe(
+    Effect.catch((cause) => Effect.logError("Vesk could not register as a browser", cause)),
+    Effect.withSpan("Desktop.registerOnWindows"),
+  )
+  return {
+    defaultBrowserRoute: "Settings",
+    isDefaultBrowser: Effect.map(
+      run("reg", ...USER_CHOICE_QUERY),
+      ({ output, succeeded }) => succeeded && isOurChoice(output),
+    ),
+    makeDefaultBrowser: Effect.andThen(
+      register,
+      Effect.sync(() => openWithSystem(DEFAULT_APPS_URI)),
+    ),
+  }
+}
+
+/** Whether the system opens web links here, and how it comes to do so. */
+export const makeDefaultBrowser = (options: DefaultBrowserOptions): DefaultBrowser => {
+  if (options.platform === "win32") return onWindows(options)
+  if (options.platform === "linux") return onLinux(options)
+  // Elsewhere only an application bundle can handle links.
+  return { defaultBrowserRoute: "Direct", isDefaultBrowser: Effect.succeed(false), makeDefaultBrowser: Effect.void }
+}

@@ -1,0 +1,12 @@
+import type { BrowserContext } from "../../core/context.ts"
+import type { ProfileRecord } from "../../core/state/records.ts"
+import { urlOf } from "../../core/tabs/browser-model.ts"
+
+/** What needn't be imported: the tabs' addresses, and those that they were imported by, which may lead elsewhere. */
+export const knownAddresses = ({ tabs }: Pick<BrowserContext, "tabs">, owner: ProfileRecord): ReadonlySet<string> =>
+  new Set(
+    tabs
+      .values()
+      .filter(({ profile }) => profile === owner)
+      .flatMap((tab) => [urlOf(tab), ...(tab.importedAs === undefined ? [] : [tab.importedAs])]),
+  )

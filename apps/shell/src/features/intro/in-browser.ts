@@ -1,0 +1,24 @@
+import { join } from "node:path"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../core/context.ts"
+import { PROFILES_FILE } from "../../core/profiles/saved-profiles.ts"
+import { loadSaved } from "../../core/storage/saved-file.ts"
+import { savedIntro } from "../../core/storage/saved-settings.ts"
+import { makeIntro } from "./intro.ts"
+
+export const introOf = (browser: BrowserContext, findImports: () => void) => {
+  const { storage, userData, overlays } = browser
+  return makeIntro({
+    isKnown: Effect.gen(function* () {
+      const { played } = yield* loadSaved(storage, userData, savedIntro)
+      return played || (yield* storage.read(join(userData, PROFILES_FILE))) !== undefined
+    }),
+    remember: storage.save(join(userData, savedIntro.name), savedIntro.write({ played: true })),
+    overlay: () => overlays.shown,
+    openOverlay: overlays.open,
+    startWith: overlays.replace,
+    showWindow: browser.showWindow,
+    focusOverlay: () => browser.overlayView.page.focus(),
+    findImports,
+  })
+}

@@ -1,0 +1,44 @@
+import type { Overlay } from "@ferrune/protocol"
+import { Effect } from "effect"
+import type { Feature } from "../../core/feature.ts"
+
+export interface IntroOptions {
+  /** Whether this user has seen the browser before. */
+  readonly isKnown: Effect.Effect<boolean>
+  readonly remember: Effect.Effect<unknown>
+  readonly overlay: () => Overlay | null
+  readonly openOverlay: (overlay: Overlay) => void
+  /** Has an overlay there from the window's first picture on. */
+  readonly startWith: (overlay: Overlay) => void
+  readonly showWindow: () => void
+  readonly focusOverlay: () => void
+  /** Looks for what the first steps could bring over. */
+  readonly findImports: () => void
+}
+
+/** The opening scene, which leads a new user through the first steps. It comes by itself only once. */
+export const makeIntro = Effect.fn("makeIntro")(function* (options: IntroOptions) {
+  const { overlay, openOverlay, startWith, showWindow, focusOverlay, findImports } = options
+
+  if (!(yield* options.isKnown)) {
+    // Whatever ends the browser in the middle of it, the next start is an ordinary one.
+    yield* options.remember
+    startWith({ _tag: "Intro", onboarding: true })
+  }
+
+  return {
+    commands: {
+      StartedIntro: () => {
+        showWindow()
+        const shown = overlay()
+        if (shown?._tag !== "Intro") return
+        focusOverlay()
+        if (shown.onboarding) findImports()
+      },
+    },
+    actions: {
+      PlayIntro: () => openOverlay({ _tag: "Intro", onboarding: false }),
+      ShowOnboarding: () => openOverlay({ _tag: "Intro", onboarding: true }),
+    },
+  } satisfies Feature
+})

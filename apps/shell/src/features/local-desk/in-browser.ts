@@ -1,0 +1,35 @@
+import { dirname, join } from "node:path"
+import { Effect } from "effect"
+import type { BrowserContext } from "../../core/context.ts"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
+import { makeBackups } from "./backups.ts"
+import { installApplication } from "./desktop-launcher.ts"
+import { discoverProjects } from "./development-servers.ts"
+import { makeLocalUpdate } from "./local-update.ts"
+import { makePreviews } from "./preview-window.ts"
+
+/** What the assistant does on the user's own machine. */
+export const localDeskOf = (browser: BrowserContext, windows: TitledWindows) => {
+  const { desktop, window, engine } = browser
+  const home = desktop.path("home")
+  const downloads = desktop.path("downloads")
+  const backups = makeBackups({
+    now: browser.now,
+    // Where the desktop can't ask, it goes where saved pictures go.
+    chooseNewFile: (title, name, filter) =>
+      Effect.catch(desktop.chooseNewFile(title, join(home, name), filter), () =>
+        Effect.as(browser.storage.makeDirectory(downloads), join(downloads, name)),
+      ),
+    written: (file) => {
+      if (dirname(file) === downloads) browser.downloads.addFile(file, null)
+    },
+    pickFile: (picker) => desktop.pickFile(window, picker),
+  })
+  return {
+    ...backups,
+    preview: makePreviews({ engine, windows }),
+    localUpdate: makeLocalUpdate(home, process.execPath),
+    discoverProjects: () => discoverProjects(join(home, ".local", "share", "zint", "quarn-native")),
+    installApplication: (id: string) => installApplication(id, home, process.execPath),
+  }
+}

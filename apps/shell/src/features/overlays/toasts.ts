@@ -1,0 +1,56 @@
+import type { Toast, ToastKind } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { timerOn } from "../../process/timer.ts"
+import type { OverlaysOptions, OverlaysState } from "./overlays.ts"
+
+export const TOAST_MS = 2000
+const TOAST_EXIT_MS = 200
+
+let lastToastId = 0
+/** For the toasts of all windows. */
+export const nextToastId = (): number => ++lastToastId
+
+/** Toasts are drawn by the overlay document in a view of their size, so they wait for overlays to be gone. */
+export const makeToasts = (state: OverlaysState, { runFork, tearingDown, layout, publish }: OverlaysOptions) => {
+  const timer = timerOn(runFork)
+
+  /** Raises the overlay view for a toast, or lowers it after one. */
+  const fitToast = () => {
+    if (tearingDown() || state.shown !== null || state.exiting) return
+    const fit = state.toast === null ? "Window" : "Toast"
+    if (fit !== state.fits) {
+      state.fits = fit
+      layout()
+    }
+    publish()
+  }
+
+  const hide = () => {
+    state.toast = null
+    if (state.fits !== "Toast") return
+    publish()
+    timer.restart(TOAST_EXIT_MS, Effect.sync(fitToast))
+  }
+
+  const show = (toast: Toast, inCorner: boolean) => {
+    const moves = state.toastInCorner !== inCorner && state.fits === "Toast"
+    state.toast = toast
+    state.toastInCorner = inCorner
+    timer.restart(TOAST_MS, Effect.sync(hide))
+    if (moves) layout()
+    fitToast()
+  }
+
+  return {
+    fitToast,
+    showToast: (kind: ToastKind) => {
+      if (state.shown === null) show({ id: nextToastId(), kind }, false)
+    },
+    showZoom: (zoom: number) => {
+      if (state.shown !== null) return
+      // One toast counts along while the user goes on zooming.
+      const id = state.toast?.kind === "Zoomed" ? state.toast.id : nextToastId()
+      show({ id, kind: "Zoomed", zoom }, true)
+    },
+  }
+}

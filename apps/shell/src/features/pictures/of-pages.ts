@@ -1,0 +1,53 @@
+import { join } from "node:path"
+import type { Page } from "@ferrune/engine"
+import { Effect } from "effect"
+import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
+import {
+  keepsSnapshot,
+  SNAPSHOT_DIR,
+  SNAPSHOT_MAX_WIDTH,
+  type Snapshots,
+  snapshotName,
+} from "../../core/storage/snapshots.ts"
+import { live } from "../../core/tabs/browser-model.ts"
+import { edgeColorOf, PAGE_EDGE_HEIGHT } from "./colours.ts"
+import type { PicturesOptions } from "./pictures.ts"
+
+const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
+
+/** Private profiles leave no picture behind. */
+export const wantsSnapshot = (tab: TabRecord): boolean =>
+  isSettled(tab) && !tab.profile.private && keepsSnapshot(live(tab)?.url() ?? "")
+
+export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => {
+  /** For the next time that the page has to load. */
+  const keepPicture = Effect.fnUntraced(function* ({ dir }: Pick<ProfileRecord, "dir">, page: Page) {
+    const url = page.url()
+    const picture = yield* page.snapshot(SNAPSHOT_MAX_WIDTH).pipe(Effect.orElseSucceed(() => undefined))
+    // By now it may picture another page.
+    if (!picture?.length || page.url() !== url) return
+    const folder = join(dir, SNAPSHOT_DIR)
+    yield* storage.makeDirectory(folder)
+    const written = yield* storage.write(join(folder, snapshotName(url)), picture)
+    if (written) snapshots.taken(dir, url)
+  })
+
+  const takeSnapshot = (tab: TabRecord) => {
+    const page = live(tab)
+    return page !== undefined && wantsSnapshot(tab) ? keepPicture(tab.profile, page) : Effect.void
+  }
+
+  /** Finds the colour that the page's top edge goes on in. */
+  const sampleEdge = Effect.fnUntraced(function* (tab: TabRecord) {
+    const { view } = tab
+    if (view === null || !samplesEdges() || !isSettled(tab)) return
+    const strip = yield* view.captureTop(PAGE_EDGE_HEIGHT).pipe(Effect.orElseSucceed(() => undefined))
+    if (strip === undefined || tab.view !== view) return
+    const color = edgeColorOf(strip, "bgra")
+    if (color === tab.color) return
+    tab.color = color
+    publish()
+  })
+
+  return { keepPicture, takeSnapshot, sampleEdge }
+}

@@ -1,0 +1,54 @@
+import { join } from "node:path"
+import type { UiHost, UiRequest } from "@ferrune/engine"
+import { Effect } from "effect"
+import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../../core/storage/snapshots.ts"
+import type { Storage } from "../../core/storage/storage.ts"
+import { ICON_REQUEST, ICON_SCHEME } from "./icons.ts"
+import type { Pictures } from "./pictures.ts"
+
+const FETCH_DEADLINE = "30 seconds"
+
+const missing = () => new Response(null, { status: 404 })
+
+const passOn = (answer: Response) =>
+  answer.ok
+    ? new Response(answer.body, {
+        headers: {
+          "content-type": answer.headers.get("content-type") ?? "",
+          "cache-control": "private, max-age=86400",
+        },
+      })
+    : missing()
+
+/** Serves the interface documents the icons and the last pictures of pages. */
+export const servePictures = (pictures: Pictures, storage: Storage["Service"], uiHost: UiHost["Service"]): void => {
+  const icon = ({ url }: UiRequest) => {
+    const known = pictures.icons.source(url)
+    if (known === undefined) return Effect.succeed(missing())
+    const { src, owner } = known
+    // With the profile's cookies, or icons behind a sign-in would be missing.
+    const fetched: Effect.Effect<Response, unknown> = owner
+      ? owner.fetch(src, ICON_REQUEST)
+      : Effect.tryPromise((signal) => fetch(src, { signal }))
+    return fetched.pipe(
+      Effect.timeout(FETCH_DEADLINE),
+      Effect.map(passOn),
+      Effect.catchCause(() => Effect.succeed(new Response(null, { status: 502 }))),
+    )
+  }
+
+  const snapshot = ({ url }: UiRequest) => {
+    const file = pictures.snapshots.file(url)
+    if (file === undefined) return Effect.succeed(missing())
+    return Effect.map(storage.readBytes(join(file.dir, SNAPSHOT_DIR, file.name)), (bytes) =>
+      bytes === undefined
+        ? missing()
+        : new Response(new Uint8Array(bytes), {
+            headers: { "content-type": "image/jpeg", "cache-control": "no-store" },
+          }),
+    )
+  }
+
+  uiHost.serveUi(ICON_SCHEME, icon)
+  uiHost.serveUi(SNAPSHOT_SCHEME, snapshot)
+}

@@ -1,0 +1,147 @@
+import { DEFAULT_PROFILE_ID, DEFAULT_THEME, DEFAULT_THEME_ID, type SyncRequest, ThemeId } from "@ferrune/protocol"
+import { Effect } from "effect"
+import { expect, it, vi } from "vitest"
+import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
+import type { Restored } from "./exchange.ts"
+import { type Item, itemKey } from "./items.ts"
+import { reconcile } from "./journal.ts"
+import { folders, keeper, PASSPHRASE } from "./sync-fixture.ts"
+import { SyncHost } from "./sync-host.ts"
+import { wireSync } from "./sync-wiring.ts"
+import { configured, connect, resume } from "./vault.ts"
+
+// Each test derives keys, which is slow on purpose.
+vi.setConfig({ testTimeout: 60_000 })
+
+const WHOLE: Restored = { profiles: true, themes: true, layout: true, sidebarsMissing: new Set() }
+const CREATE: SyncRequest = { _tag: "Create", passphrase: PASSPHRASE }
+const NOW: SyncRequest = { _tag: "Now" }
+
+/** This browser and a second device, with a folder between them. */
+const share = (browser: TestBrowser) => {
+  const at = folders()
+  Object.assign(browser, { userData: at("here"), profileOf: (id: string) => browser.profiles.find((p) => p.id === id) })
+  Object.assign(browser.persistence, { checkpoint: Effect.succeed(true) })
+  const host: SyncHost = { ...keeper, dropbox: () => undefined, openSettings: false, choose: async () => at("shared") }
+
+  const start = (restored = WHOLE, over: Partial<SyncHost> = {}) =>
+    Effect.provideService(wireSync(browser, restored), SyncHost, { ...host, ...over })
+
+  /** The other device changes what is shared, and tells what that is then. */
+  const elsewhere = (change = (item: Item): Item | ReadonlyArray<Item> => item) =>
+    Effect.promise(async () => {
+      const root = at("there")
+      const session = await ((await configured(root))
+        ? resume(root, keeper)
+        : connect(root, keeper, at("shared"), PASSPHRASE, false))
+      const known = reconcile(session, session.previous?.applied ?? [], 0)
+      const previous = { entries: known.entries, applied: known.changes.flatMap(({ value }) => value ?? []) }
+      const applied = previous.applied.flatMap(change)
+      await session.commit({ entries: reconcile({ ...session, previous }, applied, 0).entries, applied })
+      return applied
+    })
+
+  return { start, elsewhere }
+}
+
+const urlsOf = (items: ReadonlyArray<Item>) => items.flatMap((item) => (item._tag === "Pin" ? item.url : [])).sort()
+
+it(
+  "follows another device's pins without leaving the home page, and keeps what stays on this one",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const [moved, local, renamed] = ["https://a.test/", "https://b.test/?token=1", "https://c.test/"].map((url) =>
+      browser.add("Pinned", url),
+    )
+    Object.assign(moved!, { name: "Mine" })
+    browser.add("Today", "https://today.test/")
+    browser.add("Pinned", "https://hidden.test/", browser.addProfile("private-1", { private: true }))
+    const sync = yield* start()
+    yield* sync(CREATE)
+    expect(urlsOf(yield* elsewhere())).toEqual(["https://a.test/", "https://c.test/"])
+
+    yield* elsewhere((item) => {
+      if (item._tag !== "Pin") return item
+      return item.url === moved?.url ? { ...item, url: "https://new.test/" } : { ...item, name: "Theirs" }
+    })
+    yield* browser.pass(24 * 3_600_000)
+    yield* sync(NOW)
+    const pins = browser.idsIn("Pinned").map((id) => browser.tabs.get(id))
+    expect(pins.map((tab) => tab?.url)).toEqual(["https://new.test/", local?.url, renamed?.url])
+    expect([pins[0]?.view, pins[2] === renamed, renamed?.name]).toEqual([null, true, "Theirs"])
+    expect(browser.idsIn("Today")).toContain(moved?.id)
+    expect([moved?.lastShown, moved?.name, moved?.syncId]).toEqual([browser.now(), null, undefined])
+    expect(browser.profile.activeTabId).toBeNull()
+    expect(browser.syncStatus).toEqual({ connected: true, busy: false, lastSync: browser.now(), problem: null })
+  }),
+)
+
+it(
+  "falls back to the default theme when another device deletes the one in use",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const themeId = ThemeId.make("custom-1")
+    browser.themes = { themeId, themes: [{ ...DEFAULT_THEME, id: themeId, origin: "Custom" }] }
+    browser.profile.themeId = themeId
+    const sync = yield* start()
+    yield* sync(CREATE)
+    expect(browser.themes.themeId).toBe(themeId)
+    yield* elsewhere((item) => (itemKey(item) === "theme/custom-1" ? [] : item))
+    yield* sync(NOW)
+    expect([browser.themes, browser.profile.themeId]).toEqual([
+      { themeId: DEFAULT_THEME_ID, themes: [] },
+      DEFAULT_THEME_ID,
+    ])
+  }),
+)
+
+it(
+  "gets the pins of a damaged sidebar back instead of deleting them everywhere",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const { id, url } = browser.add("Pinned")
+    yield* (yield* start())(CREATE)
+    browser.profile.dispatch({ _tag: "Close", id, keep: false })
+    const restarted = yield* start({ ...WHOLE, sidebarsMissing: new Set([DEFAULT_PROFILE_ID]) })
+    yield* restarted(NOW)
+    expect(urlsOf(yield* elsewhere())).toEqual([url])
+    const [back] = browser.idsIn("Pinned")
+    browser.profile.dispatch({ _tag: "Close", id: back!, keep: false })
+    yield* restarted(NOW)
+    expect(urlsOf(yield* elsewhere())).toEqual([])
+  }),
+)
+
+it(
+  "tells of failures, and shares nothing that isn't saved here or while the private profile is shown",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    yield* (yield* start(WHOLE, { choose: async () => undefined }))(CREATE)
+    expect(browser.syncStatus).toEqual({ connected: false, busy: false, lastSync: null, problem: null })
+    const sync = yield* start()
+    yield* sync({ ...CREATE, dropbox: true })
+    expect(browser.syncStatus?.problem).toMatch(/^Création impossible/)
+    yield* sync({ _tag: "Join", passphrase: PASSPHRASE })
+    expect(browser.syncStatus?.problem).toMatch(/^Connexion impossible/)
+    yield* sync(CREATE)
+
+    const { url, profile } = browser.add("Pinned")
+    browser.profile = browser.addProfile("private-1", { private: true })
+    yield* sync(NOW)
+    browser.profile = profile
+    Object.assign(browser.persistence, { checkpoint: Effect.succeed(false) })
+    yield* sync(NOW)
+    expect(browser.syncStatus).toMatchObject({
+      connected: true,
+      problem: expect.stringMatching(/^Synchronisation imp/),
+    })
+    expect(urlsOf(yield* elsewhere())).toEqual([])
+
+    Object.assign(browser.persistence, { checkpoint: Effect.succeed(true) })
+    yield* sync(NOW)
+    yield* sync({ _tag: "Disconnect" })
+    expect(urlsOf(yield* elsewhere())).toEqual([url])
+    yield* start()
+    expect(browser.syncStatus?.connected).toBe(false)
+  }),
+)

@@ -1,0 +1,27 @@
+import type { DevToolsSession } from "../devtools.ts"
+import { unlessGone } from "../page/answers.ts"
+import type { HeldKey } from "./scripts/keys.ts"
+
+/** Without a time it counts as pressed now. */
+export type SentKey = Omit<HeldKey, "time"> & Partial<Pick<HeldKey, "time">>
+
+/** Sends a key to whatever has the focus there. Unlike a real one, Chromium itself leaves it alone. */
+export const sendKey = (
+  session: DevToolsSession,
+  key: SentKey,
+  type: "rawKeyDown" | "keyDown" | "keyUp" = "rawKeyDown",
+  text = "",
+): Promise<unknown> =>
+  unlessGone(
+    session.send("Input.dispatchKeyEvent", {
+      type,
+      text,
+      key: key.key,
+      code: key.code,
+      windowsVirtualKeyCode: key.keyCode,
+      modifiers: (key.alt ? 1 : 0) | (key.control ? 2 : 0) | (key.meta ? 4 : 0) | (key.shift ? 8 : 0),
+      location: key.location,
+      autoRepeat: key.isRepeat,
+      ...(key.time !== undefined && { timestamp: key.time / 1000 }),
+    }),
+  )

@@ -1,0 +1,112 @@
+import { randomUUID } from "node:crypto"
+import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import type { HostDocument } from "../../host/host-document.ts"
+import type { PageScript } from "../scripts/page-scripts.ts"
+import { FrameTree } from "./frame-tree.ts"
+import type { PageTargets } from "./page-targets.ts"
+
+export interface FrameSurroundings {
+  readonly devtools: DevTools
+  readonly targets: PageTargets
+  readonly scripts: ReadonlyArray<PageScript>
+  readonly prepareTarget: (session: DevToolsSession, partition: string) => void
+  /** Of the page that has this target. */
+  readonly partitionOf: (targetId: string) => string | undefined
+}
+
+/** Requests for it never leave Chromium. */
+export const DENIED_URL = "https://none.invalid/"
+
+/** On a crowded machine a frame that is given up and made anew only crowds it more. */
+const PATIENCE = { timeout: 60_000 }
+
+/** The element in a window's host document that shows a page, and the page's target. It is blank and prepared at first. */
+export class ControlledFrame {
+  readonly name: string
+  readonly host: HostDocument
+  readonly targetId: string
+  readonly session: DevToolsSession
+  readonly tree: FrameTree
+
+  constructor(name: string, host: HostDocument, tree: FrameTree) {
+    this.name = name
+    this.host = host
+    this.targetId = tree.main.id
+    this.session = tree.main.session
+    this.tree = tree
+  }
+
+  static async create(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
+    const name = randomUUID()
+    try {
+      const [targetId] = await Promise.all([
+        around.targets.find(name),
+        host.call("pages.create", { frame: name, partition }, PATIENCE),
+      ])
+      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
+    } catch (cause) {
+      if (!host.isClosed) host.tell("pages.abandon", { frame: name })
+      throw cause
+    }
+  }
+
+  /** Takes longer to make, and then loads its first page in a process that runs already. */
+  static async createWarm(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
+    const name = randomUUID()
+    let targetId: string | undefined
+    let stop: (() => void) | undefined
+    around.targets.watchWindows()
+    try {
+      await host.call("pages.createOpener", { frame: name, partition }, PATIENCE)
+      // Chromium doesn't always announce the address of a frame that has loaded only once.
+      const { targetInfos } = await around.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+      const opener = targetInfos.find(({ url }) => url.endsWith(`?${name}`))?.targetId
+      stop = around.targets.on("popup", (popup) => {
+        if (popup.openerId !== opener) return
+        targetId = popup.targetId
+        around.targets.release(popup.session)
+      })
+      await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL }, PATIENCE)
+      if (targetId === undefined) throw new Error("The frame has no target")
+      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
+    } catch (cause) {
+      if (!host.isClosed) host.tell("pages.abandon", { frame: name })
+      throw cause
+    } finally {
+      stop?.()
+    }
+  }
+
+  static async #prepare(
+    name: string,
+    host: HostDocument,
+    targetId: string,
+    partition: string,
+    { devtools, scripts, targets, prepareTarget }: FrameSurroundings,
+  ): Promise<ControlledFrame> {
+    const session = await devtools.attach(targetId)
+    const tree = new FrameTree(devtools, session, targetId, scripts, {
+      prepareTarget: (target) => prepareTarget(target, partition),
+    })
+    targets.watchWindows()
+    await tree.prepared
+    return new ControlledFrame(name, host, tree)
+  }
+
+  get isGone(): boolean {
+    return this.session.isClosed
+  }
+
+  /** Runs one of the host document's page functions on this frame. */
+  call<Result = void>(name: string, args: object = {}): Promise<Result> {
+    return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args })
+  }
+
+  focus(): void {
+    this.host.giveKeyboard("pages.focus", { frame: this.name })
+  }
+
+  tell(name: string, args: object = {}): void {
+    if (!this.host.isClosed) this.host.tell(`pages.${name}`, { frame: this.name, ...args })
+  }
+}

@@ -1,0 +1,295 @@
+import type { Protocol } from "devtools-protocol"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
+import { Emitter } from "../../emitter.ts"
+import { unlessGone } from "../answers.ts"
+import { DRIVER_WORLD, END_OTHERS, type PageScript } from "../scripts/page-scripts.ts"
+import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, runOn } from "./frame-worlds.ts"
+
+export interface PageMessage {
+  readonly frame: PageFrame
+  readonly channel: string
+  readonly payload: unknown
+}
+
+/** A page without our scripts is of no use, however long they take. */
+const PREPARES_WITHIN_MS = 60_000
+/** A frame whose target went away either comes back to its parent's within this time or is gone. */
+const RETURN_MS = 200
+const PUSH_BINDING = "ferrunePush"
+/** A document may be at work for any time before it answers, and has to be heard all the same. */
+const PATIENTLY = 0
+
+export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUrl">
+
+interface FrameTreeEvents {
+  /** A frame shows a new document. */
+  readonly navigated: { readonly frame: PageFrame; readonly info: DocumentInfo }
+  /** The frame's new document came without the scripts that run before a document's own. */
+  readonly unprepared: PageFrame
+  readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
+  readonly removed: PageFrame
+  /** A frame from another site got a target of its own, in which nothing has run yet. */
+  readonly target: DevToolsSession
+  /** Something that our own scripts in a frame had to say. The frame is known for certain, the text is the page's. */
+  readonly message: PageMessage
+}
+
+/** One frame of a page, for as long as it stands in the page. */
+export class PageFrame {
+  readonly id: string
+  readonly parentId: string | undefined
+  /** Where the frame's document is driven: cross-site frames have a target of their own. */
+  session: DevToolsSession
+  /** Whether that target shows this frame at its top. */
+  isRoot: boolean
+  url = ""
+  /** The world of our own scripts in the document that is there now. */
+  world: FrameWorld | undefined
+  isRemoved = false
+  /** Settles when the document that is there now has been parsed. */
+  ready = Promise.withResolvers<void>()
+
+  constructor(id: string, parentId: string | undefined, session: DevToolsSession) {
+    this.id = id
+    this.parentId = parentId
+    this.session = session
+    this.isRoot = parentId === undefined
+  }
+}
+
+export interface FrameTreeOptions {
+  /** What our scripts say of the present document waits for this. */
+  readonly shown?: Promise<void> | undefined
+  /** Hears of each target of the page while whatever it is sent still comes before the next document. */
+  readonly prepareTarget?: (session: DevToolsSession) => void
+}
+
+/** The frames of a page across all the processes that they live in. */
+export class FrameTree extends Emitter<FrameTreeEvents> {
+  readonly main: PageFrame
+  /** A page that is about to load answers nothing before it has: then this settles late. */
+  readonly prepared: Promise<void>
+  /** Hears of a frame's worker that is about to run, which stays watched until the answer settles. */
+  prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown> | undefined) | undefined
+  readonly #devtools: DevTools
+  readonly #scripts: ReadonlyArray<PageScript>
+  readonly #frames = new Map<string, PageFrame>()
+  readonly #prepareTarget: FrameTreeOptions["prepareTarget"]
+
+  /**
+   * From the next document on, the scripts run in each of the page's frames before anything of the page does.
+   */
+  constructor(
+    devtools: DevTools,
+    session: DevToolsSession,
+    id: string,
+    scripts: ReadonlyArray<PageScript>,
+    { shown, prepareTarget }: FrameTreeOptions = {},
+  ) {
+    super()
+    this.#prepareTarget = prepareTarget
+    this.#devtools = devtools
+    this.#scripts = scripts
+    this.main = new PageFrame(id, undefined, session)
+    this.#frames.set(id, this.main)
+    this.prepared = Promise.all([this.#prepare(session), shown]).then(() => this.#catchUp())
+    this.prepared.catch(() => {})
+  }
+
+  get all(): ReadonlyArray<PageFrame> {
+    return [...this.#frames.values()]
+  }
+
+  get(id: string): PageFrame | undefined {
+    return this.#frames.get(id)
+  }
+
+  async #prepare(session: DevToolsSession): Promise<void> {
+    this.#prepareTarget?.(session)
+    session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
+    session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
+    session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
+    session.on("Page.documentOpened", ({ frame }) => {
+      const opened = this.#frames.get(frame.id)
+      if (opened) void this.#reopen(opened)
+    })
+    session.on(
+      "Target.attachedToTarget",
+      (event) => void (event.targetInfo.type === "iframe" ? this.#adopt(event) : this.#release(event)),
+    )
+    session.on("Runtime.bindingCalled", (call) => call.name === PUSH_BINDING && this.#hearPush(session, call))
+    const install = this.#scripts.map(({ source, world }) =>
+      session.send(
+        "Page.addScriptToEvaluateOnNewDocument",
+        { source, ...(world === "Isolated" ? { worldName: DRIVER_WORLD } : {}), runImmediately: true },
+        { timeout: PREPARES_WITHIN_MS },
+      ),
+    )
+    await Promise.all([
+      session.send("Page.enable", {}, { timeout: PREPARES_WITHIN_MS }),
+      ...install,
+      session.send(
+        "Target.setAutoAttach",
+        {
+          autoAttach: true,
+          waitForDebuggerOnStart: true,
+          flatten: true,
+          // Workers and worklets are held at their start too, also those that the filter leaves out.
+          filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
+        },
+        { timeout: PREPARES_WITHIN_MS },
+      ),
+    ])
+  }
+
+  /** What loaded while the page was deaf. */
+  async #catchUp(): Promise<void> {
+    const { main } = this
+    const { frameTree } = await main.session.send("Page.getFrameTree")
+    const isMissed = main.url === "" && !/^(about:blank|$)/.test(frameTree.frame.url)
+    if (isMissed) this.#enterMissed(frameTree)
+    else void this.#follow(main)
+  }
+
+  #enterMissed({ frame, childFrames = [] }: Protocol.Page.FrameTree): void {
+    this.#navigate(frame, this.main.session)
+    for (const child of childFrames) this.#enterMissed(child)
+  }
+
+  /** Tells of the main frame's present document as if it had just come. */
+  retell(): void {
+    const { main } = this
+    main.url ||= "about:blank"
+    this.emit("navigated", { frame: main, info: { loaderId: "" } })
+    this.send(main, "retell", true)
+  }
+
+  /** A cross-site frame waits until it is prepared like the page itself. */
+  async #adopt({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const session = this.#devtools.session(sessionId)
+    const { targetId, parentFrameId } = targetInfo
+    const frame = this.#attach(targetId, parentFrameId ?? this.main.id, session)
+    frame.session = session
+    frame.isRoot = true
+    void session.closed.then(() => setTimeout(() => frame.session === session && this.#remove(frame.id), RETURN_MS))
+    this.emit("target", session)
+    await unlessGone(this.#prepare(session))
+    await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
+    void this.#follow(frame)
+  }
+
+  async #release({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const worker = this.#devtools.session(sessionId)
+    const prepared = targetInfo.type === "worker" ? this.prepareWorker?.(worker, targetInfo.url) : undefined
+    await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
+    await worker.detach()
+  }
+
+  #attach(id: string, parentId: string, session: DevToolsSession): PageFrame {
+    const known = this.#frames.get(id)
+    if (known) return known
+    const frame = new PageFrame(id, parentId, session)
+    this.#frames.set(id, frame)
+    return frame
+  }
+
+  #remove(id: string): void {
+    const frame = this.#frames.get(id)
+    if (frame === undefined || frame === this.main) return
+    for (const child of this.all) if (child.parentId === id) this.#remove(child.id)
+    this.#frames.delete(id)
+    frame.isRemoved = true
+    frame.ready.resolve()
+    this.emit("removed", frame)
+  }
+
+  #navigate(info: Protocol.Page.Frame, session: DevToolsSession): void {
+    const frame = info.id === this.main.id ? this.main : this.#attach(info.id, info.parentId ?? this.main.id, session)
+    if (frame.session !== session) frame.isRoot = false
+    frame.session = session
+    frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
+    frame.world = undefined
+    frame.ready.resolve()
+    frame.ready = Promise.withResolvers()
+    for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
+    this.emit("navigated", { frame, info })
+    void this.#follow(frame)
+  }
+
+  #moveInPage(id: string, url: string): void {
+    const frame = this.#frames.get(id)
+    if (frame === undefined) return
+    frame.url = url
+    this.emit("movedInPage", { frame, url })
+  }
+
+  /** Reaches the listeners of this channel in our scripts there. */
+  send(frame: PageFrame, channel: string, payload: unknown): void {
+    void this.ask(frame, channel, payload)
+  }
+
+  /** What the channel's listener answers; nothing when the document is gone or too busy. */
+  async ask(frame: PageFrame, channel: string, payload?: unknown, timeout?: number): Promise<unknown> {
+    const world = await unlessGone(driverWorld(frame, timeout))
+    if (world === undefined) return undefined
+    // As a text within the text: in an object literal `__proto__` would be no key like others.
+    const text = JSON.stringify(JSON.stringify([payload]))
+    const code = `return ferrune.receive(${JSON.stringify(channel)}, JSON.parse(${text})[0] ?? undefined)`
+    return (await unlessGone(runOn(world, code, {}, timeout)))?.result.value
+  }
+
+  async #enter(frame: PageFrame): Promise<FrameWorld> {
+    const world = await enterWorld(frame, DRIVER_WORLD, PATIENTLY)
+    frame.world = world
+    const binding = { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }
+    void unlessGone(world.session.send("Runtime.addBinding", binding))
+    return world
+  }
+
+  /**
+   * Scripts are lost when a document takes over the window of the blank one before it, or is opened anew by the page: their
+   * world is still there, but they listen to a document that is gone.
+   */
+  async #renewScripts(world: FrameWorld, condition: string): Promise<boolean> {
+    const { result } = await runOn(world, `return ${condition}`, AS_VALUE, PATIENTLY)
+    if (!result.value) return false
+    const own = this.#scripts.filter(({ world }) => world === "Isolated").map(({ source }) => source)
+    await runOn(world, [END_OTHERS, ...own].join("\n"), AS_VALUE, PATIENTLY)
+    return true
+  }
+
+  async #reopen(frame: PageFrame): Promise<void> {
+    await unlessGone(this.#enter(frame).then((world) => this.#renewScripts(world, "true")))
+    void this.#follow(frame)
+  }
+
+  #hearPush(
+    session: DevToolsSession,
+    { executionContextId, payload: text }: Protocol.Runtime.BindingCalledEvent,
+  ): void {
+    const frame = this.all.find((frame) => frame.session === session && frame.world?.contextId === executionContextId)
+    const [channel, payload] = JSON.parse(text) as [string, unknown]
+    if (frame) this.emit("message", { frame, channel, payload })
+  }
+
+  /**
+   * Fetches what our scripts in the frame's document have to say, again and again until the document is gone. The page
+   * can't call this way by itself, and one that floods it only fills its own queue.
+   */
+  async #follow(frame: PageFrame): Promise<void> {
+    const { session } = frame
+    try {
+      const world = await this.#enter(frame)
+      if (await this.#renewScripts(world, "globalThis.ferrune?.root !== document")) this.emit("unprepared", frame)
+      while (frame.session === session) {
+        const { result, exceptionDetails } = await runOn(world, "return ferrune.next()", AS_VALUE, PATIENTLY)
+        const messages = result.value as ReadonlyArray<[string, unknown]> | null
+        if (exceptionDetails || !messages) return
+        for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload })
+      }
+    } catch (cause) {
+      if (!(cause instanceof DevToolsError)) throw cause
+    }
+  }
+}

@@ -1,0 +1,115 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { Emitter } from "../../emitter.ts"
+import { unlessGone } from "../answers.ts"
+import { DENIED_URL } from "./controlled-frame.ts"
+
+export interface PopupTarget {
+  readonly targetId: string
+  readonly openerId: string
+  readonly openerFrameId: string
+  readonly canAccessOpener: boolean
+  /** The only one that it answers before its first document. */
+  readonly session: DevToolsSession
+}
+
+interface PageTargetEvents {
+  /** A page opened a window. Its target is there before anything is shown or requested. */
+  readonly popup: PopupTarget
+  readonly crashed: string
+  readonly destroyed: string
+}
+
+const BLANK = "about:blank#"
+/** What a page's target is until it has its element. */
+const UNBORN = { type: "other" }
+
+/**
+ * Until this is sent, a new window requests nothing, not even of a service worker. If its opener can reach it, the opener's
+ * whole process stands still: that is so for every window, as long as anybody has the browser attach to anything by itself.
+ */
+export const letRun = (window: DevToolsSession): Promise<unknown> =>
+  window.send("Runtime.runIfWaitingForDebugger", undefined, { timeout: 0 })
+
+/** The protocol reaches a window in its opener's process only after a navigation has ended. */
+export const reachWindow = (window: DevToolsSession): Promise<unknown> =>
+  Promise.all([
+    unlessGone(window.send("Page.navigate", { url: DENIED_URL }, { timeout: 0 })),
+    unlessGone(window.send("Page.stopLoading")),
+  ])
+
+const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> => {
+  const window = await devtools.attach(targetId)
+  await reachWindow(window)
+  await letRun(window)
+  await window.detach()
+}
+
+/** The pages' targets, by the names under which their frames were made. */
+export class PageTargets extends Emitter<PageTargetEvents> {
+  readonly #named = new Map<string, string>()
+  readonly #known = new Set<string>()
+  readonly #waiting = new Map<string, (targetId: string) => void>()
+  readonly #ready: Promise<unknown>
+  readonly #browser: DevToolsSession
+  #isWatching = false
+
+  constructor(devtools: DevTools, browser: DevToolsSession) {
+    super()
+    this.#browser = browser
+    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
+      this.#hold(devtools.session(sessionId), targetInfo),
+    )
+    browser.on("Target.targetCreated", ({ targetInfo }) => {
+      // The windows of Chromium's own documents are none of ours.
+      if (targetInfo.type === "page" && targetInfo.canAccessOpener)
+        void unlessGone(freeOpener(devtools, targetInfo.targetId))
+      this.#change(targetInfo)
+    })
+    browser.on("Target.targetInfoChanged", ({ targetInfo }) => this.#change(targetInfo))
+    browser.on("Target.targetDestroyed", ({ targetId }) => {
+      this.#known.delete(targetId)
+      this.emit("destroyed", targetId)
+    })
+    browser.on("Target.targetCrashed", ({ targetId }) => this.emit("crashed", targetId))
+    const filter = [{ type: "webview" }, { type: "page" }, UNBORN]
+    this.#ready = browser.send("Target.setDiscoverTargets", { discover: true, filter }, { timeout: 0 })
+  }
+
+  /** From now on the windows that pages open are told of. The start has no time to spare for it. */
+  watchWindows(): void {
+    const held = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [UNBORN] }
+    if (!this.#isWatching) void unlessGone(this.#browser.send("Target.setAutoAttach", held, { timeout: 0 }))
+    this.#isWatching = true
+  }
+
+  /** The target of the frame that was made blank under this name. */
+  async find(name: string): Promise<string> {
+    await this.#ready
+    const known = this.#named.get(name)
+    this.#named.delete(name)
+    return known ?? new Promise((resolve) => this.#waiting.set(name, resolve))
+  }
+
+  /** Lets a new target go its way without us. */
+  release(session: DevToolsSession): void {
+    void unlessGone(letRun(session))
+    void session.detach()
+  }
+
+  #hold(session: DevToolsSession, info: Protocol.Target.TargetInfo): void {
+    const { targetId, openerId, openerFrameId, canAccessOpener } = info
+    if (!openerId) this.release(session)
+    else this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener, session })
+  }
+
+  #change({ type, url, targetId }: Protocol.Target.TargetInfo): void {
+    if (type !== "webview" || !url.startsWith(BLANK) || this.#known.has(targetId)) return
+    this.#known.add(targetId)
+    const name = url.slice(BLANK.length)
+    const wake = this.#waiting.get(name)
+    this.#waiting.delete(name)
+    if (wake) wake(targetId)
+    else this.#named.set(name, targetId)
+  }
+}

@@ -1,0 +1,60 @@
+import { DevToolsError } from "../../devtools.ts"
+import type { HostDocument } from "../../host/host-document.ts"
+import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
+
+/** Long enough for the page that took the last one to load first. */
+const REFILL_AFTER_MS = 400
+/** The same for a page that found none, and still has to start a process of its own. */
+const FILL_AFTER_MS = 800
+const MAX_TRIES = 20
+/** A machine that can't make a spare frame in time is needed for the pages themselves. */
+const REST_MS = 60_000
+
+/** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
+export class SpareFrames {
+  readonly #around: () => Promise<FrameSurroundings>
+  #restsUntil = 0
+  readonly #spares = new WeakMap<HostDocument, Map<string, Promise<ControlledFrame>>>()
+
+  constructor(around: () => Promise<FrameSurroundings>) {
+    this.#around = around
+  }
+
+  async take(host: HostDocument, partition: string, refills: boolean): Promise<ControlledFrame> {
+    const spares = this.#spares.get(host) ?? new Map<string, Promise<ControlledFrame>>()
+    this.#spares.set(host, spares)
+    const spare = spares.get(partition)
+    spares.delete(partition)
+    const prepared = await spare?.catch(() => undefined)
+    const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
+    if (!isUsable) prepared?.tell("remove")
+    const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
+    if (refills) setTimeout(() => this.#refill(host, partition), isUsable ? REFILL_AFTER_MS : FILL_AFTER_MS).unref()
+    return frame
+  }
+
+  /** On an overloaded machine Chromium may be silent for longer than a command waits. */
+  async #create(host: HostDocument, partition: string): Promise<ControlledFrame> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await ControlledFrame.create(host, partition, await this.#around())
+      } catch (cause) {
+        if (tries === MAX_TRIES || !(cause instanceof DevToolsError && cause.failure === "TimedOut")) throw cause
+      }
+    }
+  }
+
+  #refill(host: HostDocument, partition: string): void {
+    const spares = this.#spares.get(host)
+    if (spares === undefined || host.isClosed || spares.has(partition)) return
+    if (performance.now() < this.#restsUntil) return
+    const spare = this.#around().then((around) => ControlledFrame.createWarm(host, partition, around))
+    spare.catch((cause: unknown) => {
+      spares.delete(partition)
+      this.#restsUntil = performance.now() + REST_MS
+      if (!(cause instanceof DevToolsError && cause.failure === "Closed"))
+        console.error("A page could not be prepared", cause)
+    })
+    spares.set(partition, spare)
+  }
+}

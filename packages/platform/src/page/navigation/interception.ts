@@ -1,0 +1,134 @@
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../../devtools.ts"
+
+export interface PausedRequest {
+  readonly url: string
+  readonly method: string
+  readonly headers: Readonly<Record<string, string>>
+  /** The frame that asks. For a page's main frame it is the page's target. */
+  readonly frameId: string
+  readonly isRedirect: boolean
+  readonly isDocument: boolean
+}
+
+/** A server sends a frame on to another address. */
+export interface Redirect {
+  readonly frameId: string
+  readonly from: string
+  readonly to: string
+}
+
+export type RequestAnswer =
+  | { readonly _tag: "Continue" }
+  /** The frame keeps its document. */
+  | { readonly _tag: "Deny" }
+  /** The frame shows that nothing could be loaded. */
+  | { readonly _tag: "Fail" }
+  | {
+      readonly _tag: "Fulfill"
+      readonly status: number
+      readonly headers: Readonly<Record<string, string>>
+      readonly body: string | Uint8Array
+    }
+
+/** Says nothing when the request is none of its business. */
+export type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<RequestAnswer | undefined>
+
+const CONTINUE: RequestAnswer = { _tag: "Continue" }
+
+/**
+ * Every document request of every page and frame pauses here, in all partitions, and the first decider with an answer
+ * decides. A decider that fails denies the request.
+ */
+export class Interception {
+  /** Sees also the redirects that lead to no request, and may answer in the server's place. */
+  onRedirect: ((redirect: Redirect) => RequestAnswer | undefined) | undefined
+  /** Says whether a request that Chromium gave up leaves an error page after all. */
+  onFailure: ((frameId: string) => boolean) | undefined
+  /** Hears of an answer that is no redirect before Chromium does. */
+  onAnswer: ((frameId: string) => void) | undefined
+  readonly #deciders = new Set<Decider>()
+  #browser: DevToolsSession | undefined
+
+  add(decider: Decider): () => void {
+    this.#deciders.add(decider)
+    return () => void this.#deciders.delete(decider)
+  }
+
+  /** Watches a newly started Chromium. Requests of every kind pause that match one of the patterns. */
+  async watch(browser: DevToolsSession, patterns: ReadonlyArray<string>): Promise<void> {
+    this.#browser = browser
+    browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
+    const paused: Array<Protocol.Fetch.RequestPattern> = [
+      { urlPattern: "http*", resourceType: "Document" },
+      { urlPattern: "http*", resourceType: "Document", requestStage: "Response" },
+      ...patterns.map((urlPattern) => ({ urlPattern })),
+    ]
+    await browser.send("Fetch.enable", { patterns: paused }, { timeout: 0 })
+  }
+
+  async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const isAnswered = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined
+    await this.#answer(event.requestId, isAnswered ? this.#review(event) : await this.#decide(event))
+  }
+
+  #review(event: Protocol.Fetch.RequestPausedEvent): RequestAnswer {
+    const { frameId, request, responseStatusCode: status = 0, responseHeaders } = event
+    if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
+    const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
+    const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
+    if (to !== undefined) return this.onRedirect?.({ frameId, from: request.url, to }) ?? CONTINUE
+    this.onAnswer?.(frameId)
+    return CONTINUE
+  }
+
+  async #decide(event: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
+    const { request, frameId, redirectedRequestId, resourceType } = event
+    const paused: PausedRequest = {
+      url: request.url + (request.urlFragment ?? ""),
+      method: request.method,
+      headers: request.headers,
+      frameId,
+      isRedirect: redirectedRequestId !== undefined,
+      isDocument: resourceType === "Document",
+    }
+    try {
+      for (const decider of this.#deciders) {
+        const answer = await decider(paused)
+        if (answer) return answer
+      }
+      return CONTINUE
+    } catch (cause) {
+      console.error("A request could not be decided and is denied", cause)
+      return { _tag: "Deny" }
+    }
+  }
+
+  async #answer(requestId: string, answer: RequestAnswer): Promise<void> {
+    switch (answer._tag) {
+      case "Continue":
+        return this.#command("Fetch.continueRequest", { requestId })
+      case "Deny":
+        return this.#command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      case "Fail":
+        return this.#command("Fetch.failRequest", { requestId, errorReason: "Failed" })
+      case "Fulfill":
+        return this.#command("Fetch.fulfillRequest", {
+          requestId,
+          responseCode: answer.status,
+          responseHeaders: headerList(answer.headers),
+          body: Buffer.from(answer.body).toString("base64"),
+        })
+      default:
+        return answer satisfies never
+    }
+  }
+
+  /** A request that ended while it was decided needs no answer. */
+  async #command(method: string, params: object): Promise<void> {
+    await this.#browser?.send(method, params).catch(() => {})
+  }
+}
+
+const headerList = (headers: Readonly<Record<string, string>>): Array<{ name: string; value: string }> =>
+  Object.entries(headers).map(([name, value]) => ({ name, value }))

@@ -1,0 +1,101 @@
+import type { DevTools } from "../../devtools.ts"
+import { unlessGone } from "../answers.ts"
+import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
+import type { Departure } from "../scripts/document/leaving.ts"
+import { mayMeetWorker } from "./service-workers.ts"
+import { WorkerDetour } from "./worker-detour.ts"
+
+/** How long an objection and the navigation or close that it belongs to may lie apart. */
+const OBJECTION_LIVES_MS = 3_000
+/** A page that hangs is left unasked. */
+const PATIENCE_MS = 2_000
+const NEVER = Number.NEGATIVE_INFINITY
+
+const isRecent = (time: number): boolean => performance.now() - time < OBJECTION_LIVES_MS
+
+/**
+ * Pages may object to being left. Chromium lets every such page go at once and only mentions the objection. So the request
+ * or close that follows is held. Where nothing could be held, a navigation that leads nowhere brings out the objection first.
+ */
+export class LeaveQuestion {
+  readonly #ask: (isClosing: boolean) => boolean | Promise<boolean>
+  #frame: ControlledFrame | undefined
+  #detour: WorkerDetour | undefined
+  #objectedAt = NEVER
+  #agreedAt = NEVER
+  #stayedAt = NEVER
+  #answer: Promise<boolean> | undefined
+
+  constructor(ask: (isClosing: boolean) => boolean | Promise<boolean>) {
+    this.#ask = ask
+  }
+
+  watch(devtools: DevTools, watched: ControlledFrame): void {
+    const { tree } = watched
+    this.#frame = watched
+    this.#detour = new WorkerDetour(devtools, watched, () => isRecent(this.#agreedAt))
+    tree.main.session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return
+      if (!isRecent(this.#agreedAt)) this.#objectedAt = performance.now()
+      this.#agreedAt = NEVER
+    })
+    tree.on("navigated", ({ frame }) => {
+      if (frame === tree.main) this.#objectedAt = this.#agreedAt = NEVER
+    })
+  }
+
+  /** The user does something in the page. */
+  rest(): void {
+    this.#stayedAt = NEVER
+  }
+
+  /** Whether we may set out to take the page to that address, or to close it. */
+  async mayDepart(departure: Departure, destination = ""): Promise<boolean> {
+    if (this.#answer) return this.#answer
+    this.rest()
+    if (this.#frame === undefined) return true
+    const { tree, session } = this.#frame
+    if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return true
+    if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return true
+    this.#objectedAt = this.#agreedAt = NEVER
+    await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
+    if (!isRecent(this.#objectedAt)) return true
+    this.#objectedAt = NEVER
+    const isAgreed = await this.#askOnce(destination === "")
+    if (isAgreed) this.#agreedAt = performance.now()
+    return isAgreed
+  }
+
+  /** Whether a request of the main frame goes on. */
+  async mayRequest(): Promise<boolean> {
+    const detour = this.#detour
+    const isDetoured = detour?.end()
+    const isAgreed = await this.mayGoOn()
+    if (!isAgreed || !isDetoured) return isAgreed
+    this.#agreedAt = performance.now()
+    void detour?.repeat()
+    return false
+  }
+
+  /** Whether a departure that has begun goes on. Asks only when the page has just objected. */
+  async mayGoOn(isClosing = false): Promise<boolean> {
+    if (this.#answer) return this.#answer
+    if (!isRecent(this.#objectedAt)) return true
+    this.#objectedAt = NEVER
+    return this.#askForPage(isClosing)
+  }
+
+  /** A page that tries again and again would keep its user in the question. */
+  async #askForPage(isClosing: boolean): Promise<boolean> {
+    const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce(isClosing))
+    if (!isAgreed) this.#stayedAt = performance.now()
+    return isAgreed
+  }
+
+  #askOnce(isClosing: boolean): Promise<boolean> {
+    this.#answer ??= Promise.resolve(this.#ask(isClosing)).finally(() => {
+      this.#answer = undefined
+    })
+    return this.#answer
+  }
+}

@@ -1,0 +1,41 @@
+import type { PageHandlers } from "@ferrune/engine"
+import { unlessGone } from "../answers.ts"
+import type { ControlledFrame } from "../frames/controlled-frame.ts"
+import type { NativePage } from "../page.ts"
+import type { PausedRequest } from "./interception.ts"
+
+const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
+  const ask = page.pages.dialogHandler
+  const withdraw = new AbortController()
+  const stop = page.on("event", ({ _tag }) => {
+    if (_tag === "Destroyed" || _tag === "Navigated") withdraw.abort()
+  })
+  const answer = await ask?.(page, { kind: "resend", message: "", defaultText: "", url }, withdraw.signal).finally(stop)
+  return answer !== undefined
+}
+
+/** Whether a document request of the page's main frame goes on. */
+export const mayNavigate = async (page: NativePage, { url, method, isRedirect }: PausedRequest): Promise<boolean> => {
+  const { navigation, handlers, leaving } = page
+  const { localFiles, extensionPages } = page.pages
+  const isOwn = navigation.isOwn(url) && !isRedirect
+  const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
+  if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
+  if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
+  if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
+  if (!(await leaving.mayRequest())) return false
+  return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
+}
+
+const guarded = new WeakSet<ControlledFrame>()
+
+/** What a service worker answers never pauses on its way: a page whose owner decides where it goes does without them. */
+export const guardNavigations = (frame: ControlledFrame, { navigate }: PageHandlers): void => {
+  const bypass = navigate !== undefined
+  if (bypass === guarded.has(frame)) return
+  guarded[bypass ? "add" : "delete"](frame)
+  const { session } = frame
+  const quiet = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }
+  void unlessGone(bypass ? session.send("Network.enable", quiet) : session.send("Network.disable"))
+  void unlessGone(session.send("Network.setBypassServiceWorker", { bypass }))
+}

@@ -1,0 +1,365 @@
+import { setTimeout } from "node:timers/promises"
+import type { PageHistory } from "@ferrune/engine"
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../../devtools.ts"
+import { unlessGone } from "../answers.ts"
+import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
+import type { DocumentInfo } from "../frames/frame-tree.ts"
+import type { NativePage } from "../page.ts"
+import type { Departure } from "../scripts/document/leaving.ts"
+import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
+import { type LiveHistory, SessionHistory } from "./session-history.ts"
+import { bypassCacheOnce } from "./uncached-load.ts"
+
+export interface AbortedLoad {
+  readonly url: string
+  readonly code: number
+  readonly reason: string
+  readonly isMainFrame: boolean
+}
+
+const HISTORY_PATIENCE_MS = 200
+const STARTS_WITHIN_MS = 5_000
+const ERR_ABORTED = -3
+const ERR_INVALID_URL = -300
+const ERR_DISALLOWED_URL_SCHEME = -301
+
+/** Chromium's own pages. No frame shows them, and all of Chromium ends when one is sent to `chrome://newtab`. */
+const CHROMIUM_PAGE = /^(?:view-source:)?(?:chrome|chrome-untrusted|chrome-search|devtools):/i
+
+const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
+
+const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
+
+const decoded = (name: string): string => {
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
+/** What a page without a title is called. */
+const displayUrl = (url: string): string =>
+  PDF_NAME.test(url)
+    ? decoded(PDF_NAME.exec(url)?.[1] ?? "")
+    : url.replace(/^https?:\/\/|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
+
+/** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
+export class PageNavigation {
+  readonly history = new SessionHistory()
+  title = ""
+  isLoading = false
+  /** On the way to another document, with the present one still there. */
+  isLeaving = false
+  /** Of the main frame's last start. */
+  kind: "New" | "Reload" | "History" = "New"
+  readonly #page: NativePage
+  #frame: ControlledFrame | undefined
+  #live: FrameHistory | undefined
+  #committedUrl = ""
+  /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
+  readonly #ownLoads = new Set<string>()
+  #wanted: string | undefined
+  #attempts = 0
+  /** The main frame shows an error page. Its reason comes another way, before or after it. */
+  #isErrorPage = false
+  #failure: AbortedLoad | undefined
+  /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
+  #isFresh = false
+  #startedLoader = ""
+  /** On the way to an entry that only we still have. */
+  #stepping: -1 | 1 | undefined
+  /** The state that the page had when it was last there. */
+  #returning: string | undefined
+  /** The document was lost, or never came: loading it again is no fresh start. */
+  #isInterrupted = false
+  /** Another page leads to the next address, which goes on from the document that the frame has. */
+  isLed = false
+
+  constructor(page: NativePage) {
+    this.#page = page
+  }
+
+  /** The address on the way, else the one that is there. */
+  get url(): string {
+    return this.#wanted ?? this.#committedUrl
+  }
+
+  /** Where we are taking the page. */
+  get destination(): string | undefined {
+    return this.#wanted
+  }
+
+  /** Before its first one, a frame answers nothing while a server or a sign-in is waited for. */
+  get hasDocument(): boolean {
+    return this.#frame !== undefined && !this.#isFresh
+  }
+
+  /** Follows the page in a new, blank frame. */
+  enter(frame: ControlledFrame): void {
+    this.#frame = frame
+    this.#live = new FrameHistory(frame, (live) => this.#frame === frame && this.#takeHistory(live))
+    this.#isFresh = true
+    const { session, targetId, tree } = frame
+    const onMain = (method: string, run: (event: never) => void) =>
+      session.on(method, (event: { frameId: string }) => {
+        if (event.frameId === targetId) run(event as never)
+      })
+    session.on("Page.frameStartedNavigating", (event) => this.#start(event))
+    onMain("Page.frameStartedLoading", () => this.#setLoading(true))
+    onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
+    session.on("Page.domContentEventFired", () => {
+      this.#returnState()
+      this.#page.tell({ _tag: "DomReady" })
+    })
+    session.on("Page.loadEventFired", () => {
+      this.#returnState()
+      this.#returning = undefined
+      this.#page.tell({ _tag: "FinishedLoad" })
+    })
+    tree.on("navigated", ({ frame: { ready, url: loaded }, frame: inner, info }) => {
+      const url = this.#toShown(loaded)
+      const mainFrame = inner === tree.main
+      if (mainFrame) this.#commit(url, info)
+      if (info.unreachableUrl === undefined)
+        this.#page.tell({ _tag: "FrameNavigated", url, mainFrame, frame: inner, ready: ready.promise })
+    })
+    tree.on("movedInPage", ({ frame, url }) => {
+      void this.#moveInPage(this.#toShown(url), frame === tree.main)
+    })
+  }
+
+  /** Nothing more will come of the load that was under way. */
+  halt(): void {
+    this.#isInterrupted = true
+    this.isLeaving = false
+    this.#setLoading(false)
+  }
+
+  /** The frame is gone; what was there is kept for the next one. */
+  leave(): void {
+    this.#frame = undefined
+    this.#live = undefined
+    this.halt()
+    this.#ownLoads.clear()
+    this.history.restore(this.history.all)
+  }
+
+  /** Resolves when the load has settled, finished or failed. */
+  async load(url: string): Promise<void> {
+    this.history.leaveUnloaded()
+    await this.#go(url, { url })
+  }
+
+  async restore(history: PageHistory): Promise<void> {
+    this.history.restore(history)
+    const current = this.history.current
+    if (current === undefined) return
+    this.title = current.title
+    this.#isFresh = true
+    await this.#go(current.url, { url: current.url })
+  }
+
+  async step(delta: -1 | 1): Promise<void> {
+    if (this.history.isGuessed) await this.#live?.read()
+    const step = this.history.step(delta)
+    if (step === undefined) return
+    const { url } = step.entry
+    if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta)
+    // A step to the same address is one of a frame within the page.
+    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url))) return
+    this.#ownLoads.add(withoutFragment(url))
+    await this.#live?.goTo(step.entry.id)
+  }
+
+  async reload(ignoringCache = false): Promise<void> {
+    const frame = this.#frame
+    const hasDocument = this.history.current !== undefined && this.history.current.id !== 0
+    if (frame === undefined || !hasDocument) return this.url === "" ? undefined : this.#go(this.url, {})
+    if (!(await this.#mayDepart({}, this.#committedUrl))) return
+    if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
+    this.#ownLoads.add(withoutFragment(this.#committedUrl))
+    // Reloading by protocol reloads the whole window.
+    if (this.#frame === frame) frame.tell("reload")
+  }
+
+  forget(): void {
+    this.history.forget()
+    void this.#live?.reset()
+  }
+
+  /** Whether a request of the main frame is one that we asked for. */
+  isOwn(url: string): boolean {
+    return this.#ownLoads.delete(withoutFragment(this.#toShown(url)))
+  }
+
+  abort(load: AbortedLoad): void {
+    if (load.isMainFrame && load.code !== ERR_ABORTED) {
+      // What a page is refused leaves it as it was; a failure counts once its error page is there.
+      this.#failure = load
+      if (this.#isErrorPage && !this.isLeaving) this.#tellErrorPage()
+      return
+    }
+    const url = this.#toShown(load.url)
+    if (load.isMainFrame && url !== this.#wanted) this.#ownLoads.delete(withoutFragment(url))
+    this.#tellFailure(load)
+  }
+
+  #tellErrorPage(): void {
+    const failure = this.#failure
+    const { localFiles } = this.#page.pages
+    this.#failure = undefined
+    if (failure === undefined || this.#frame === undefined) return
+    this.#tellFailure({ ...failure, ...(localFiles.isFile(failure.url) && localFiles.failureIn(this.#frame.tree)) })
+  }
+
+  #tellFailure({ code, reason: description, isMainFrame: mainFrame }: Omit<AbortedLoad, "url">): void {
+    this.#page.tell({ _tag: "LoadFailed", code, description, mainFrame, aborted: code === ERR_ABORTED })
+  }
+
+  async #go(url: string, departure: Departure, stepping?: -1 | 1): Promise<void> {
+    const attempt = ++this.#attempts
+    this.#wanted = url
+    this.#stepping = stepping
+    const frame = await unlessGone(this.#page.opened())
+    const mayGo = frame !== undefined && (await this.#mayDepart(departure, url))
+    if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
+    // A page that lost its frame on the way still wants to go there when it gets another.
+    if (attempt !== this.#attempts || !frame || frame.isGone) return
+    this.#ownLoads.delete(withoutFragment(url))
+    this.#wanted = undefined
+    this.#stepping = undefined
+  }
+
+  /** A document that is being left had its say, and answers nothing meanwhile. */
+  async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
+    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
+  }
+
+  async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
+    const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
+    const refuseScheme = () => refuse(ERR_DISALLOWED_URL_SCHEME, "ERR_DISALLOWED_URL_SCHEME")
+    // Whoever learnt the host that a file was served under could otherwise go from there to any other file.
+    if (CHROMIUM_PAGE.test(url) || this.#toShown(url) !== url) return refuseScheme()
+    const { isLed } = this
+    this.isLed = false
+    this.#ownLoads.add(withoutFragment(url))
+    if (isLed && /^https?:/.test(url)) return this.#follow(session, url)
+    try {
+      const address = { url: this.#page.pages.toLoaded(url) }
+      const { errorText, loaderId } = await session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, {
+        timeout: 0,
+      })
+      if (loaderId !== undefined && errorText !== "net::ERR_ABORTED") await this.#settled()
+      // Nothing else tells of a load that Chromium refuses from the start.
+      else if (loaderId === undefined && errorText) refuseScheme()
+    } catch (cause) {
+      if (!session.isClosed) refuse(ERR_INVALID_URL, cause instanceof Error ? cause.message : String(cause))
+    }
+  }
+
+  async #follow(session: DevToolsSession, url: string): Promise<void> {
+    const started = new Promise((resolve) => {
+      const stop = session.on(
+        "Page.frameStartedLoading",
+        ({ frameId }) => frameId === this.#frame?.targetId && resolve(stop()),
+      )
+    })
+    await unlessGone(session.send("Runtime.evaluate", { expression: `location.replace(${JSON.stringify(url)})` }))
+    await Promise.race([started, session.closed, setTimeout(STARTS_WITHIN_MS)])
+    await this.#settled()
+  }
+
+  async #settled(): Promise<void> {
+    const session = this.#frame?.session
+    if (!session || !this.isLoading) return
+    await new Promise<void>((resolve) => {
+      const stop = session.on("Page.frameStoppedLoading", ({ frameId }) => {
+        if (frameId !== this.#frame?.targetId) return
+        stop()
+        resolve()
+      })
+      void session.closed.then(resolve)
+    })
+  }
+
+  #start({ frameId, loaderId, navigationType, url }: Protocol.Page.FrameStartedNavigatingEvent): void {
+    if (navigationType.toLowerCase().endsWith("samedocument") || url === DENIED_URL) return
+    const mainFrame = frameId === this.#frame?.targetId
+    if (mainFrame) {
+      this.#startedLoader = loaderId
+      this.kind = navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
+      this.#failure = undefined
+      this.isLeaving = true
+    }
+    this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
+  }
+
+  #setLoading(isLoading: boolean): void {
+    if (this.isLoading === isLoading) return
+    this.isLoading = isLoading
+    if (!isLoading) this.isLeaving = false
+    this.#page.tell({ _tag: isLoading ? "StartedLoading" : "StoppedLoading" })
+  }
+
+  #commit(address: string, { unreachableUrl, loaderId }: DocumentInfo): void {
+    const isErrorPage = unreachableUrl !== undefined
+    const url = this.#wanted === VIEW_SOURCE + address ? this.#wanted : address
+    this.isLeaving = false
+    this.#committedUrl = url
+    this.#wanted = undefined
+    this.#isErrorPage = isErrorPage
+    this.#ownLoads.delete(withoutFragment(url))
+    const isFirst = this.#isFresh || this.#stepping !== undefined
+    if (this.#stepping) this.history.reach(this.#stepping)
+    const restored = this.history.current
+    this.#stepping = undefined
+    this.#isFresh = false
+    if (isFirst) this.history.replaceLive(url)
+    else this.history.arrive(url, !(loaderId === this.#startedLoader && this.kind !== "New"))
+    const entry = isFirst ? restored : this.history.current
+    const returns = isFirst || isErrorPage || this.#isInterrupted || this.kind === "History"
+    this.#returning = returns && entry?.url === url ? entry.state : undefined
+    this.title = (isFirst && !isErrorPage && entry?.url === url && entry.title) || displayUrl(url)
+    this.#isInterrupted = isErrorPage
+    this.history.describe({ state: this.#returning })
+    void (isFirst ? this.#live?.reset() : this.#live?.read())
+    if (isErrorPage) this.#tellErrorPage()
+    else this.#page.tell({ _tag: "Navigated", url })
+  }
+
+  async #moveInPage(url: string, mainFrame: boolean): Promise<void> {
+    if (mainFrame) {
+      this.#committedUrl = url
+      this.#wanted = undefined
+      // Nothing follows that would tell of the new entry.
+      await Promise.race([this.#live?.read(), setTimeout(HISTORY_PATIENCE_MS)])
+    }
+    this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: true })
+    this.#page.tell({ _tag: "NavigatedInPage", url, mainFrame })
+  }
+
+  /** A page that loads anew is shown as it was left. */
+  #returnState(): void {
+    const tree = this.#frame?.tree
+    if (tree && this.#returning !== undefined) tree.send(tree.main, "return", this.#returning)
+  }
+
+  /** The page's own title, or the address as its stand-in. */
+  setTitle(found: string): void {
+    const title = this.#isErrorPage ? "" : found
+    this.title = title || displayUrl(this.#committedUrl)
+    this.history.describe({ title })
+    this.#page.tell({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
+  }
+
+  #takeHistory({ entries, index }: LiveHistory): void {
+    this.history.update({ entries: entries.map((entry) => ({ ...entry, url: this.#toShown(entry.url) })), index })
+    if (this.history.current?.url.startsWith(VIEW_SOURCE)) this.#committedUrl = this.history.current.url
+  }
+
+  #toShown(url: string): string {
+    return this.#page.pages.toShown(url)
+  }
+}

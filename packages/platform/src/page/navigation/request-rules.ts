@@ -1,0 +1,164 @@
+import { Emitter } from "../../emitter.ts"
+import type { RulesReach, SentRules } from "../../host/document/rules/active-rules.ts"
+import type { AppliedRule, FirstVerdict } from "../../host/document/rules/enforce.ts"
+import type { CompiledRules } from "../../host/document/rules/rule-index.ts"
+import type { HostDocument } from "../../host/host-document.ts"
+import type { Windows } from "../../window/windows.ts"
+import { unlessGone } from "../answers.ts"
+import type { ControlledFrame } from "../frames/controlled-frame.ts"
+import type { NativePage } from "../page.ts"
+import type { PausedRequest, RequestAnswer } from "./interception.ts"
+
+export interface RuleSetName {
+  readonly partition: string
+  /** Whose rules they are: what one lets pass, another may still block. */
+  readonly extension: string
+  readonly set: string
+}
+
+export interface RuleApplied extends Omit<AppliedRule, "frame"> {
+  readonly page: NativePage
+}
+
+/** A rule leads a page to one of its extension's own pages. */
+export interface RuleOpened {
+  readonly page: NativePage
+  readonly extension: string
+  readonly url: string
+}
+
+interface RequestRulesEvents {
+  readonly applied: RuleApplied
+  readonly opened: RuleOpened
+}
+
+/** Reads the rules anew for each window, since they are too many to be kept. */
+export type ReadRules = () => Promise<CompiledRules>
+
+const OWN_PAGE = /^chrome-extension:/
+const PIECE_LETTERS = 200_000
+/** A window that is busy would otherwise be left without a whole list of rules. */
+const PATIENCE = { timeout: 0 }
+
+const piecesOf = (text: string): ReadonlyArray<string> =>
+  Array.from({ length: Math.ceil(text.length / PIECE_LETTERS) }, (_, piece) =>
+    text.slice(piece * PIECE_LETTERS, (piece + 1) * PIECE_LETTERS),
+  )
+
+export const base64Of = ({ buffer, byteOffset, byteLength }: Uint32Array): string =>
+  Buffer.from(buffer, byteOffset, byteLength).toString("base64")
+
+const keyOf = ({ partition, extension, set }: RuleSetName): string => `${partition} ${extension} ${set}`
+
+/**
+ * Declarative rules for the requests of a partition's pages. Chromium's own never reach controlled frames, so the windows that
+ * hold them decide. The protocol could too, and would make a page with many scripts half as slow again.
+ */
+export class RequestRules extends Emitter<RequestRulesEvents> {
+  readonly #windows: Windows
+  readonly #pages: () => ReadonlyArray<NativePage>
+  readonly #sets = new Map<string, { readonly name: RuleSetName; readonly read: ReadRules }>()
+  readonly #sending = new Map<string, Promise<unknown>>()
+  readonly #reaches = new Map<string, RulesReach>()
+  /** By frame or target: a new window's first request may come before the page that shows it. */
+  readonly #early = new Map<string, Omit<RuleOpened, "page">>()
+  /** Likewise: pages that don't show their frame yet, though its requests are watched. */
+  readonly #opening = new Map<string, NativePage>()
+
+  constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
+    super()
+    this.#windows = windows
+    this.#pages = pages
+    windows.on("opened", (host) => {
+      host.on<ReadonlyArray<AppliedRule>>("rules.applied", (applied) => this.#tell(applied))
+      host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) =>
+        this.#lead(frame, opened),
+      )
+      for (const reach of this.#reaches.values()) host.tell("rules.reach", reach)
+      void windows.whenFirstDrawn().then(() => {
+        for (const { name, read } of this.#sets.values()) void this.#send(host, name, read)
+      })
+    })
+  }
+
+  /** Without `read` the set goes. Settles when the rules count in every window. */
+  async set(name: RuleSetName, read?: ReadRules): Promise<void> {
+    if (read) this.#sets.set(keyOf(name), { name, read })
+    else this.#sets.delete(keyOf(name))
+    const hosts = this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
+    await Promise.all(hosts.map((host) => this.#send(host, name, read)))
+    for (const page of this.#pages()) if (page.frame) void unlessGone(this.watch(page, page.frame))
+  }
+
+  reach(reach: RulesReach): void {
+    this.#reaches.set(`${reach.partition} ${reach.extension}`, reach)
+    for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("rules.reach", reach)
+  }
+
+  /** Has the page's requests held against the rules, if there are any for it. */
+  async watch(page: NativePage, { host, name: frame, targetId }: ControlledFrame): Promise<void> {
+    const { tabId, partition } = page
+    if (!this.#hasRules(partition)) return
+    await host.call("rules.watch", { frame, page: tabId, partition })
+    const names = [frame, targetId]
+    const early = this.#early.get(frame) ?? this.#early.get(targetId)
+    for (const name of names) {
+      this.#early.delete(name)
+      this.#opening.set(name, page)
+    }
+    if (early) this.#lead(frame, early)
+    void unlessGone(page.opened()).then(() => names.forEach((name) => this.#opening.delete(name)))
+  }
+
+  /** Holds against the rules what a window asks for first: it may have no frame yet whose requests are watched. */
+  async decideFirst(opener: NativePage, { url, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
+    const { partition, frame } = opener
+    if (frame === undefined || !this.#hasRules(partition)) return undefined
+    const asked = { partition, url, initiator: URL.parse(opener.url)?.hostname ?? "" }
+    const verdict = await unlessGone(frame.host.call<FirstVerdict | undefined>("rules.judge", asked))
+    if (!verdict) return undefined
+    const { extension, redirect } = verdict
+    if (redirect && !OWN_PAGE.test(redirect))
+      return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
+    if (redirect) this.#lead(frameId, { extension, url: redirect })
+    return { _tag: "Deny" }
+  }
+
+  #hasRules(partition: string): boolean {
+    return this.#sets.values().some(({ name }) => name.partition === partition)
+  }
+
+  #lead(name: string, opened: Omit<RuleOpened, "page">): void {
+    const isShown = ({ frame }: NativePage) => frame?.name === name || frame?.targetId === name
+    const page = this.#opening.get(name) ?? this.#pages().find(isShown)
+    if (page) void unlessGone(page.opened().then(() => this.emit("opened", { ...opened, page })))
+    else this.#early.set(name, opened)
+  }
+
+  /** One after the other, or an older state of a set could come last. */
+  #send(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<unknown> {
+    const key = `${host.targetId} ${keyOf(name)}`
+    const sending = (this.#sending.get(key) ?? Promise.resolve()).then(() =>
+      unlessGone(this.#sendNow(host, name, read)),
+    )
+    this.#sending.set(key, sending)
+    void sending.then(() => this.#sending.get(key) === sending && this.#sending.delete(key))
+    return sending
+  }
+
+  async #sendNow(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<void> {
+    if (read === undefined) return host.call("rules.use", name, PATIENCE)
+    const { text, places, table, ...more } = await read()
+    for (const piece of piecesOf(text)) await host.call("rules.add", { ...name, piece }, PATIENCE)
+    const rules: SentRules = { ...more, places: base64Of(places), table: base64Of(table) }
+    await host.call("rules.use", { ...name, rules }, PATIENCE)
+  }
+
+  #tell(applied: ReadonlyArray<AppliedRule>): void {
+    const pages = new Map(this.#pages().map((page) => [page.frame?.name, page]))
+    for (const { frame, ...rule } of applied) {
+      const page = pages.get(frame)
+      if (page) this.emit("applied", { ...rule, page })
+    }
+  }
+}

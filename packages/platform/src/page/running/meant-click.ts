@@ -1,0 +1,26 @@
+import type { NativePage } from "../page.ts"
+
+/** A frame that hangs takes no click either. */
+const TOLD_WITHIN_MS = 100
+
+/**
+ * Sends a program's click that is meant for these frames alone. A page can bring another site's frame under the pointer after
+ * everyone has looked where the click will go.
+ */
+export const clickWithin = async (
+  { frame }: NativePage,
+  meant: ReadonlyArray<string>,
+  send: () => Promise<unknown>,
+): Promise<unknown> => {
+  const all = frame?.tree.all ?? []
+  const sessions = new Set(all.filter(({ id }) => meant.includes(id)).map(({ session }) => session))
+  const others = all.filter(({ session }) => !sessions.has(session))
+  const tell = (isRefusing: boolean) =>
+    Promise.all(others.map((other) => frame?.tree.ask(other, "refuseClicks", isRefusing, TOLD_WITHIN_MS)))
+  await tell(true)
+  try {
+    return await send()
+  } finally {
+    void tell(false)
+  }
+}

@@ -1,0 +1,78 @@
+import { Emitter } from "../../emitter.ts"
+import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
+
+interface PageActivityEvents {
+  /** What the main frame plays, in the page's own words. */
+  readonly media: unknown
+  /** The user left a floating video to see its page. */
+  readonly backToTab: undefined
+}
+
+const ACTIONS: Record<string, string> = {
+  Play: "play",
+  Pause: "pause",
+  PreviousTrack: "previoustrack",
+  NextTrack: "nexttrack",
+}
+
+/** What a page is doing, by the word of its frames. */
+export class PageActivity extends Emitter<PageActivityEvents> {
+  readonly #inUse = new Set<PageFrame>()
+  readonly #playing = new Set<PageFrame>()
+  readonly #capturing = new Set<PageFrame>()
+  #tree: FrameTree | undefined
+  /** The question under which the main frame waits for the next media action. */
+  #awaiting: string | undefined
+
+  get isBusy(): boolean {
+    return this.#inUse.size + this.#playing.size + this.#capturing.size > 0
+  }
+
+  watch(tree: FrameTree): void {
+    this.#tree = tree
+    this.#forget()
+    tree.on("navigated", ({ frame }) => (frame === tree.main ? this.#forget() : this.#drop(frame)))
+    tree.on("removed", (frame) => this.#drop(frame))
+    tree.on("message", ({ frame, channel, payload }) => {
+      if (channel === "ask") this.#hear(frame, String(payload))
+    })
+  }
+
+  setInUse(frame: PageFrame, isInUse: boolean): void {
+    mark(this.#inUse, frame, isInUse)
+  }
+
+  setPlaying(frame: PageFrame, isPlaying: boolean): void {
+    mark(this.#playing, frame, isPlaying)
+  }
+
+  /** "Play", "Pause", "PreviousTrack" or "NextTrack"; anything else does nothing. */
+  act(action: string): void {
+    const answer = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined
+    if (this.#tree === undefined || this.#awaiting === undefined || answer === undefined) return
+    this.#tree.send(this.#tree.main, "answer", { id: this.#awaiting, answer })
+    this.#awaiting = undefined
+  }
+
+  #hear(frame: PageFrame, question: string): void {
+    const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(question) ?? []
+    const isMain = frame === this.#tree?.main
+    if (subject === "capturing") mark(this.#capturing, frame, details === "true")
+    else if (subject === "mediaAction" && isMain) this.#awaiting = id
+    else if (subject === "mediaReport" && isMain) this.emit("media", JSON.parse(details))
+  }
+
+  #drop(frame: PageFrame): void {
+    for (const frames of [this.#inUse, this.#playing, this.#capturing]) frames.delete(frame)
+  }
+
+  #forget(): void {
+    this.#awaiting = undefined
+    for (const frames of [this.#inUse, this.#playing, this.#capturing]) frames.clear()
+  }
+}
+
+const mark = (frames: Set<PageFrame>, frame: PageFrame, isMarked: boolean): void => {
+  if (isMarked) frames.add(frame)
+  else frames.delete(frame)
+}

@@ -1,0 +1,81 @@
+import { unlessGone } from "../answers.ts"
+import { toMainFrame } from "../frames/frame-offset.ts"
+import type { PageFrame } from "../frames/frame-tree.ts"
+import type { NativePage } from "../page.ts"
+import type { MenuTarget } from "../scripts/document/context-menu.ts"
+import { runIsolated } from "../scripts/frame-scripts.ts"
+import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
+
+const PATIENCE_MS = 500
+
+interface Described {
+  readonly frame: PageFrame
+  readonly target: MenuTarget
+}
+
+/**
+ * A menu has two sources: the document says what lies under the pointer, Chromium whether a menu is due at all, since the
+ * page may show its own. Either may come first.
+ */
+export class ContextMenus {
+  readonly #page: NativePage
+  #described: Described | undefined
+  /** What the last menu was opened on. */
+  last: Described | undefined
+  #isDue = false
+
+  constructor(page: NativePage) {
+    this.#page = page
+  }
+
+  describe(frame: PageFrame, target: MenuTarget): void {
+    this.#described = { frame, target }
+    if (this.#isDue) void this.#open()
+    else setTimeout(() => this.#forget(target), PATIENCE_MS)
+  }
+
+  due(): void {
+    this.#isDue = true
+    if (this.#described) void this.#open()
+    else
+      setTimeout(() => {
+        this.#isDue = false
+      }, PATIENCE_MS)
+  }
+
+  /** Chromium gives the page its keyboard back, but not the frame from another site that had it. */
+  async returnFocus(): Promise<void> {
+    const frame = this.last?.frame
+    if (frame?.parentId === undefined) return
+    await unlessGone(runIsolated(frame, DRIVER_WORLD, 'ferrune.receive("refocus")'))
+  }
+
+  /** Replaces the word that the last menu was opened on, if it still stands there. */
+  replaceWord(replacement: string): void {
+    if (this.last) this.#page.frame?.tree.send(this.last.frame, "replaceWord", replacement)
+  }
+
+  #forget(target: MenuTarget): void {
+    if (this.#described?.target === target) this.#described = undefined
+  }
+
+  async #open(): Promise<void> {
+    const described = this.#described
+    this.#described = undefined
+    this.#isDue = false
+    this.last = described
+    const tree = this.#page.frame?.tree
+    // Whoever drives a page in the background may click it with any button.
+    if (described === undefined || tree === undefined || !this.#page.isInSight) return
+    const { frame, target } = described
+    const point = await toMainFrame(tree, frame, target).catch(() => target)
+    const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined
+    const spelling = await this.#page.pages.spelling.check(this.#page.partition, String(word ?? ""))
+    const place = await this.#page.magnifier.toView(point)
+    this.#page.frame?.tell("pointed", place)
+    const { pages } = this.#page
+    const addresses = { linkUrl: pages.toShown(target.linkUrl), sourceUrl: pages.toShown(target.sourceUrl) }
+    const request = { ...target, ...place, ...addresses, ...spelling }
+    this.#page.tell({ _tag: "ContextMenu", request })
+  }
+}

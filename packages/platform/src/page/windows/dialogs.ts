@@ -1,0 +1,114 @@
+import type { ControlledFrame } from "../frames/controlled-frame.ts"
+
+export interface PageDialog {
+  /** `resend` is our own question, before a reload posts a form once more. */
+  readonly kind: "alert" | "confirm" | "prompt" | "resend"
+  readonly message: string
+  readonly defaultText: string
+  /** The address of the frame that asks. */
+  readonly url: string
+}
+
+/** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
+export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
+
+export interface OpenedDialog {
+  readonly id: number
+  readonly kind: PageDialog["kind"]
+  readonly message: string
+  readonly text: string
+  readonly url: string
+}
+
+/** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
+const MAX_IN_A_ROW = 5
+const MAX_MESSAGE = 4_000
+
+const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
+  new Promise((resolve) => signal.addEventListener("abort", () => resolve(undefined)))
+
+/** The dialogs of one page. While one is open nothing of the page runs. */
+export class Dialogs {
+  #open: { readonly id: number; readonly frame: ControlledFrame; readonly withdraw: AbortController } | undefined
+  #inARow = 0
+  #tellDriver: ((question: "Opened" | "Closed") => void) | undefined
+  #leave: ((leaves: boolean) => void) | undefined
+
+  get isOpen(): boolean {
+    return this.#open !== undefined || this.#leave !== undefined
+  }
+
+  get isDriven(): boolean {
+    return this.#tellDriver !== undefined
+  }
+
+  /**
+   * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and hear of
+   * the question whether to leave it, which Chromium never asks.
+   */
+  drive(tell: ((question: "Opened" | "Closed") => void) | undefined): void {
+    this.#tellDriver = tell
+    if (tell === undefined) this.#leave?.(false)
+  }
+
+  /** Asks whoever drives the page, and its user. The first answer counts. */
+  async mayLeave(askUser: (signal: AbortSignal) => Promise<boolean | undefined>): Promise<boolean> {
+    const { promise, resolve } = Promise.withResolvers<boolean>()
+    const withdraw = new AbortController()
+    this.#leave = resolve
+    this.#tellDriver?.("Opened")
+    void askUser(withdraw.signal).then((leaves) => leaves !== undefined && resolve(leaves))
+    const leaves = await promise
+    this.#leave = undefined
+    withdraw.abort()
+    this.#tellDriver?.("Closed")
+    return leaves
+  }
+
+  /** The user does something in the page. */
+  rest(): void {
+    this.#inARow = 0
+  }
+
+  /** Without anybody to show it to, the dialog is cancelled. */
+  async show(
+    frame: ControlledFrame,
+    { id, kind, message, text, url }: OpenedDialog,
+    ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,
+  ): Promise<void> {
+    const withdraw = new AbortController()
+    this.#open = { id, frame, withdraw }
+    const isSilenced = ++this.#inARow > MAX_IN_A_ROW
+    if (isSilenced) frame.tell("silence")
+    try {
+      const dialog = { kind, message: message.slice(0, MAX_MESSAGE), defaultText: text ?? "", url }
+      const asked = ask ?? (this.isDriven ? untilAborted : undefined)
+      this.answer(isSilenced ? undefined : await asked?.(dialog, withdraw.signal), id)
+    } catch (cause) {
+      if (!withdraw.signal.aborted) console.error("A page's dialog could not be shown", cause)
+      this.answer(undefined, id)
+    }
+  }
+
+  /** Answers the open dialog, whoever does it first. */
+  answer(answer: string | undefined, id = this.#open?.id): boolean {
+    if (id === undefined && this.#leave) {
+      this.#leave(answer !== undefined)
+      return true
+    }
+    if (this.#open === undefined || this.#open.id !== id) return false
+    const { frame, withdraw } = this.#open
+    this.#open = undefined
+    frame.tell("answer", { id, answer })
+    withdraw.abort()
+    return true
+  }
+
+  /** The page is gone and with it the question. */
+  drop(): void {
+    this.#open?.withdraw.abort()
+    this.#open = undefined
+    this.#leave?.(true)
+    this.rest()
+  }
+}

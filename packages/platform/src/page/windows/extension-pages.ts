@@ -1,0 +1,42 @@
+import { randomUUID } from "node:crypto"
+import type { PausedRequest, RequestAnswer } from "../navigation/interception.ts"
+import { EXTENSION_FILES } from "./extension-files.ts"
+
+const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
+
+/**
+ * Controlled frames refuse the pages of extensions, which a window's own document may show. Such a page gets an empty stand-in
+ * in its frame, so that it has an address, a history and a title like others, and lies above it.
+ */
+export class ExtensionPages {
+  readonly #origin = `https://extension-${randomUUID()}.invalid`
+
+  isStandIn(loaded: string): boolean {
+    return loaded.startsWith(`${this.#origin}/`)
+  }
+
+  toLoaded(url: string): string {
+    const [, id, path = "/"] = SHOWN.exec(url) ?? []
+    return id === undefined ? url : `${this.#origin}/${id}${path}`
+  }
+
+  toShown(url: string): string {
+    return this.isStandIn(url) ? `chrome-extension://${url.slice(this.#origin.length + 1)}` : url
+  }
+
+  /** What pauses here, and what web pages may load of an extension's files. */
+  get patterns(): ReadonlyArray<string> {
+    return [`${this.#origin}/*`, `https://*.${EXTENSION_FILES}/*`]
+  }
+
+  decide({ url, isDocument, isRedirect }: PausedRequest, isMainFrame: () => boolean): RequestAnswer | undefined {
+    if (!this.isStandIn(url)) return undefined
+    if (!isDocument || isRedirect || !isMainFrame()) return { _tag: "Deny" }
+    const headers = {
+      "content-type": "text/html",
+      "content-security-policy": "default-src 'none'",
+      "cache-control": "no-store",
+    }
+    return { _tag: "Fulfill", status: 200, headers, body: "<!doctype html>" }
+  }
+}

@@ -1,0 +1,105 @@
+import type { Bounds } from "@ferrune/engine"
+import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { Emitter } from "../../emitter.ts"
+import type { HostDocument } from "../../host/host-document.ts"
+
+export interface PopupPlace {
+  /** The button that it belongs to, in the window. */
+  readonly anchor: Bounds
+  /** Which way it grows from there. */
+  readonly grows: "Left" | "Right"
+}
+
+/** What a popup's document says of itself. */
+export interface PopupDocument {
+  readonly title: string
+  readonly url: string
+  /** Tells it from the one before. */
+  readonly began: number
+  readonly isLoading: boolean
+}
+
+let lastId = 0
+
+/** The small page that an extension shows at its button. It closes as soon as the user turns to something else. */
+export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
+  readonly id = ++lastId
+  readonly closed: Promise<void>
+  readonly host: HostDocument
+  isOpen = true
+  #isHeld = false
+  #isShown = false
+  readonly #firstUrl: string
+  #document: PopupDocument | undefined
+
+  constructor(host: HostDocument, url: string, place: PopupPlace) {
+    super()
+    this.#firstUrl = url
+    this.host = host
+    const gone = Promise.withResolvers<void>()
+    const stops = [
+      host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
+      host.on<{ id: number }>("extensions.popupShown", ({ id }) => {
+        if (id === this.id) this.#isShown = true
+      }),
+    ]
+    void host.session.closed.then(gone.resolve)
+    this.closed = gone.promise.then(() => {
+      this.isOpen = false
+      for (const stop of stops) stop()
+    })
+    host.tell("extensions.openPopup", { id: this.id, url, ...place })
+  }
+
+  /** Until it stands in the window with all that it loads, and while it goes from one document to another. */
+  get isLoading(): boolean {
+    return !this.#isShown || this.#document?.isLoading === true
+  }
+
+  get url(): string {
+    return this.#document?.url ?? this.#firstUrl
+  }
+
+  get title(): string {
+    return this.#document?.title ?? ""
+  }
+
+  tell(document: PopupDocument): void {
+    const before = this.#document
+    this.#document = document
+    if (before !== undefined && before.began !== document.began) this.emit("navigated", document.url)
+  }
+
+  /** As its page wants it. */
+  resize(width: number, height: number): void {
+    if (this.isOpen) this.host.tell("extensions.sizePopup", { id: this.id, width, height })
+  }
+
+  /** Keeps it open whatever has the keyboard. */
+  hold(): void {
+    this.#isHeld = true
+    if (this.isOpen) this.host.tell("extensions.holdPopup", { id: this.id })
+  }
+
+  /** Where it lies in the window. */
+  bounds(): Promise<Bounds> {
+    return this.host.call<Bounds>("extensions.popupBounds", { id: this.id })
+  }
+
+  /** The user turned to a page, which the window's document doesn't notice while another site's frame has the keyboard. */
+  leave(): void {
+    if (!this.#isHeld) this.close()
+  }
+
+  close(): void {
+    if (this.isOpen) this.host.tell("extensions.closePopup", { id: this.id })
+    this.isOpen = false
+  }
+
+  /** Its document, for those who drive it. Nothing before it has loaded. */
+  async attach(devtools: DevTools): Promise<DevToolsSession | undefined> {
+    const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "iframe" }] })
+    const target = targetInfos.findLast(({ url }) => url === this.url)
+    return target && devtools.attach(target.targetId)
+  }
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from "node:crypto"
+import { unlessGone } from "../answers.ts"
+import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-frame.ts"
+import { FrameTree } from "../frames/frame-tree.ts"
+import { letRun, type PopupTarget, reachWindow } from "../frames/page-targets.ts"
+
+/**
+ * The target of a window that a page opened, until a page of ours shows it. It requests nothing before it is taken, and
+ * has our scripts before its opener or its own document can use it.
+ */
+export class HeldWindow {
+  readonly info: PopupTarget
+  isAnnounced = false
+  /** For a document. */
+  hasAsked = false
+  readonly #around: Promise<FrameSurroundings>
+  readonly #taken = Promise.withResolvers<void>()
+  /** Of a window that its opener can reach, once the opener runs again. */
+  readonly #early: Promise<FrameTree | undefined> | undefined
+
+  constructor(info: PopupTarget, around: Promise<FrameSurroundings>, freeOpener: () => void) {
+    this.info = info
+    this.#around = around
+    if (!info.canAccessOpener) return
+    this.#early = unlessGone(this.#prepareForOpener())
+    void this.#early.then((tree) => tree ?? freeOpener())
+  }
+
+  /** Gives the window an element, under the id that the host document announced. Nothing when it closed meanwhile. */
+  async take(opener: ControlledFrame, id: number): Promise<ControlledFrame | undefined> {
+    const name = randomUUID()
+    try {
+      const tree = (await this.#early) ?? (await this.#prepare())
+      await Promise.all([opener.call("attach", { id, frame: name }), this.#early ?? unlessGone(tree.prepared)])
+      if (!this.#early) void unlessGone(letRun(this.info.session))
+      this.#taken.resolve()
+      return new ControlledFrame(name, opener.host, tree)
+    } catch {
+      opener.tell("discard", { id })
+      opener.tell("remove", { frame: name })
+      return undefined
+    }
+  }
+
+  /** Not while it is being prepared for its opener. */
+  async discard(opener: ControlledFrame, id: number): Promise<void> {
+    await this.#early
+    opener.tell("discard", { id })
+  }
+
+  async #prepareForOpener(): Promise<FrameTree> {
+    await reachWindow(this.info.session)
+    const tree = await this.#prepare(this.#taken.promise)
+    await letRun(this.info.session)
+    return tree
+  }
+
+  async #prepare(shown?: Promise<void>): Promise<FrameTree> {
+    const { devtools, scripts, prepareTarget, partitionOf } = await this.#around
+    const partition = partitionOf(this.info.openerId) ?? ""
+    return new FrameTree(devtools, this.info.session, this.info.targetId, scripts, {
+      shown,
+      prepareTarget: (target) => prepareTarget(target, partition),
+    })
+  }
+}
