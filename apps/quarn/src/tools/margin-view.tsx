@@ -1,8 +1,8 @@
 import { Button, type Choice, SegmentedChoice } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
+import { euros } from "../page/numbers.ts"
 import { Card, calculator, Figures, NumberField, Waiting } from "./calculator.tsx"
 import { type MarginInput, type MarginMode, type MarginResult, marginResult, marginVerdict } from "./margin.ts"
-import { euros } from "./numbers.ts"
 
 const MODES: ReadonlyArray<Choice<MarginMode>> = [
   { value: "prices", label: "Prix → Marge" },

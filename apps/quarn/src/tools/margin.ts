@@ -1,4 +1,4 @@
-import { readNumber } from "./numbers.ts"
+import { readNumber } from "../page/numbers.ts"
 
 export type MarginMode = "prices" | "margin" | "markup"
 

@@ -1,6 +1,6 @@
 import { type Choice, SegmentedChoice } from "@ferrune/interface/kit"
+import { euros } from "../page/numbers.ts"
 import { Card, calculator, Figures, NumberField, Waiting } from "./calculator.tsx"
-import { euros } from "./numbers.ts"
 import { gainText, gradeOf, paybackText, type ReturnInput, type ReturnResult, returnResult } from "./return.ts"
 
 type Detail = "simple" | "detailed"

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
+import { euros, readNumber } from "../page/numbers.ts"
 import { type MarginInput, marginResult, marginVerdict } from "./margin.ts"
-import { euros, readNumber } from "./numbers.ts"
 import { gainText, gradeOf, paybackText, returnResult } from "./return.ts"
 import { type Conversion, converted, FAMILIES, swapped } from "./units.ts"
 import { type VatMode, vatResult } from "./vat.ts"
@@ -11,8 +11,10 @@ const plain = (text: string) => text.replace(/\s/g, " ")
 test.each([
   ["12,5", 12.5],
   ["12,5 €", 12.5],
-  ["1 000", 1],
-  ["1.234,5", 1.234],
+  ["1 200,50", 1200.5],
+  [euros(1_234_567.8), 1_234_567.8],
+  ["1.234,5", Number.NaN],
+  ["12 abc", Number.NaN],
   ["abc", Number.NaN],
   ["", Number.NaN],
 ])("%j reads %d", (text, number) => expect(readNumber(text)).toBe(number))
@@ -27,6 +29,7 @@ test.each<[VatMode, string, string, string, string | null]>([
   ["ht-to-ttc", "200", "custom", "7,5", "200,00 € 15,00 € 215,00 € 7.5"],
   ["ht-to-ttc", "200", "custom", "", "200,00 € 0,00 € 200,00 € 0"],
   ["ht-to-ttc", "200", "custom", "-1", null],
+  ["ht-to-ttc", "200", "custom", "7,5 ?", null],
   ["ht-to-ttc", "-5", "20", "", null],
   ["ht-to-ttc", "Infinity", "20", "", null],
 ])("VAT %s of %s at %s%s", (mode, amount, rate, customRate, expected) => {
@@ -74,7 +77,9 @@ test("a margin gets the verdict whose range it reaches", () => {
 test.each([
   ["10000", "15000", "2000", "12", "+30.0% Bon 9.2 mois"],
   ["10000", "25000", "", "1", "+150.0% Excellent 12 jours"],
-  ["10000", "20000", "", "abc", "+100.0% Excellent 15 jours"],
+  ["10 000", "20 000", "", "", "+100.0% Excellent 15 jours"],
+  ["10000", "20000", "", "12 mois", null],
+  ["10000", "20000", "2000 ou 3000", "12", null],
   ["10000", "5000", "", "0", "-50.0% Mauvais 2.0 mois"],
   ["10000", "10000", "", "24", "+0.0% Moyen 2.0 ans"],
   ["10000", "9996", "", "-12", "-0.0% Mauvais ∞"],

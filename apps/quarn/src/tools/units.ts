@@ -1,5 +1,5 @@
 import type { PageIconName } from "../page/icons.tsx"
-import { readNumber } from "./numbers.ts"
+import { readNumber } from "../page/numbers.ts"
 
 export type Unit = {
   readonly code: string

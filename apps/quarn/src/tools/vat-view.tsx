@@ -1,6 +1,6 @@
 import { Button, type Choice, SegmentedChoice } from "@ferrune/interface/kit"
+import { euros } from "../page/numbers.ts"
 import { Card, calculator, Figures, NumberField, Picker, Waiting } from "./calculator.tsx"
-import { euros } from "./numbers.ts"
 import { type VatInput, type VatMode, type VatResult, vatResult } from "./vat.ts"
 
 const MODES: ReadonlyArray<Choice<VatMode>> = [

@@ -1,4 +1,4 @@
-import { readNumber } from "./numbers.ts"
+import { readNumber } from "../page/numbers.ts"
 
 export type VatMode = "ht-to-ttc" | "ttc-to-ht" | "tva-to-total"
 
@@ -12,7 +12,7 @@ export type VatInput = {
 
 export type VatResult = { readonly ht: number; readonly tva: number; readonly ttc: number; readonly rate: number }
 
-const rateOf = ({ rate, customRate }: VatInput): number => readNumber(rate === "custom" ? customRate : rate) || 0
+const rateOf = ({ rate, customRate }: VatInput): number => readNumber(rate === "custom" ? customRate : rate, 0)
 
 export const vatResult = (input: VatInput): VatResult | null => {
   const amount = readNumber(input.amount)

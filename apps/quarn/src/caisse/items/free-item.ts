@@ -1,7 +1,8 @@
 import { html, type Markup } from "../markup/html.ts"
 import { sheetShell } from "../markup/sheet-shell.ts"
 import type { SheetOf } from "../records/sheets.ts"
-import { typedAmount } from "../rules/money.ts"
+import { r2 } from "../rules/money.ts"
+import { typedAmount } from "../rules/typed-amount.ts"
 import { addCustomLine } from "../ticket/lines.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { cancelOr, choiceButton, group, textInput } from "./fields.ts"
@@ -43,7 +44,7 @@ export const addFreeItem = (till: Till): void => {
   const sheet = openSheetOf(till, "custom")
   if (sheet === null) return
   const name = (till.field("cust-name") ?? "").trim()
-  const price = typedAmount(till.field("cust-price") ?? "")
+  const price = r2(typedAmount(till.field("cust-price") ?? ""))
   if (name === "" || price <= 0) {
     till.toast("Nom et prix requis", "error")
     return

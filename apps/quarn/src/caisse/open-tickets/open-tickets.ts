@@ -1,4 +1,5 @@
-import { r2, typedAmount } from "../rules/money.ts"
+import { r2 } from "../rules/money.ts"
+import { amountOrNotice } from "../rules/typed-amount.ts"
 import { changed } from "../ticket/lines.ts"
 import type { Till, TillModule } from "../till.ts"
 import { deleteWaitingTicket, voidCurrentTicket } from "./void-ticket.ts"
@@ -11,8 +12,9 @@ const applyDiscount = (till: Till, argument: string): void => {
   if (argument === "clear") ticket.discount = null
   else if (percentage !== undefined) ticket.discount = { type: "pct", value: Number(percentage) }
   else {
-    const amount = r2(typedAmount(till.field("disc-amt") ?? ""))
-    if (amount > 0) ticket.discount = { type: "amt", value: amount }
+    const amount = amountOrNotice(till, till.field("disc-amt") ?? "")
+    if (amount === null) return
+    if (r2(amount) > 0) ticket.discount = { type: "amt", value: r2(amount) }
   }
   till.state.sheet = null
   changed(till)

@@ -1,6 +1,7 @@
 import type { PayState } from "../records/payment.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { r2, ticketSubtotal, ticketTotal, typedAmount } from "../rules/money.ts"
+import { r2, ticketSubtotal, ticketTotal } from "../rules/money.ts"
+import { typedAmount } from "../rules/typed-amount.ts"
 import type { Till } from "../till.ts"
 
 export const newPayState = (covers: number): PayState => ({

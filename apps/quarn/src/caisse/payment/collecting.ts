@@ -1,6 +1,7 @@
 import type { SplitMode } from "../records/payment.ts"
 import type { Payment } from "../records/sale.ts"
-import { r2, ticketTotal, typedAmount } from "../rules/money.ts"
+import { r2, ticketTotal } from "../rules/money.ts"
+import { amountOrNotice, typedAmount } from "../rules/typed-amount.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, newPayState, partToCollect } from "./amounts.ts"
 
@@ -48,6 +49,7 @@ export const startPaying = (till: Till): void => {
 export const partOrNotice = (till: Till): number => {
   const paying = beingPaid(till)
   if (paying === null) return 0
+  if (paying.pay.splitMode === "amount" && amountOrNotice(till, paying.pay.entry) === null) return 0
   const part = partToCollect(paying.ticket, paying.pay)
   if (part <= 0) till.toast(paying.pay.splitMode === "item" ? "Sélectionnez des articles" : "Déjà soldé")
   return part

@@ -114,6 +114,18 @@ test.each([
   expect(till.text).toContain("Encaissé")
 })
 
+test("an amount is read whole, or refused", async () => {
+  const { till } = openShop()
+  for (let shirt = 0; shirt < 30; shirt += 1) await till.tap("prod:shirt")
+  await till.tap("topay")
+  await till.type("pay-amount", "1 200 ou 1 300")
+  await till.tap("pm:card")
+  expect([till.pos.pay()?.payments, till.notices]).toEqual([[], ["« 1 200 ou 1 300 » n'est pas un montant"]])
+  await till.type("pay-amount", "1 200,50")
+  await till.tap("pm:card")
+  expect(till.pos.pay()?.payments).toEqual([{ method: "card", amount: 1200.5 }])
+})
+
 test("a ticket split by item is paid to the last cent, with its discount", async () => {
   const { till, register } = openShop()
   await till.tap("prod:shirt")

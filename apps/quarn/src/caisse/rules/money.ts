@@ -18,9 +18,6 @@ const frenchAmount = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, 
 /** "1 234,50 €" */
 export const eur = (euros: unknown): string => `${frenchAmount.format(numberOf(euros))} €`
 
-/** Reads an amount as people type it, with a comma or a point; 0 when it is none. */
-export const typedAmount = (text: string): number => numberOf(Number.parseFloat(text.replace(",", ".")))
-
 /** Whether two amounts differ by less than anybody can pay. */
 export const covers = (paid: number, due: number): boolean => paid + 0.001 >= due
 

@@ -1,4 +1,4 @@
-import { typedAmount } from "../rules/money.ts"
+import { amountOrNotice } from "../rules/typed-amount.ts"
 import { openSheetOf, type Till, type TillModule } from "../till.ts"
 import { closeService } from "./close-service.ts"
 import { closingSheet, leaveClosing, printClosing } from "./closing-sheet.ts"
@@ -9,12 +9,12 @@ const openShift = async (till: Till): Promise<void> => {
   if (state.busy.service) return
   const unavailable = "Ouverture de service indisponible hors ligne"
   if (!register.online()) return till.toast(unavailable, "error")
+  const float = amountOrNotice(till, till.field("svc-float") ?? "")
+  if (float === null) return
   state.busy.service = true
-  const { status, j, offline } = await register
-    .send("openShift", { float: typedAmount(till.field("svc-float") ?? "") })
-    .finally(() => {
-      state.busy.service = false
-    })
+  const { status, j, offline } = await register.send("openShift", { float }).finally(() => {
+    state.busy.service = false
+  })
   if (offline) return till.toast(unavailable, "error")
   if (status >= 400) {
     return till.toast(status === 403 ? "Ouverture : rôle insuffisant" : j.message || "Ouverture impossible", "error")

@@ -2,6 +2,7 @@ import { vi } from "vitest"
 import type { PublicTill } from "../addons/public-till.ts"
 import type { TillEnvironment, TillKeyEvent, TillRequest, TillResponse, TillWindow } from "../environment.ts"
 import type { BootRecord } from "../records/boot.ts"
+import type { PayState } from "../records/payment.ts"
 import { TillRuntime } from "../runtime.ts"
 import { VirtualNode } from "../training/virtual-node.ts"
 import type { StandInRegister } from "./register.fixture.ts"
@@ -119,7 +120,7 @@ export class TillAtWork {
     return timer
   }
 
-  get pos(): PublicTill & Readonly<Record<string, never>> {
+  get pos(): PublicTill & { readonly pay: () => PayState | null; readonly recoveryState: () => object } {
     return this.environment.window.qevPos as never
   }
 

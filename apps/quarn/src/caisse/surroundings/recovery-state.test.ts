@@ -8,7 +8,7 @@ afterEach(() => vi.useRealTimers())
 
 test("the page around the till knows when it may reload", async () => {
   const till = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
-  const told = () => (till.pos.recoveryState as unknown as () => object)()
+  const told = () => till.pos.recoveryState()
   expect(told()).toMatchObject({ uncertain: true, openTickets: 0 })
   await till.tap("prod:shirt")
   expect(told()).toMatchObject({ openTickets: 1 })
