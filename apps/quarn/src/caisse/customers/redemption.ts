@@ -3,14 +3,19 @@ import { html, type Markup, NOTHING } from "../markup/html.ts"
 import { glyph } from "../markup/icons.ts"
 import { sheetShell } from "../markup/sheet-shell.ts"
 import { beingPaid, payAmounts } from "../payment/amounts.ts"
+import type { PayState } from "../records/payment.ts"
+import type { Ticket } from "../records/ticket.ts"
 import { eur, r2 } from "../rules/money.ts"
 import type { Till } from "../till.ts"
 
 const STEPS_EUR = [5, 10, 20]
 
+/** What nobody has paid with money yet. */
 const dueOf = (till: Till): number => {
   const paying = beingPaid(till)
-  return paying === null ? 0 : payAmounts(paying.ticket, paying.pay).due
+  if (paying === null) return 0
+  const { due, paid } = payAmounts(paying.ticket, paying.pay)
+  return Math.max(0, r2(due - paid))
 }
 
 const worthOf = ({ settings }: Till, points: number): number => r2(points * settings.loyalty.pointValue)
@@ -22,19 +27,23 @@ export const redeemablePoints = (till: Till): number => {
   return Math.max(0, Math.min(all, client?.points ?? 0))
 }
 
+/** No more points than the ticket costs, which may have become less since they were chosen. */
+export const spentPoints = ({ settings }: Till, ticket: Ticket, pay: PayState): number =>
+  Math.min(pay.redeem?.points ?? 0, Math.ceil(payAmounts(ticket, pay).due / settings.loyalty.pointValue - 1e-6))
+
 export const redeemBox = (till: Till): Markup => {
-  const { pay, client } = till.state
+  const { pay, client, ticket } = till.state
   const { enabled, voucher } = till.settings.loyalty
-  if (pay === null || client === null || !enabled) return NOTHING
-  const { redeem } = pay
-  if (redeem !== null) {
+  if (pay === null || ticket === null || client === null || !enabled) return NOTHING
+  if (pay.redeem !== null) {
+    const points = spentPoints(till, ticket, pay)
     return html`
       <div class="pay-row redeemed">
         <span class="bill-what">
-          −${redeem.points} pts échangés
-          <small>Solde restant ${Math.max(0, client.points - redeem.points)} pts</small>
+          −${points} pts échangés
+          <small>Solde restant ${Math.max(0, client.points - points)} pts</small>
         </span>
-        <b>−${eur(Math.min(redeem.eur, dueOf(till)))}</b>
+        <b>−${eur(payAmounts(ticket, pay).loyalty)}</b>
         <button type="button" class="button" data-act="redeem-clear" aria-label="Retirer l'échange">retirer</button>
       </div>
     `

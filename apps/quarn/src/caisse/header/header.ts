@@ -1,3 +1,4 @@
+import { startPaying } from "../payment/collecting.ts"
 import type { Menu, View } from "../state.ts"
 import type { Till, TillModule } from "../till.ts"
 import { headerView, openMenu } from "./header-view.ts"
@@ -19,10 +20,10 @@ const showTab = (till: Till, view: string): void => {
   const { state } = till
   const needsTicket = view === "order" || view === "pay"
   if (!VIEWS.includes(view) || (needsTicket && state.ticket === null)) return
-  if (view === "pay") state.pay = null
   state.view = view as View
   state.catalogue.open = false
-  till.render()
+  if (view === "pay") startPaying(till)
+  else till.render()
 }
 
 const changeTheme = (till: Till): void => {

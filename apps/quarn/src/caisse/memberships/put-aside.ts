@@ -1,5 +1,6 @@
 import { RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { dropTicket } from "../ticket/current-ticket.ts"
+import { refusesPaid } from "../ticket/leaving.ts"
 import { persistTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
@@ -30,7 +31,7 @@ const hold = async (till: Till): Promise<void> => {
 /** Keeps the ticket's articles for the customer, and goes to the page that knows of them. */
 export const putAsideForClient = async (till: Till): Promise<void> => {
   const { state, register } = till
-  if (!state.ticket?.lines.length || state.busy.hold) return
+  if (!state.ticket?.lines.length || state.busy.hold || refusesPaid(till)) return
   if (!register.online()) return till.toast("Mise de côté indisponible hors ligne", "error")
   state.busy.hold = true
   try {

@@ -1,11 +1,11 @@
-import type { Client } from "../records/client.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
+import type { TillState } from "../state.ts"
 import { closeTicket, setTicket, voidTicket } from "../ticket/current-ticket.ts"
-import { parkedTickets, takeParked } from "../ticket/parked-tickets.ts"
+import { moneyNote, parkEntry, parkedTickets } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
 
 type Refusals = { readonly denied: string; readonly failed: string }
@@ -27,21 +27,21 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed
 
 /** The ticket is gone everywhere, also when the register will only hear of it later. */
 const forget = (till: Till, ticketId: string): void => {
-  const { state, settings } = till
+  const { state } = till
   const wasCurrent = state.ticket?.id === ticketId
   closeTicket(till, ticketId)
-  if (settings.retail) takeParked(till, ticketId)
   if (!wasCurrent) return
   state.sheet = null
   state.view = "floor"
 }
 
-const takeBack = (till: Till, ticket: Ticket, client: Client | null): void => {
+const takeBack = (till: Till, ticket: Ticket, { client, pay }: Pick<TillState, "client" | "pay">): void => {
   const { state } = till
+  parkEntry(till, ticket.id, client, pay)
   state.closedTickets.delete(ticket.id)
   Object.assign(state.register, withTicket(state.register, listed(ticket)))
   if (state.ticket !== null) return
-  setTicket(till, ticket, client)
+  setTicket(till, ticket)
   state.view = "order"
 }
 
@@ -50,28 +50,22 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
   const { ticket } = till.state
   if (ticket === null) return
   const denied = "Annulation : rôle insuffisant"
-  if (ticket.lines.length > 0) {
+  const money = moneyNote(till, [ticket.id])
+  if (ticket.lines.length > 0 || money !== "") {
     if (!till.can("void")) return till.toast(denied, "error")
     const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
-    if (!till.confirm(question)) return
+    if (!till.confirm(question + money)) return
   }
-  const { client } = till.state
+  const { client, pay } = till.state
   const voiding = voidTicket(till, ticket.id)
   // The next sale needn't wait for the register.
   forget(till, ticket.id)
   till.render()
   const answer = await voiding
-  if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." })) takeBack(till, ticket, client)
+  if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
+    takeBack(till, ticket, { client, pay })
   else till.register.absorb(answer.j)
   till.render()
-}
-
-const parkedNotes = (till: Till, ticketId: string) => {
-  const parked = till.settings.retail ? parkedTickets(till)[ticketId] : undefined
-  return {
-    whose: parked?.c ? ` (${parked.c.name})` : "",
-    money: parked?.p?.length ? " L’acompte ou l’avoir prévu reste sur le compte du client." : "",
-  }
 }
 
 const questionFor = ({ no, label, total }: RegisterTicket, whose: string): string =>
@@ -82,8 +76,10 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
   const ticket = till.state.register.tickets[ticketId]
   if (ticket === undefined) return
   const denied = "Suppression : rôle insuffisant"
-  const { whose, money } = parkedNotes(till, ticketId)
-  if (ticket.lines.length > 0) {
+  const money = moneyNote(till, [ticketId])
+  const client = till.settings.retail ? parkedTickets(till)[ticketId]?.c : null
+  const whose = client ? ` (${client.name})` : ""
+  if (ticket.lines.length > 0 || money !== "") {
     if (!till.can("void")) return till.toast(denied, "error")
     if (!till.confirm(questionFor(ticket, whose) + money)) return
   }

@@ -22,6 +22,8 @@ export interface PayAmounts {
   readonly toCollect: number
   readonly paid: number
   readonly remaining: number
+  /** More than there is to collect: somebody gets it back before the ticket can be settled. */
+  readonly excess: number
   readonly settled: boolean
 }
 
@@ -31,7 +33,8 @@ export const payAmounts = (ticket: Ticket, pay: PayState): PayAmounts => {
   const toCollect = Math.max(0, r2(due - loyalty))
   const paid = r2(pay.payments.reduce((sum, { amount }) => sum + amount, 0))
   const remaining = Math.max(0, r2(toCollect - paid))
-  return { due, loyalty, toCollect, paid, remaining, settled: remaining <= 0.001 }
+  const excess = Math.max(0, r2(paid - toCollect))
+  return { due, loyalty, toCollect, paid, remaining, excess, settled: remaining === 0 && excess === 0 }
 }
 
 /** What the chosen lines cost with their part of the ticket's discount. */
@@ -49,12 +52,18 @@ const itemPart = (ticket: Ticket, pay: PayState, remaining: number): number => {
   return last ? remaining : selectedShare(ticket, pay)
 }
 
+/** The last of several equal parts takes what rounding left over. */
+const equalPart = (toCollect: number, parts: number, remaining: number): number => {
+  const part = r2(toCollect / parts)
+  return remaining <= r2(toCollect - part * (parts - 1)) ? remaining : part
+}
+
 /** What the next payment collects, as the bill is split. */
 export const partToCollect = (ticket: Ticket, pay: PayState): number => {
   const { remaining, toCollect } = payAmounts(ticket, pay)
   const parts = {
     full: () => remaining,
-    equal: () => r2(toCollect / pay.splitN),
+    equal: () => equalPart(toCollect, pay.splitN, remaining),
     amount: () => r2(typedAmount(pay.entry)) || remaining,
     item: () => itemPart(ticket, pay, remaining),
   }

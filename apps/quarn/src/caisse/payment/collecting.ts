@@ -27,8 +27,9 @@ export const beforePayment = async (till: Till, stage: Stage): Promise<boolean> 
 export const addPayment = (till: Till, payment: Payment): void => {
   const { pay } = till.state
   if (pay === null || !payment?.method) return
-  pay.payments.push(payment)
-  if (pay.splitMode === "item") {
+  const byItem = pay.splitMode === "item"
+  pay.payments.push(byItem ? { ...payment, lines: Object.keys(pay.sel) } : payment)
+  if (byItem) {
     Object.assign(pay.claimed, pay.sel)
     pay.sel = {}
   }
@@ -36,11 +37,19 @@ export const addPayment = (till: Till, payment: Payment): void => {
   till.render()
 }
 
-/** Goes to the payment screen with nothing collected yet. */
+/** Takes a payment back; its lines are to be paid again. */
+export const removePayment = (till: Till, position: string): void => {
+  const { pay } = till.state
+  const [removed] = pay?.payments.splice(Number(position), 1) ?? []
+  for (const lineId of removed?.lines ?? []) delete pay?.claimed[lineId]
+  till.render()
+}
+
+/** Goes to the payment screen: anew, or with the payments that were entered already. */
 export const startPaying = (till: Till): void => {
   const { state } = till
   if (state.ticket === null) return
-  state.pay = newPayState(state.ticket.covers)
+  if (!state.pay?.payments.length) state.pay = newPayState(state.ticket.covers)
   state.view = "pay"
   till.render()
 }

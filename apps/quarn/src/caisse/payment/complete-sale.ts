@@ -4,6 +4,7 @@ import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
+import { parkedTickets } from "../ticket/parked-tickets.ts"
 import { saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
@@ -49,7 +50,9 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   if (sale === undefined) return
   state.unconfirmedTickets.delete(sale.ticketId)
   state.heldReply = null
-  if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay, state.client)
+  const parked = parkedTickets(till)[sale.ticketId]
+  if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay?.payments, state.client)
+  else recordDeferredCheques(till, reply, parked?.p, parked?.c)
   register.absorb(reply)
   state.lastSale = { sale, document: nativePrint, loyalty, redeemed, printed: false }
   const rest = addedSince(till, sale)

@@ -32,6 +32,19 @@ test.each<[string, Ticket, Partial<PayState>, number]>([
   expect(partToCollect(ticket, paying(pay))).toBe(part)
 })
 
+test("equal parts always pay the whole amount, and no part more than a cent per person beside another", () => {
+  const odd = [0.05, 1, 9.99, 10, 20, 33.34, 50, 100, 100.01, 123.45, 200, 999.99].flatMap((total) =>
+    [2, 3, 6, 7].map((splitN) => {
+      const pay = paying({ splitMode: "equal", splitN })
+      for (let part = 0; part < splitN; part += 1) {
+        pay.payments.push({ method: "card", amount: partToCollect(ticketOf(total), pay) })
+      }
+      return [total, splitN, payAmounts(ticketOf(total), pay).settled]
+    }),
+  )
+  expect(odd.filter(([, , settled]) => !settled)).toEqual([])
+})
+
 test("points that are worth more than the ticket settle it alone", () => {
   expect(payAmounts(ticketOf(4), paying({ redeem: { points: 100, eur: 5 } }))).toMatchObject({
     loyalty: 4,

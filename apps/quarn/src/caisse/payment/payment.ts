@@ -5,7 +5,16 @@ import { stepped } from "../ticket/stepped.ts"
 import { openSheetOf, type Till, type TillModule } from "../till.ts"
 import { remainingDue } from "./amounts.ts"
 import { billView } from "./bill.ts"
-import { addPayment, beforePayment, chooseMethod, chooseSplit, selectLine, setTip, startPaying } from "./collecting.ts"
+import {
+  addPayment,
+  beforePayment,
+  chooseMethod,
+  chooseSplit,
+  removePayment,
+  selectLine,
+  setTip,
+  startPaying,
+} from "./collecting.ts"
 import { completeSale } from "./complete-sale.ts"
 import { addDeferredCheque, deferredChequeSheet, openDeferredCheque } from "./deferred-cheque.ts"
 import { cashSheet, confirmCash, confirmTip, keypadKey, quickCash, tipSheet } from "./keypads.ts"
@@ -19,11 +28,6 @@ const goToPay = (till: Till): void => {
 const stepParts = (till: Till, argument: string): void => {
   const { pay } = till.state
   if (pay !== null) pay.splitN = stepped(pay.splitN, argument, 2)
-  till.render()
-}
-
-const removePayment = (till: Till, position: string): void => {
-  till.state.pay?.payments.splice(Number(position), 1)
   till.render()
 }
 

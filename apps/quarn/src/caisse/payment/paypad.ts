@@ -23,17 +23,23 @@ const amountField = (ticket: Ticket, pay: PayState): Markup => html`
 `
 
 const dueBlock = (pay: PayState, amounts: PayAmounts): Markup => {
-  const { due, loyalty, paid, remaining, settled, toCollect } = amounts
+  const { due, loyalty, paid, remaining, excess, settled, toCollect } = amounts
   const parts = [
     `Total ${eur(due)}`,
     pay.tip > 0 && `pourboire ${eur(pay.tip)}`,
     loyalty > 0 && `fidélité −${eur(loyalty)}`,
     paid > 0 && `payé ${eur(paid)}`,
+    excess > 0 && "retirez un paiement et saisissez-le à nouveau",
   ]
+  const [label, amount] = settled
+    ? ["Encaissé", toCollect]
+    : excess > 0
+      ? ["Trop perçu", excess]
+      : ["Reste à payer", remaining]
   return html`
     <div class="pay-due${settled ? " settled" : ""}" role="status">
-      <span>${settled ? "Encaissé" : "Reste à payer"}</span>
-      <b>${eur(settled ? toCollect : remaining)}</b>
+      <span>${label}</span>
+      <b>${eur(amount)}</b>
       <small>${parts.filter(Boolean).join(" · ")}</small>
     </div>
   `

@@ -1,5 +1,5 @@
 import type { Client } from "../records/client.ts"
-import type { PayState } from "../records/payment.ts"
+import type { Payment } from "../records/sale.ts"
 import type { Payload, RegisterReply } from "../register/register-client.ts"
 import { centsOf } from "../rules/money.ts"
 import type { Till } from "../till.ts"
@@ -8,10 +8,8 @@ const RETRY_MS = 1500
 const ATTEMPTS = 3
 const FAILED = "Chèque différé non enregistré dans la liste"
 
-const chequesOf = (pay: PayState | null): ReadonlyArray<Payload> =>
-  (pay?.payments ?? []).flatMap(({ ref, chq, amount }) =>
-    ref && chq ? [{ id: ref, amountC: centsOf(amount), ...chq }] : [],
-  )
+const chequesOf = (payments: ReadonlyArray<Payment>): ReadonlyArray<Payload> =>
+  payments.flatMap(({ ref, chq, amount }) => (ref && chq ? [{ id: ref, amountC: centsOf(amount), ...chq }] : []))
 
 const record = async (till: Till, body: Payload, count: number, attemptsLeft: number): Promise<void> => {
   const again = () => till.environment.setTimeout(() => void record(till, body, count, attemptsLeft - 1), RETRY_MS)
@@ -32,10 +30,10 @@ const record = async (till: Till, body: Payload, count: number, attemptsLeft: nu
 export const recordDeferredCheques = (
   till: Till,
   { sale }: RegisterReply,
-  pay: PayState | null,
-  client: Client | null,
+  payments: ReadonlyArray<Payment> = [],
+  client: Client | null = null,
 ): void => {
-  const cheques = chequesOf(pay)
+  const cheques = chequesOf(payments)
   if (cheques.length === 0 || !sale?.id) return
   const whose = client ? { clientId: client.id, clientName: client.name } : {}
   void record(till, { op: "record", saleId: sale.id, cheques, ...whose }, cheques.length, ATTEMPTS)

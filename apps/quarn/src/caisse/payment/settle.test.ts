@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
-import { TillAtWork } from "../stand-in/till.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
+import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
@@ -114,6 +114,82 @@ test.each([
   expect(till.text).toContain("Encaissé")
 })
 
+const restaurantTill = (register: StandInRegister, kept = storage()) =>
+  new TillAtWork({ boot: bootOf(restaurant, { state: structuredClone(register.state) as never }), register, kept })
+
+test("payments stay with their table until it is settled, whatever becomes of the screen and the page", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = restaurantTill(register)
+  await till.tap("table:t1")
+  await till.tap("covers-open")
+  await till.tap("prod:pizza")
+  await till.tap("modadd")
+  await till.tap("client-open")
+  await till.tap("client-pick:cl_1")
+  await till.tap("topay")
+  await till.tap("tip:-10")
+  await till.tap("split:equal")
+  await till.tap("pm:card")
+  expect(till.text).toContain("Reste à payer6,60 €")
+  await till.tap("tab:order")
+  await till.tap("topay")
+  expect(till.text).toContain("Reste à payer6,60 €")
+  await till.tap("tab:order")
+  await till.tap("back")
+  await till.pass(1000)
+
+  const reloaded = restaurantTill(register, till.close())
+  await reloaded.tap("table:t2")
+  await reloaded.tap("covers-open")
+  await reloaded.tap("back")
+  await reloaded.tap("table:t1")
+  await reloaded.tap("tab:pay")
+  expect(reloaded.text).toContain("Reste à payer6,60 €")
+  await reloaded.tap("pm:card")
+  await reloaded.tap("settle")
+  expect(register.sales).toMatchObject([{ total: 12, tip: 1.2, payments: [{ amount: 6.6 }, { amount: 6.6 }] }])
+  expect(reloaded.text).toContain("Client fidélitéAlice Durand")
+  expect(JSON.parse(reloaded.kept.getItem("pos:park:shop_1") ?? "")).toEqual({})
+})
+
+test("a table whose payments were entered isn't freed without saying what to give back, nor when it is refused", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = restaurantTill(register)
+  await till.tap("table:t1")
+  await till.tap("covers-open")
+  await till.tap("prod:burger")
+  await till.tap("topay")
+  await till.tap("pm:card")
+  await till.tap("tab:order")
+  register.refusals.set("voidTicket", [500, {}])
+  await till.tap("voidticket")
+  expect(till.questions).toEqual(["Libérer la table sans encaisser ? 14,50 € déjà encaissés sont à rendre."])
+  await till.tap("topay")
+  expect(till.text).toContain("Encaissé14,50 €")
+})
+
+test("who paid too much gets it back before the ticket is settled", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = restaurantTill(register)
+  await till.tap("quick")
+  await till.tap("prod:burger")
+  await till.tap("topay")
+  await till.tap("tip:-10")
+  await till.tap("pm:cash")
+  await till.tap("cash-ok")
+  await till.tap("tip:0")
+  expect(till.text).toContain("Trop perçu1,45 €")
+  expect(till.offers("settle")).toBe(false)
+  await till.tap("payrm:0")
+  await till.tap("pm:cash")
+  await till.tap("cashq:20")
+  await till.tap("cash-ok")
+  await till.tap("settle")
+  expect(register.sales).toMatchObject([
+    { total: 14.5, tip: 0, payments: [{ amount: 14.5, tendered: 20, change: 5.5 }] },
+  ])
+})
+
 test("an amount is read whole, or refused", async () => {
   const { till } = openShop()
   for (let shirt = 0; shirt < 30; shirt += 1) await till.tap("prod:shirt")
@@ -136,6 +212,10 @@ test("a ticket split by item is paid to the last cent, with its discount", async
   await till.pass(400)
   await till.tap("topay")
   await till.tap("split:item")
+  // Paid by mistake, and taken back.
+  await till.tap(`isel:${ticket?.lines[0]?.lineId}`)
+  await till.tap("pm:card")
+  await till.tap("payrm:0")
   for (const { lineId } of ticket?.lines ?? []) {
     await till.tap(`isel:${lineId}`)
     await till.tap("pm:card")

@@ -1,10 +1,11 @@
+import { spentPoints } from "../customers/redemption.ts"
 import type { PayState } from "../records/payment.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { persistTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
-import { beingPaid, remainingDue } from "./amounts.ts"
+import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
 import { completeSale, saleOf } from "./complete-sale.ts"
 import { recoverSettleTimeout } from "./recover-settlement.ts"
@@ -26,7 +27,7 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
   tip: pay.tip,
   payments: pay.payments.map(({ method, amount, tendered, ref }) => ({ method, amount, tendered, ref })),
   ...(till.state.client ? { clientId: till.state.client.id } : {}),
-  ...(pay.redeem ? { redemption: { points: pay.redeem.points } } : {}),
+  ...(pay.redeem ? { redemption: { points: spentPoints(till, ticket, pay) } } : {}),
   ...till.addOns.fields("settleFields", ticket, pay),
 })
 
@@ -130,7 +131,8 @@ export const settleTicket = async (till: Till): Promise<void> => {
   const before = beingPaid(till)
   if (state.busy.settle || before === null || !(await beforePayment(till, "settle"))) return
   const paying = beingPaid(till)
-  if (state.busy.settle || paying?.ticket !== before.ticket || remainingDue(till) > 0.001) return
+  if (state.busy.settle || paying?.ticket !== before.ticket) return
+  if (!payAmounts(paying.ticket, paying.pay).settled) return
   if (till.register.online()) await settleOnline(till, paying.ticket, paying.pay)
   else refuseOffline(till)
 }

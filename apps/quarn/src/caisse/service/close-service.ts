@@ -1,7 +1,7 @@
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
-import { dropTicket } from "../ticket/current-ticket.ts"
-import { takeParked } from "../ticket/parked-tickets.ts"
+import { closeTicket } from "../ticket/current-ticket.ts"
+import { moneyNote } from "../ticket/parked-tickets.ts"
 import { sendPendingSave } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
@@ -30,11 +30,8 @@ const voidTicket = async (till: Till, ticketId: string): Promise<boolean> => {
     till.render()
     return false
   }
-  takeParked(till, ticketId)
-  if (state.ticket?.id === ticketId) {
-    dropTicket(till)
-    Object.assign(state, { sheet: null, view: "floor" })
-  }
+  if (state.ticket?.id === ticketId) Object.assign(state, { sheet: null, view: "floor" })
+  closeTicket(till, ticketId)
   return true
 }
 
@@ -65,7 +62,7 @@ const settleWaiting = async (till: Till): Promise<boolean> => {
     )
     return false
   }
-  return till.confirm(clearingQuestion(waiting.length)) && voidWaitingTickets(till, waiting)
+  return till.confirm(clearingQuestion(waiting.length) + moneyNote(till, waiting)) && voidWaitingTickets(till, waiting)
 }
 
 /** An add-on may know of something that is better done before. */

@@ -1,10 +1,11 @@
 import { tilesAtOnce } from "../catalogue/tiles-at-once.ts"
-import type { Client } from "../records/client.ts"
+import { newPayState } from "../payment/amounts.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
+import { takeParked } from "./parked-tickets.ts"
 import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
@@ -29,16 +30,20 @@ const keepAmongOpen = ({ state }: Till, ticket: Ticket): void => {
   if (ticket.lines.length > 0) Object.assign(state.register, withTicket(state.register, listed(ticket)))
 }
 
-/** Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first. */
-export const setTicket = (till: Till, ticket: Ticket | null, client: Client | null = null): void => {
+/**
+ * Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first, and what was
+ * kept here for the other comes back with it.
+ */
+export const setTicket = (till: Till, ticket: Ticket | null): void => {
   const { state } = till
   if (state.ticket !== null && state.ticket !== ticket) {
     void sendPendingSave(till)
     keepAmongOpen(till, state.ticket)
   }
+  const parked = ticket === null ? undefined : takeParked(till, ticket.id)
   state.ticket = ticket
-  state.client = client
-  state.pay = null
+  state.client = parked?.c ?? null
+  state.pay = ticket && parked?.p ? { ...newPayState(ticket.covers), ...parked.pay, payments: [...parked.p] } : null
 }
 
 /** Forgets the current ticket, which is settled, voided or gone. */
@@ -56,6 +61,7 @@ export const closeTicket = (till: Till, ticketId: string): void => {
   register.close(ticketId)
   state.closedTickets.add(ticketId)
   state.ownTickets.delete(ticketId)
+  takeParked(till, ticketId)
   Object.assign(state.register, withoutTicket(state.register, ticketId))
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
@@ -91,16 +97,23 @@ export const openCounterTicket = (till: Till): void => {
   showOrder(till)
 }
 
+/** Takes up an open ticket; the one that is being worked on already is newer than the register's. */
+export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
+  if (till.state.ticket?.id !== ticket.id) setTicket(till, copyTicket(ticket))
+  showOrder(till)
+}
+
 /** The ticket of a table, or a new one for it. */
 export const openTableTicket = (till: Till, tableId: string, covers?: number): void => {
   const { state, settings } = till
   const known = state.register.tickets[state.register.tables[tableId]?.ticketId ?? ""]
-  if (known !== undefined) setTicket(till, copyTicket(known))
-  else {
-    const label = `Table ${settings.tableOf.get(tableId)?.label ?? tableId}`
-    const seated = covers ?? settings.establishment.defaultCovers ?? 1
-    setTicket(till, { ...blankTicket(till), type: "table", tableId, label, covers: seated })
-    void persistTicket(till, true)
+  if (known !== undefined) {
+    takeUpTicket(till, known)
+    return
   }
+  const label = `Table ${settings.tableOf.get(tableId)?.label ?? tableId}`
+  const seated = covers ?? settings.establishment.defaultCovers ?? 1
+  setTicket(till, { ...blankTicket(till), type: "table", tableId, label, covers: seated })
+  void persistTicket(till, true)
   showOrder(till)
 }

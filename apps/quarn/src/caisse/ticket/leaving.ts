@@ -10,8 +10,8 @@ const showFloor = (till: Till): void => {
 
 /** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
 export const leaveTicket = async (till: Till): Promise<void> => {
-  const { ticket } = till.state
-  const isEmpty = ticket !== null && ticket.lines.length === 0
+  const { ticket, pay } = till.state
+  const isEmpty = ticket !== null && ticket.lines.length === 0 && !pay?.payments.length
   if (!isEmpty) void persistTicket(till, true)
   const voiding = isEmpty ? voidTicket(till, ticket.id) : null
   if (isEmpty) closeTicket(till, ticket.id)
@@ -22,20 +22,22 @@ export const leaveTicket = async (till: Till): Promise<void> => {
   till.render()
 }
 
+/** Whoever comes back later must not have paid yet, except from their account. */
+export const refusesPaid = (till: Till): boolean => {
+  if (!till.state.pay?.payments.some(({ method }) => method !== "deferred")) return false
+  till.toast(
+    "Un paiement est déjà saisi. Retirez-le ou terminez l'encaissement avant de mettre le ticket en attente.",
+    "error",
+  )
+  return true
+}
+
 /** The customer comes back later: the ticket waits with them and the payments agreed on. */
 export const parkTicket = (till: Till): void => {
   const { state, settings } = till
   const { ticket, client, pay } = state
-  if (ticket === null || ticket.lines.length === 0) return
-  const deferred = pay?.payments.filter(({ method }) => method === "deferred") ?? []
-  if (deferred.length < (pay?.payments.length ?? 0)) {
-    till.toast(
-      "Un paiement est déjà saisi. Retirez-le ou terminez l'encaissement avant de mettre le ticket en attente.",
-      "error",
-    )
-    return
-  }
-  parkEntry(till, ticket.id, client, deferred)
+  if (ticket === null || ticket.lines.length === 0 || refusesPaid(till)) return
+  parkEntry(till, ticket.id, client, pay)
   void persistTicket(till, true)
   setTicket(till, null)
   state.sheet = null

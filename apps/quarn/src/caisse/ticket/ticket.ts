@@ -44,7 +44,7 @@ export const ticket: TillModule = {
     send: sendToKitchen,
     sendcourse: sendCourseToKitchen,
     park: parkTicket,
-    jumpticket: reopenTicket,
+    jumpticket: (till, ticketId) => void reopenTicket(till, ticketId),
   },
   api: (till) => ({ add: (item: unknown, options?: NewLine) => add(till, item, options) }),
 }
