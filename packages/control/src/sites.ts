@@ -1,11 +1,4 @@
-import { Schema } from "effect"
-
-/** The user's own list, beside the one below. */
-export const AgentSites = Schema.Struct({
-  ask: Schema.optionalKey(Schema.Array(Schema.String)),
-  allow: Schema.optionalKey(Schema.Array(Schema.String)),
-})
-export type AgentSites = typeof AgentSites.Type
+import { Option, Schema } from "effect"
 
 const PASSWORDS_AND_MAIL = [
   "1password.com",
@@ -79,13 +72,51 @@ export const hostOf = (address: string): string => {
   return owner?.hostname.toLowerCase().replace(/\.+$/, "") ?? ""
 }
 
+const ADDRESS_SHOWN = 200
+
+/**
+ * Whom an address belongs to, as the user is told it. The origin is never cut, as its end says most, and what stands before
+ * an @ may look like another one.
+ */
+export const siteOf = (address: string): string => {
+  const url = URL.parse(address)
+  const owner = url?.protocol === "blob:" ? URL.parse(url.origin) : url
+  if (owner?.host) return `${owner.protocol}//${owner.host}`
+  return address.length > ADDRESS_SHOWN ? `${address.slice(0, ADDRESS_SHOWN)}…` : address
+}
+
+/** People also write down addresses, and names in their own letters. */
+const hostIn = (pattern: string): string => hostOf(pattern.includes("://") ? pattern : `https://${pattern.trim()}`)
+
+/** The subdomains alone, if the pattern begins with "*.". */
 export const matches = (host: string, pattern: string): boolean => {
-  const site = pattern.trim().toLowerCase()
+  const site = hostIn(pattern)
   if (site.startsWith("*.")) return host.endsWith(site.slice(1))
   return site !== "" && (host === site || host.endsWith(`.${site}`))
 }
 
-const isSensitive = (host: string, { ask = [], allow = [] }: AgentSites): boolean => {
+const SitePattern = Schema.String.check(
+  Schema.makeFilter((pattern) => pattern.trim() === "" || /^(\*\.)?[^*]+$/.test(hostIn(pattern)), {
+    expected: "a site",
+  }),
+)
+
+const SiteLists = Schema.Struct({
+  ask: Schema.optionalKey(Schema.Array(SitePattern)),
+  allow: Schema.optionalKey(Schema.Array(SitePattern)),
+})
+/** The user's own list, beside the one above. One that can't be read may name every site. */
+export type AgentSites = typeof SiteLists.Type | "Unreadable"
+
+const decodeLists = Schema.decodeUnknownOption(Schema.fromJsonString(SiteLists), { onExcessProperty: "error" })
+
+/** Also a slip in the name of a list makes it unreadable. */
+export const agentSitesIn = (text: string | undefined): AgentSites =>
+  text === undefined ? {} : Option.getOrElse(decodeLists(text), () => "Unreadable")
+
+const isSensitive = (host: string, sites: AgentSites): boolean => {
+  if (sites === "Unreadable") return host !== ""
+  const { ask = [], allow = [] } = sites
   const isAmong = (patterns: ReadonlyArray<string>) => patterns.some((pattern) => matches(host, pattern))
   if (host === "" || isAmong(allow)) return false
   return isAmong(DEFAULT_SENSITIVE) || isAmong(ask) || LOOKS_LIKE_A_BANK.test(`${host}.`)
@@ -99,7 +130,8 @@ export const sensitiveHost = (address: string, sites: AgentSites): string | unde
 
 /** The same for what reaches all subdomains of a host: those that are known to be sensitive, and the host itself. */
 export const sensitiveWithin = (host: string, sites: AgentSites): ReadonlyArray<string> => {
-  const known = [...DEFAULT_SENSITIVE, ...(sites.ask ?? [])].map((site) => site.trim().toLowerCase())
+  const own = sites === "Unreadable" ? [] : (sites.ask ?? [])
+  const known = [...DEFAULT_SENSITIVE, ...own.map(hostIn)]
   const below = known.filter((site) => site.endsWith(`.${host}`))
   return [...new Set([host, ...below])].filter((site) => isSensitive(site, sites))
 }

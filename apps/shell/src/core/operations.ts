@@ -3,6 +3,7 @@ import type { ContextMenuRequest, Disposition, HostWindow, Page, ScriptFailed, V
 import type {
   ActionId,
   AddressBarPlace,
+  AgentState,
   ArchiveAfter,
   ArchiveReason,
   BrowserState,
@@ -106,7 +107,7 @@ export interface TabOperations {
   readonly describePage: (owner: ProfileRecord, page: { url: string; title: string; favicon: string | null }) => void
   readonly attach: (tab: TabRecord, view: View) => void
   readonly isDriven: (id: TabId) => boolean
-  readonly setAgent: (agent: { clients: number; driving: ReadonlyArray<TabId> }) => void
+  readonly setAgent: (agent: Partial<Omit<AgentState, "enabled">>) => void
   readonly toggleAgentControl: () => void
   readonly stopAgents: () => void
   /** A page that an agent drives, or that a driven page led to. */

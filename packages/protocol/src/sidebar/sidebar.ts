@@ -153,5 +153,7 @@ export const AgentState = Schema.Struct({
   enabled: Schema.Boolean,
   clients: Schema.Int,
   driving: Schema.Array(TabId),
+  /** The user's list of sites can't be read. */
+  asksEverywhere: Schema.optionalKey(Schema.Boolean),
 })
 export type AgentState = typeof AgentState.Type

@@ -26,10 +26,10 @@ export const makeAgents = (browser: BrowserContext): Agents => {
     page.setBackgroundThrottling(false)
   }
 
-  const setAgent: Agents["setAgent"] = ({ clients, driving }) => {
+  const setAgent: Agents["setAgent"] = ({ driving = browser.agent.driving, ...agent }) => {
     const before = browser.agent.driving
     const now = driving.filter((id) => browser.tabs.has(id))
-    browser.agent = { ...browser.agent, clients, driving: now }
+    browser.agent = { ...browser.agent, ...agent, driving: now }
     const released = before.filter((id) => !now.includes(id))
     const added = now.filter((id) => !before.includes(id))
     for (const id of released) browser.tabs.get(id)?.view?.page.setBackgroundThrottling(true)

@@ -23,7 +23,6 @@ const SETTINGS = [
   "appearance",
   "arcImport",
   "chromiumImport",
-  "agent",
   "defaultBrowser",
   "defaultBrowserRoute",
   "update",
@@ -88,6 +87,7 @@ const nothingShown = ({ archive: { after } }: BrowserState): Pick<BrowserState, 
 
 /** The state as agents may see it: nothing of a private profile but that there is one. */
 export const agentView = (state: BrowserState, seen: Seen): BrowserState => {
+  const { agent } = state
   const open = new Set(state.profiles.filter((profile) => !profile.private).map(({ id }) => id))
   const isOpen = (entry: { readonly profile: BrowserState["activeProfileId"] }) => open.has(entry.profile)
   const isSeen = (entry: { readonly tabs: ReadonlyArray<TabId> }) => entry.tabs.every(seen.tab)
@@ -103,6 +103,7 @@ export const agentView = (state: BrowserState, seen: Seen): BrowserState => {
       tabs: isPrivate ? [] : tabs,
       activeTabId: isPrivate ? null : activeTabId,
     })),
+    agent: { enabled: agent.enabled, clients: agent.clients, driving: agent.driving },
     downloads: state.downloads.filter(({ id }) => seen.download(id)),
     groups: state.groups.filter(isSeen),
     splits: state.splits.filter(isSeen),

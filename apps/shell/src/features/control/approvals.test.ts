@@ -1,3 +1,4 @@
+import { agentSitesIn } from "@ferrune/control"
 import type { HostWindow, MessageBox } from "@ferrune/engine"
 import { Effect, Fiber } from "effect"
 import { TestClock } from "effect/testing"
@@ -14,7 +15,7 @@ const asking = (buttons: Array<number>, sites?: string) => {
   const window = { isVisible: () => false, showInactive: () => void shown.push("shown") } as unknown as HostWindow
   const approvals = makeApprovals({
     window,
-    readSites: Effect.succeed(sites),
+    readSites: Effect.succeed(agentSitesIn(sites)),
     extensionAt: (url) => (url === MENU ? "aeblfdkhhhdcdjpifhhbdiojplfjncoa" : undefined),
     ask: (_, box) =>
       Effect.suspend(() => {
@@ -97,8 +98,8 @@ test("questions come one at a time, and after a refusal the user has time to pre
   ])
 })
 
-test("each sensitive site is allowed by itself, and a damaged list counts as none", async () => {
-  const { guardSite, boxes } = asking([2, 0], "{")
+test("each sensitive site is allowed by itself", async () => {
+  const { guardSite, boxes } = asking([2, 0])
   const run = (url: string) => Effect.runPromise(outcome(guardSite(url)))
   expect(await run("https://example.com/")).toBe("allowed")
   expect([await run("https://paypal.com/"), await run("https://paypal.com/pay")]).toEqual(["allowed", "allowed"])

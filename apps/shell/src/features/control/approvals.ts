@@ -1,6 +1,5 @@
 import {
   type AgentSites,
-  AgentSites as AgentSitesRecord,
   type ControlError,
   fail,
   isPasswordManager,
@@ -9,12 +8,10 @@ import {
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
 import { Clock, Context, Deferred, Effect, Option, Semaphore } from "effect"
-import { decodeJson } from "../../core/storage/saved-file.ts"
 
 const ASK_TIMEOUT_MS = 60_000
 /** A question covers the window: after a refusal the user gets the time to press Stop before the next one. */
 const PAUSE_AFTER_DENY_MS = 3_000
-const ADDRESS_SHOWN = 200
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
 
 export interface Question {
@@ -26,6 +23,11 @@ export interface Question {
   readonly onceOnly?: boolean
 }
 
+/** A question about a page, which tells whose page it is. */
+export interface PageQuestion extends Omit<Question, "detail"> {
+  readonly detail: (site: string) => string
+}
+
 /** The questions that the user has answered with Allow Once in the request under way, which may come to them again. */
 export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/AllowedOnce", {
   defaultValue: () => undefined,
@@ -34,15 +36,12 @@ export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/Allo
 export interface ApprovalsOptions {
   readonly ask: Desktop["Service"]["ask"]
   readonly window: HostWindow
-  /** The text of the user's list of sites. */
-  readonly readSites: Effect.Effect<string | undefined>
+  readonly readSites: Effect.Effect<AgentSites>
   /** The extension that a page or frame belongs to. */
   readonly extensionAt: (url: string) => string | undefined
 }
 
 export type Approvals = ReturnType<typeof makeApprovals>
-
-const decodeSites = decodeJson(AgentSitesRecord)
 
 /** Characters that would hide or reorder what the user reads, and letters that look like blanks. */
 const HIDDEN =
@@ -54,10 +53,6 @@ export const readable = (text: string): string =>
     .replace(HIDDEN, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`)
     .replace(/\n(?:[^\S\n]*\n){2,}/g, "\n\n")
     .replace(/([^\S\n]{40})[^\S\n]+/g, "$1")
-
-/** An address as it is told in a question: an endless one would keep what follows out of sight. */
-export const shownAddress = (url: string): string =>
-  url.length > ADDRESS_SHOWN ? `${url.slice(0, ADDRESS_SHOWN)}…` : url
 
 const boxOf = ({ message, detail, onceOnly }: Question) => ({
   kind: "Question" as const,
@@ -114,14 +109,13 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const approve = (question: Question): Effect.Effect<void, ControlError> =>
     Effect.suspend(() => Effect.raceFirst(settle(question), Effect.andThen(Deferred.await(stop), refuse(question))))
 
-  const sites = Effect.map(readSites, (text): AgentSites => {
-    const none: AgentSites = {}
-    return text === undefined ? none : Option.getOrElse(decodeSites(text), () => none)
-  })
-  const siteQuestion = (host: string): Question => ({
+  const siteQuestion = (host: string, sites: AgentSites): Question => ({
     kind: `site:${host}`,
     message: `Let an agent use ${host}?`,
-    detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
+    detail:
+      sites === "Unreadable"
+        ? "Agents ask first for every site, because agent-sites.json in the profile can't be read."
+        : `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
   })
 
   /** What an extension shows may be the user's passwords, wherever it shows it. */
@@ -136,9 +130,9 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   /** What agents must ask before they use what has that address. */
   const questionAt = (url: string) =>
-    Effect.map(sites, (lists) => {
-      const host = sensitiveHost(url, lists)
-      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host)
+    Effect.map(readSites, (sites) => {
+      const host = sensitiveHost(url, sites)
+      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host, sites)
     })
   const approveAny = (question: Question | undefined) => (question === undefined ? Effect.void : approve(question))
 
@@ -146,8 +140,8 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   /** For what reaches the host's subdomains too. */
   const guardDomain = (host: string) =>
-    Effect.flatMap(sites, (lists) =>
-      Effect.forEach(sensitiveWithin(host, lists), (site) => approve(siteQuestion(site)), { discard: true }),
+    Effect.flatMap(readSites, (sites) =>
+      Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site, sites)), { discard: true }),
     )
 
   const mayRead = Effect.fnUntraced(function* (url: string) {

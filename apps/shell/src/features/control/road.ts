@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { type ControlError, fail, hostOf, type PageStatus, type RequestName } from "@ferrune/control"
+import { type ControlError, fail, hostOf, type PageStatus, type RequestName, siteOf } from "@ferrune/control"
 import type { Page } from "@ferrune/engine"
 import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
@@ -7,7 +7,7 @@ import type { BrowserInterface } from "../../core/browser-interface.ts"
 import type { Storage } from "../../core/storage/storage.ts"
 import { pictureGuard } from "../driving/guarded-picture.ts"
 import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
-import { type Approvals, type Question, shownAddress } from "./approvals.ts"
+import type { Approvals, PageQuestion } from "./approvals.ts"
 import type { PopupDriver } from "./popups.ts"
 import { refuseWaiting } from "./waiting-pages.ts"
 
@@ -138,27 +138,32 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   })
 
   /** An answer counts for the origin that it was given for. What has none, such as a file, is alone with itself. */
-  const approveOn = Effect.fnUntraced(function* (tab: TabId, question: Question) {
+  const approveOn = Effect.fnUntraced(function* (tab: TabId, { detail, ...question }: PageQuestion, frame?: string) {
     const page = yield* tabContents(tab)
     const originOf = () => {
       const { origin = "null" } = URL.parse(page.url()) ?? {}
       return origin === "null" ? page.url() : origin
     }
     const origin = originOf()
-    yield* approvals.approve(question)
+    const site = siteOf(yield* ownerOf(tab, page.url()))
+    const inner = siteOf(frame ?? site)
+    const whose = inner === site ? site : `${inner} in a page of ${site}`
+    yield* approvals.approve({ ...question, detail: detail(whose) })
     if (originOf() !== origin) return yield* fail("NotAvailable", ELSEWHERE)
   })
 
-  const askSensitive = Effect.fnUntraced(function* (tab: TabId, sensitive: boolean) {
-    if (!sensitive) return
-    const { url } = yield* tabContents(tab)
-    const detail = `On ${shownAddress(url())}`
-    yield* approveOn(tab, { kind: "sensitive-field", message: "Type into a password or card field?", detail })
-  })
+  /** `frame` is the address of the frame that the field is in, unless that is the page's own. */
+  const askSensitive = (tab: TabId, sensitive: boolean, frame: string | undefined) => {
+    const message = "Type into a password or card field?"
+    const question: PageQuestion = { kind: "sensitive-field", message, detail: (site) => `On ${site}` }
+    return sensitive ? approveOn(tab, question, frame) : Effect.void
+  }
 
   const guardSites = (urls: ReadonlyArray<string>) => Effect.forEach(urls, guardSite, { discard: true })
 
-  const guardRef = (tab: TabId, ref: string) => Effect.flatMap(driver.frameUrlsOf(tab, ref), guardSites)
+  /** Gives the address of the frame that holds the element, unless that is the page's own. */
+  const guardRef = (tab: TabId, ref: string) =>
+    Effect.map(Effect.tap(driver.frameUrlsOf(tab, ref), guardSites), ([innermost]) => innermost)
 
   /** What is typed goes wherever the focus is, which may move while the user is asked. Gives whether it is a secret. */
   const guardFocus = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<boolean, ControlError> {
@@ -171,7 +176,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
         return hostOf(url()) === host ? sensitive : yield* fail("NotAvailable", ELSEWHERE)
       }
       yield* guardSites(urls)
-      yield* askSensitive(tab, sensitive)
+      yield* askSensitive(tab, sensitive, urls[0])
       last = place
     }
   })

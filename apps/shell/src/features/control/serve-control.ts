@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { ControlRpcs, discoveryFile, socketPath } from "@ferrune/control"
+import { ControlRpcs, discoveryFile, siteOf, socketPath } from "@ferrune/control"
 import { Desktop, Engine } from "@ferrune/engine"
 import { Effect, FiberHandle, FiberSet, Layer, Queue, Semaphore, Stream } from "effect"
 import * as RpcSerialization from "effect/rpc/RpcSerialization"
@@ -7,7 +7,8 @@ import * as RpcServer from "effect/rpc/RpcServer"
 import { Browser, type BrowserInterface } from "../../core/browser-interface.ts"
 import { Storage } from "../../core/storage/storage.ts"
 import { makePages } from "../driving/page-driver.ts"
-import { makeApprovals, shownAddress } from "./approvals.ts"
+import { readAgentSites, watchAgentSites } from "./agent-sites.ts"
+import { makeApprovals } from "./approvals.ts"
 import { makeFileKeeper } from "./chosen-files.ts"
 import type { AnsweredRequest, Handler } from "./handlers/handler.ts"
 import { makeHandlers } from "./handlers/handlers.ts"
@@ -48,7 +49,7 @@ export const serveControl = Effect.gen(function* () {
     Effect.sync(() => makePopups(browser)),
     ({ dispose }) => Effect.sync(dispose),
   )
-  const readSites = storage.read(join(userData, "agent-sites.json"))
+  const readSites = readAgentSites(userData)
   const approvals = makeApprovals({
     ask: desktop.ask,
     window: browser.window,
@@ -121,9 +122,13 @@ export const serveControl = Effect.gen(function* () {
     if (wasOn) yield* start
   })
 
+  const tellOfSites = Effect.map(readSites, (sites) => browser.setAgent({ asksEverywhere: sites === "Unreadable" }))
+  yield* tellOfSites
+  yield* watchAgentSites(userData, () => runFork(tellOfSites))
+
   browser.onDownload((page, url) => {
     // A window that was opened for a download alone has no address.
-    const detail = `From ${shownAddress(page.url() || url)}`
+    const detail = `From ${siteOf(page.url() || url)}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
     const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
     return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })

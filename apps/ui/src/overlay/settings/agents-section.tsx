@@ -26,6 +26,14 @@ export const AgentsSection = ({ shown, send }: SectionProps) => (
           <Button onClick={() => send({ _tag: "ClickedStopAgents" })}>Disconnect</Button>
         </SettingsRow>
       ) : null}
+      {shown.agent.enabled && shown.agent.asksEverywhere ? (
+        <SettingsRow
+          label="Agents ask first for every site"
+          detail="Your list of sites, agent-sites.json in the profile, can't be read: look for a slip in it."
+        >
+          {null}
+        </SettingsRow>
+      ) : null}
     </SettingsGroup>
     {systemWindowButtons(shown) ? (
       <SettingsGroup title="Command line">

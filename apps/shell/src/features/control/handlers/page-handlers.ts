@@ -3,7 +3,6 @@ import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../driving/page-driver.ts"
 import type { SnapshotOptions } from "../../driving/reading.ts"
-import { shownAddress } from "../approvals.ts"
 import { chooseFiles } from "../chosen-files.ts"
 import type { Handlers, Means } from "./handler.ts"
 
@@ -40,10 +39,10 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
     road.act(tab, DEFAULT_TIMEOUT_MS, action)
 
   /** What the user copied may be a secret. Pages ask before they read it too. */
-  const guardPaste = Effect.fnUntraced(function* (tab: TabId, what: "copied" | "selected") {
-    const detail = `On ${shownAddress((yield* road.tabContents(tab)).url())}`
-    yield* road.approveOn(tab, { kind: "clipboard", message: `Let an agent paste what you ${what}?`, detail })
-  })
+  const guardPaste = (tab: TabId, what: "copied" | "selected") => {
+    const message = `Let an agent paste what you ${what}?`
+    return road.approveOn(tab, { kind: "clipboard", message, detail: (site) => `On ${site}` })
+  }
 
   const press = (tab: TabId, key: string) =>
     Effect.all([isPaste(key) ? guardPaste(tab, "copied") : Effect.void, road.guardFocus(tab), driver.press(tab, key)], {
@@ -87,15 +86,15 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
 
     fill: Effect.fnUntraced(function* ({ tab: asked, ref, text, submit }, client) {
       const tab = yield* road.enter(client, "fill", asked)
-      yield* road.guardRef(tab, ref)
-      const fill = driver.fill(tab, ref, text, (sensitive) => road.askSensitive(tab, sensitive))
+      const frame = yield* road.guardRef(tab, ref)
+      const fill = driver.fill(tab, ref, text, (sensitive) => road.askSensitive(tab, sensitive, frame))
       return yield* act(tab, submit === true ? Effect.andThen(fill, press(tab, "Enter")) : fill)
     }),
 
     fill_form: Effect.fnUntraced(function* ({ tab: asked, fields }, client) {
       const tab = yield* road.enter(client, "fill_form", asked)
       const before = (ref: string, sensitive: boolean) =>
-        Effect.andThen(road.guardRef(tab, ref), road.askSensitive(tab, sensitive))
+        Effect.flatMap(road.guardRef(tab, ref), (frame) => road.askSensitive(tab, sensitive, frame))
       return yield* act(tab, driver.fillForm(tab, fields, before))
     }),
 
@@ -124,11 +123,12 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
 
     upload: Effect.fnUntraced(function* ({ tab: asked, ref, files }, client) {
       const tab = yield* road.enter(client, "upload", asked)
-      yield* road.guardRef(tab, ref)
+      const frame = yield* road.guardRef(tab, ref)
       yield* driver.fileInput(tab, ref)
       const chosen = yield* chooseFiles(files)
-      const detail = chosen.map(({ path }) => path).join("\n")
-      yield* road.approveOn(tab, { kind: "upload", message: "Upload files to this page?", detail, onceOnly: true })
+      const detail = (site: string) => `To ${site}:\n\n${chosen.map(({ path }) => path).join("\n")}`
+      const question = { kind: "upload", message: "Upload files to this page?", detail, onceOnly: true }
+      yield* road.approveOn(tab, question, frame)
       const kept = yield* fileKeeper.keep(chosen)
       return yield* act(tab, driver.upload(tab, ref, kept))
     }),
@@ -146,8 +146,7 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
     eval: Effect.fnUntraced(function* ({ tab: asked, expression }, client) {
       const tab = yield* road.enter(client, "eval", asked)
       const origin = yield* driver.originOf(tab)
-      const page = yield* road.tabContents(tab)
-      const detail = `On ${shownAddress(page.url())}:\n\n${shownCode(expression)}`
+      const detail = (site: string) => `On ${site}:\n\n${shownCode(expression)}`
       yield* road.approveOn(tab, { kind: "eval", message: "Run JavaScript in this page?", detail, onceOnly: true })
       const late = fail("Timeout", `The script did not finish in ${EVAL_TIMEOUT_MS / 1000}s`)
       const evaluated = Effect.timeoutOrElse(driver.evaluate(tab, expression, origin), {

@@ -28,7 +28,7 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       const page = yield* road.tabContents(tab)
       if (setting === "Allow") {
         const message = `Allow this site to use the ${permission.toLowerCase()}?`
-        yield* road.approveOn(tab, { kind: "permissions", message, detail: `For ${hostOf(page.url())}` })
+        yield* road.approveOn(tab, { kind: "permissions", message, detail: (site) => `For ${hostOf(site)}` })
       }
       browser.setSitePermission(permission, setting, page)
     }),
@@ -46,7 +46,7 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
     site_clear_data: Effect.fnUntraced(function* ({ tab: asked }, client) {
       const tab = yield* road.enter(client, "site_clear_data", asked)
       const page = yield* road.tabContents(tab)
-      const detail = `It signs you out of ${hostOf(page.url())}.`
+      const detail = (site: string) => `It signs you out of ${hostOf(site)}.`
       yield* road.approveOn(tab, { kind: "clear-data", message: "Clear this site's cookies and data?", detail })
       yield* browser.clearSiteData(page)
     }),
