@@ -133,8 +133,8 @@ export interface ClosingOperations {
   readonly finishClosing: (id: TabId) => void
   readonly isUnloading: (id: TabId) => boolean
   /** Asks whether to leave a page that objects to it, in the main window or the one given. */
-  readonly askToLeave: (window?: HostWindow, signal?: AbortSignal) => Promise<boolean>
-  /** The same for a tab's page; "Stay" also keeps a tab that was closing. */
+  readonly askToLeave: (page: Page, window?: HostWindow, signal?: AbortSignal) => Promise<boolean>
+  /** The same for a tab's page, which is shown meanwhile; "Stay" also keeps a tab that was closing. */
   readonly mayUnload: (id: TabId, signal?: AbortSignal) => Promise<boolean>
   /** Closes tabs for good, wherever they stand; a page with unsaved input may object first. */
   readonly remove: (ids: ReadonlyArray<TabId>, reopenable: boolean) => void

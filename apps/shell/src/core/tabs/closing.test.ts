@@ -64,6 +64,26 @@ it(
 )
 
 it(
+  "asks about each tab over its own page, and goes back once it is closed",
+  inBrowser(function* (browser) {
+    const [first, second, shown] = [open(browser), open(browser), open(browser)]
+    yield* browser.pass()
+    for (const tab of [first, second]) {
+      pageOf(tab).objects = true
+      browser.closeAsking(tab.id, true)
+    }
+    yield* browser.pass()
+    expect([browser.shownTab(), browser.question()?.detail]).toEqual([first, expect.stringMatching(/^a\.test\n/)])
+    browser.answer(0)
+    yield* browser.pass()
+    expect([browser.shownTab(), isOpen(browser, first)]).toEqual([second, false])
+    browser.answer(1)
+    yield* browser.pass()
+    expect([browser.shownTab(), isOpen(browser, shown)]).toEqual([second, true])
+  }),
+)
+
+it(
   "gives a slow page with unsaved input longer to object",
   inBrowser(function* (browser) {
     const tab = open(browser)
@@ -134,6 +154,9 @@ it(
     browser.remove([active.id, draft.id, asleep.id], true)
     yield* browser.pass()
     expect([browser.question() !== undefined, browser.idsIn("Today")]).toEqual([true, [draft.id, heir.id]])
+    expect(browser.shownTab()).toBe(draft)
+    browser.answer(0)
+    yield* browser.pass()
     expect([browser.shownTab(), woken.mock.calls.length]).toEqual([heir, 1])
   }),
 )

@@ -6,19 +6,20 @@ import type { BrowserContext } from "../context.ts"
 import type { ClosingOperations } from "../operations.ts"
 import type { TabRecord } from "../state/records.ts"
 import { historyOf, keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
+import { isShown } from "./shown-tabs.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
 const IN_USE_DEADLINE_MS = 5000
 
-const LEAVE_QUESTION: MessageBox = {
+const leaveQuestion = (page: Page): MessageBox => ({
   kind: "Question",
   message: "Leave this site?",
-  detail: "Changes you made may not be saved.",
+  detail: `${URL.parse(page.url())?.host || page.title()}\nChanges you made may not be saved.`,
   buttons: ["Leave", "Stay"],
   defaultButton: 0,
   cancelButton: 1,
-}
+})
 
 /** A tab whose page was asked to close. */
 interface Unloading {
@@ -31,6 +32,8 @@ interface Unloading {
 
 export const makeClosing = (browser: BrowserContext): ClosingOperations => {
   const unloading = new Map<TabId, Unloading>()
+  /** About a tab, which is shown for it: so there is one at a time. */
+  let question: Promise<boolean> | undefined
 
   const keepsPlace = (id: TabId) => {
     const zone = browser.tabs.get(id)?.profile.order.find((row) => row.id === id)?.zone
@@ -87,13 +90,28 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     }
   }
 
-  const askToLeave: ClosingOperations["askToLeave"] = async (window = browser.window, signal) =>
-    (await browser.desktop.askNow(window, LEAVE_QUESTION, signal)) === 0
+  const askToLeave: ClosingOperations["askToLeave"] = async (page, window = browser.window, signal) =>
+    (await browser.desktop.askNow(window, leaveQuestion(page), signal)) === 0
+
+  const askInTab = async (id: TabId, signal?: AbortSignal) => {
+    const tab = browser.tabs.get(id)
+    const page = tab && live(tab)
+    if (!page || signal?.aborted) return page === undefined
+    const before = browser.shownTab()
+    if (!isShown(browser, id)) browser.select(id)
+    const leaves = await askToLeave(page, browser.window, signal)
+    // Whoever closed a tab from another one wants to stay there.
+    if (leaves && before && unloading.has(id) && browser.shownTab()?.id === id) browser.select(before.id)
+    return leaves
+  }
 
   const mayUnload: ClosingOperations["mayUnload"] = async (id, signal) => {
     const closing = unloading.get(id)
     stopDeadline(closing)
-    const leaves = await askToLeave(browser.window, signal)
+    while (question) await question
+    question = askInTab(id, signal)
+    const leaves = await question
+    question = undefined
     if (closing === undefined || unloading.get(id) !== closing) return leaves
     if (leaves) {
       startDeadline(id, closing)

@@ -25,7 +25,7 @@ export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
     const isAgents = () => browser.drivenOrOpenedByDriven(popup)
     popup.handle({
       openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),
-      beforeUnload: () => browser.askToLeave(window),
+      beforeUnload: () => browser.askToLeave(popup, window),
     })
     const handle = (event: PageEvent) => {
       if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)

@@ -105,7 +105,7 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
   /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
   const askAndOpen = async (little: RazaziVavRecord) => {
     asking.add(little)
-    const leaves = await browser.askToLeave(little.window)
+    const leaves = await browser.askToLeave(little.view.page, little.window)
     asking.delete(little)
     if (leaves) open(little)
   }

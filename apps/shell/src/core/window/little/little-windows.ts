@@ -121,7 +121,7 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
         if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window, browser.windowMode)
         return answer
       },
-      beforeUnload: () => browser.askToLeave(window),
+      beforeUnload: () => browser.askToLeave(view.page, window),
     })
     little.watcher = browser.runFork(
       forEachEvent(view.page.events, (event) => Effect.sync(() => hearPage(little, event)), "A little page's event"),

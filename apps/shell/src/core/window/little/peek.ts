@@ -88,7 +88,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
         browser.overlays.close()
         return true
       },
-      beforeUnload: () => browser.askToLeave(),
+      beforeUnload: () => browser.askToLeave(page),
     })
     const hearCurrent = (event: PageEvent) => {
       const peek = current()
