@@ -18,11 +18,10 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["tests/**/*.test.ts"],
+          globalSetup: "tests/set-up.ts",
           testTimeout: 120_000,
           hookTimeout: 120_000,
           maxWorkers: 2,
-          // A busy machine gets a second try, which the report marks; on one's own machine a race shows at once.
-          retry: process.env.CI ? 1 : 0,
         },
       },
     ],

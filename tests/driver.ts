@@ -7,7 +7,6 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, ShellCommand } from "@ferrune/protocol"
-import { buildShell } from "../apps/shell/build.ts"
 import { NODE_FLAGS } from "../scripts/build.mjs"
 import type { Answer, Request } from "./driven-browser.ts"
 import { PATIENCE } from "./patience.ts"
@@ -16,6 +15,11 @@ import { PATIENCE } from "./patience.ts"
 const withoutThemes = (key: string, value: unknown) => (key === "themes" ? undefined : value)
 
 /** Bundled as people run it. */
+export const buildDrivenBrowser = async (): Promise<string> => {
+  const { buildShell } = await import("../apps/shell/build.ts")
+  return buildShell(join(import.meta.dirname, "driven-browser.ts"))
+}
+
 let script: Promise<string> | undefined
 
 /** A browser that runs headless in a process of its own. */
@@ -43,7 +47,7 @@ export class DrivenBrowser {
 
   static async startAsItIs(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
-    script ??= buildShell(join(import.meta.dirname, "driven-browser.ts"))
+    script ??= Promise.resolve(process.env.FERRUNE_DRIVEN_BROWSER ?? buildDrivenBrowser())
     const child = spawn(process.execPath, [...NODE_FLAGS, await script, ...args], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
       env: { ...environment, VESK_PROFILE_DIR: folder },
