@@ -1,7 +1,7 @@
 import { TabId } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
-import { Browser } from "../../apps/shell/src/core/browser-interface.ts"
 import { ChromiumPlatform } from "../../apps/shell/src/engine/chromium/chromium-platform.ts"
+import { Browser } from "../../apps/shell/src/features/control/browser-interface.ts"
 import { FIRST_DRAWING, KEY_EVENTS } from "./contender.ts"
 
 export type Order =

@@ -11,8 +11,7 @@ import {
   Windows,
 } from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
-import { browserLayer } from "./core/browser.ts"
-import { Browser } from "./core/browser-interface.ts"
+import { browserLayer } from "./browser.ts"
 import { ArchiveStore } from "./core/storage/archive-store.ts"
 import { DiskReserve } from "./core/storage/disk.ts"
 import { Storage } from "./core/storage/storage.ts"
@@ -22,6 +21,7 @@ import { addressesOf, IncomingLinks, listenForLinks } from "./engine/desktop/inc
 import { desktopLayer } from "./engine/desktop/native-desktop.ts"
 import { quitWithoutAsking } from "./engine/desktop/quit-state.ts"
 import { loadSecurityKeys } from "./engine/webauthn/load.ts"
+import { Browser } from "./features/control/browser-interface.ts"
 import { controlLayer } from "./features/control/control.ts"
 import { Feedback } from "./features/feedback/feedback.ts"
 import { syncHostLayer } from "./features/sync/native-sync-host.ts"

@@ -1,30 +1,35 @@
 import { makeBrowserStore } from "@ferrune/browser-state"
 import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
 import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZone } from "@ferrune/protocol"
-import { Clock, Effect, FiberSet, Scope, Semaphore } from "effect"
+import { Clock, Effect, FiberSet, Scope } from "effect"
 import { TestClock } from "effect/testing"
-import { makeServices } from "../features/features.ts"
+import { mediaOf } from "../features/media/in-browser.ts"
+import { overlaysOf } from "../features/overlays/in-browser.ts"
 import { oneEngine } from "../features/page-engines/page-engines.ts"
-import type { BrowserContext, Variables } from "./context.ts"
+import { permissionsOf } from "../features/permissions/in-browser.ts"
+import { picturesOf } from "../features/pictures/in-browser.ts"
+import { sidePanelsOf } from "../features/side-panels/in-browser.ts"
+import { type Asked, type Cores, makeCores } from "./cores.ts"
 import { joinFeatures } from "./feature.ts"
 import { NOTHING_SAVED, profileRecord } from "./profiles/profile-record.ts"
 import { NO_SAVED_THEMES } from "./profiles/themes.ts"
 import type { ProfileRecord, TabRecord } from "./state/records.ts"
-import { variablesOf } from "./state/variables.ts"
+import type { Settings } from "./state/settings.ts"
 import { savedLayout } from "./storage/saved-layout.ts"
+import type { Surroundings } from "./surroundings.ts"
 import { type FakePage, FakeView } from "./tabs/fake-page.ts"
-import { makeTabOperations } from "./tabs/tab-operations.ts"
-import { makeLayout } from "./window/layout.ts"
-import { makeSecondaryWindows } from "./window/little/secondary-windows.ts"
+import type { MainFrame } from "./window/main-frame.ts"
 
 /** The name of what was called, and its arguments. */
 export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
 
 /**
- * A browser with real tabs, views and overlays. Its pages are `FakePage`s; whatever nobody gave it only notes that it
- * was called. A test puts further modules in with `Object.assign(browser, makeSiteControls(browser))`.
+ * The real cores and overlays. Their pages are `FakePage`s, nothing is published or commanded, and whatever nobody gave
+ * them only notes that it was called.
  */
-export interface TestBrowser extends BrowserContext {
+export interface TestBrowser extends Cores {
+  /** What the cores ask of the features; a test may put others in. */
+  readonly asked: { -readonly [Name in keyof Asked]: Asked[Name] }
   readonly called: (name: string) => ReadonlyArray<Call>
   /** Lets pages, background work and timers do what they do in that time. */
   readonly pass: (milliseconds?: number) => Effect.Effect<void>
@@ -78,17 +83,14 @@ const fakeWindow = (note: Note): HostWindow => {
   )
 }
 
-const variables = (): Omit<Variables, "profile"> => ({
-  ...variablesOf({
-    prefs: { ...savedLayout.read(undefined), sidebarWidth: 260, addressBar: "Sidebar" },
-    themes: NO_SAVED_THEMES,
-    profiles: { profiles: [], active: DEFAULT_PROFILE_ID },
-    raded: [],
-    readWhole: { layout: true, themes: true, profiles: true },
-    agentEnabled: true,
-  }),
-  windowShown: true,
-})
+const settings: Settings = {
+  prefs: { ...savedLayout.read(undefined), sidebarWidth: 260, addressBar: "Sidebar" },
+  themes: NO_SAVED_THEMES,
+  profiles: { profiles: [], active: DEFAULT_PROFILE_ID },
+  raded: [],
+  readWhole: { layout: true, themes: true, profiles: true },
+  agentEnabled: true,
+}
 
 const makeProfile = (id: ProfileId, scope: Scope.Closeable, note: Note, over: Partial<ProfileRecord>) => {
   const store = makeBrowserStore(() => {})
@@ -116,86 +118,97 @@ const makeBrowser = Effect.gen(function* () {
   const done = (name: string) => (file: string) => Effect.sync(() => note([name, file]))
   const scope = yield* Scope.make()
 
-  const browser: TestBrowser = noting<TestBrowser>(
-    {
-      ...variables(),
-      engine: noting<BrowserContext["engine"]>(
-        {
-          capabilities: { extensions: true, isolatedWorlds: true, pictureInPicture: true, widevine: "Unsupported" },
-          createPageView: () => new FakeView(),
-        },
-        note,
-      ),
-      desktop: noting<BrowserContext["desktop"]>(
-        {
-          askNow: ask,
-          ask: (window, box) => Effect.promise((signal) => ask(window, box, signal)),
-          memory: () => ({ total: 8 * 1024 ** 3 }),
-          processMemory: () => new Map(),
-        },
-        note,
-      ),
-      storage: noting<BrowserContext["storage"]>(
-        {
-          makeDirectory: done("makeDirectory"),
-          write: (file) => Effect.as(done("write")(file), true),
-          save: (file) => Effect.as(done("save")(file), true),
-        },
-        note,
-      ),
-      archives: noting<BrowserContext["archives"]>(
-        {
-          of: () => ({ after: "12Hours", tabs: [] }),
-          add: (...values) =>
-            Effect.as(
-              Effect.sync(() => note(["archived", ...values])),
-              true,
-            ),
-        },
-        note,
-      ),
-      persistence: noting({}, note),
-      features: joinFeatures([]),
-      usage: noting({}, note),
-      downloads: noting({}, note),
-      userData: "/user",
-      drawnButtons: true,
-      window: fakeWindow(note),
-      ui: new FakeView(),
-      overlayView: new FakeView(),
-      scope,
-      profileStarts: yield* Semaphore.make(1),
-      runFork: yield* FiberSet.makeRuntime(),
-      now: () => clock.currentTimeMillisUnsafe(),
-      tearingDown: () => browser.windowClosing,
-      isUiPage: (page) => page === browser.ui.page || page === browser.overlayView.page,
-
-      showProfile: (next) => {
-        browser.profile = next
+  const surroundings: Surroundings = {
+    engine: noting<Surroundings["engine"]>(
+      {
+        capabilities: { extensions: true, isolatedWorlds: true, pictureInPicture: true, widevine: "Unsupported" },
+        createPageView: () => new FakeView(),
       },
-
-      called: (name) => calls.filter(([called]) => called === name),
-      pass: (milliseconds = 0) =>
-        Effect.andThen(
-          Effect.promise(() => new Promise(setImmediate)),
-          TestClock.adjust(milliseconds),
-        ),
-      addProfile: (id, over = {}) => {
-        const profile = makeProfile(ProfileId.make(id), scope, note, over)
-        browser.profiles = [...browser.profiles, profile]
-        return profile
+      note,
+    ),
+    desktop: noting<Surroundings["desktop"]>(
+      {
+        isPackaged: false,
+        askNow: ask,
+        ask: (window, box) => Effect.promise((signal) => ask(window, box, signal)),
+        memory: () => ({ total: 8 * 1024 ** 3 }),
+        processMemory: () => new Map(),
       },
-      add: (zone, url = "https://example.com/", owner = browser.profile) =>
-        browser.addTab(owner, zone, { url }, Number.POSITIVE_INFINITY),
-      idsIn: (zone, owner = browser.profile) => owner.order.filter((row) => row.zone === zone).map(({ id }) => id),
-      question: () => questions[0]?.[0],
-      answer: (button) => questions.shift()?.[1](button),
+      note,
+    ),
+    storage: noting<Surroundings["storage"]>(
+      {
+        makeDirectory: done("makeDirectory"),
+        write: (file) => Effect.as(done("write")(file), true),
+        save: (file) => Effect.as(done("save")(file), true),
+      },
+      note,
+    ),
+    archives: noting<Surroundings["archives"]>(
+      {
+        of: () => ({ after: "12Hours", tabs: [] }),
+        add: (...values) =>
+          Effect.as(
+            Effect.sync(() => note(["archived", ...values])),
+            true,
+          ),
+      },
+      note,
+    ),
+    windows: noting({}, note),
+    uiHost: noting({}, note),
+    write: (...values) => note(["saveText", ...values]),
+    flushWrites: () => note(["flushWrites"]),
+    userData: "/user",
+    scope,
+    runFork: yield* FiberSet.makeRuntime(),
+    now: () => clock.currentTimeMillisUnsafe(),
+  }
+  const frame: MainFrame = {
+    host: fakeWindow(note),
+    ui: new FakeView(),
+    overlayView: new FakeView(),
+    drawnButtons: true,
+    mode: "hidden",
+  }
+  const cores = makeCores(surroundings, settings, frame, () => asked)
+  const asked: Asked = {
+    features: joinFeatures([]),
+    overlays: overlaysOf(cores),
+    permissions: permissionsOf(cores),
+    pictures: picturesOf(cores),
+    media: mediaOf(cores),
+    sidePanels: sidePanelsOf(cores),
+    pageEngines: oneEngine(() => cores.engine),
+    downloads: noting({}, note),
+    usage: noting({}, note),
+  }
+  for (const name of ["publish", "sendState", "saveLayout"] as const) cores.window[name] = () => note([name])
+  cores.commands.run = (command) => note(["run", command])
+  cores.commands.runUserAction = (...values) => note(["runUserAction", ...values])
+
+  const browser: TestBrowser = Object.assign(cores, {
+    asked,
+    called: (name: string) => calls.filter(([called]) => called === name),
+    pass: (milliseconds = 0) =>
+      Effect.andThen(
+        Effect.promise(() => new Promise(setImmediate)),
+        TestClock.adjust(milliseconds),
+      ),
+    addProfile: (id: string, over: Partial<ProfileRecord> = {}) => {
+      const profile = makeProfile(ProfileId.make(id), scope, note, over)
+      cores.profiles.all = [...cores.profiles.all, profile]
+      return profile
     },
-    note,
-  )
-  browser.profile = browser.addProfile(DEFAULT_PROFILE_ID)
-  Object.assign(browser, makeServices(browser), { pageEngines: oneEngine(() => browser.engine) })
-  return Object.assign(browser, makeTabOperations(browser), makeLayout(browser), makeSecondaryWindows(browser))
+    add: (zone: TabZone, url = "https://example.com/", owner = cores.profiles.shown) =>
+      cores.tabs.add(owner, zone, { url }, Number.POSITIVE_INFINITY),
+    idsIn: (zone: TabZone, owner = cores.profiles.shown) =>
+      owner.order.filter((row) => row.zone === zone).map(({ id }) => id),
+    question: () => questions[0]?.[0],
+    answer: (button: number) => questions.shift()?.[1](button),
+  })
+  browser.profiles.shown = browser.addProfile(DEFAULT_PROFILE_ID)
+  return browser
 })
 
 /** A test in a browser of its own, whose clock stands still but for `pass`. */

@@ -1,5 +1,5 @@
 import { dirname } from "node:path"
-import type { BrowserContext } from "./context.ts"
+import type { Cores } from "./cores.ts"
 import type { Trouble } from "./storage/trouble.ts"
 
 const textsOf = ({ file, isFull }: Trouble) =>
@@ -14,5 +14,5 @@ const textsOf = ({ file, isFull }: Trouble) =>
         detail: `Nothing can be written in “${dirname(file)}”. Your latest changes may be lost when Ferrune closes.`,
       }
 
-export const tellOfSavingTrouble = ({ storage, desktop, window, runFork }: BrowserContext): void =>
+export const tellOfSavingTrouble = ({ storage, desktop, runFork, window: { host: window } }: Cores): void =>
   storage.onTrouble((trouble) => runFork(desktop.ask(window, { kind: "Warning", ...textsOf(trouble) })))

@@ -1,6 +1,6 @@
 import type { Shortcut } from "@ferrune/engine"
 import { ACTIONS, type ActionId } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 
 const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
   NewTab: "CmdOrCtrl+T",
@@ -92,12 +92,15 @@ const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9]
 const LAST_TAB = 9
 
 /** Every key that the browser acts on, wherever in its windows the keyboard is. */
-export const shortcutsOf = (browser: BrowserContext, mac = IS_MAC): ReadonlyArray<Shortcut> => [
-  ...actionKeys(mac).map(([accelerator, id]) => ({ accelerator, run: () => browser.runUserAction(id, "Menu") })),
+export const shortcutsOf = (browser: Cores, mac = IS_MAC): ReadonlyArray<Shortcut> => [
+  ...actionKeys(mac).map(([accelerator, id]) => ({
+    accelerator,
+    run: () => browser.commands.runUserAction(id, "Menu"),
+  })),
   ...DIGITS.flatMap((digit) => [
-    { accelerator: tabAccelerator(digit), run: () => browser.selectTabAt(digit === LAST_TAB ? -1 : digit - 1) },
-    { accelerator: profileAccelerator(digit, mac), run: () => browser.selectProfileAt(digit - 1) },
+    { accelerator: tabAccelerator(digit), run: () => browser.tabs.selectAt(digit === LAST_TAB ? -1 : digit - 1) },
+    { accelerator: profileAccelerator(digit, mac), run: () => browser.profiles.selectAt(digit - 1) },
   ]),
   { accelerator: "Escape", run: () => browser.overlays.closeIfShowing("Find") },
-  { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.requestQuit) },
+  { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.commands.requestQuit) },
 ]

@@ -19,18 +19,22 @@ it(
   inBrowser(function* (browser) {
     ready(browser)
     browser.addProfile("private", { private: true })
-    browser.runFork(browser.requestQuit)
-    browser.runFork(browser.requestQuit)
+    browser.runFork(browser.commands.requestQuit)
+    browser.runFork(browser.commands.requestQuit)
     expect(browser.question()?.detail).toContain("Private profile")
     browser.answer(CANCEL)
     yield* browser.pass()
-    expect([browser.question(), browser.called("quit"), browser.prefs.confirmQuit]).toEqual([undefined, [], true])
+    expect([browser.question(), browser.called("quit"), browser.window.prefs.confirmQuit]).toEqual([
+      undefined,
+      [],
+      true,
+    ])
 
-    browser.runFork(browser.requestQuit)
+    browser.runFork(browser.commands.requestQuit)
     browser.answer(QUIT)
     yield* browser.pass()
-    browser.runFork(browser.requestQuit)
-    expect([browser.called("quit").length, browser.prefs.confirmQuit]).toEqual([2, false])
+    browser.runFork(browser.commands.requestQuit)
+    expect([browser.called("quit").length, browser.window.prefs.confirmQuit]).toEqual([2, false])
   }),
 )
 
@@ -38,17 +42,21 @@ it(
   "asks about running downloads alone, until the user has agreed to lose them",
   inBrowser(function* (browser) {
     ready(browser, 2)
-    browser.runFork(browser.requestQuit)
+    browser.runFork(browser.commands.requestQuit)
     expect([browser.question(), browser.called("quit").length]).toEqual([undefined, 1])
-    expect([browser.guardDownloads(), browser.guardDownloads()]).toEqual([false, false])
+    expect([browser.commands.guardDownloads(), browser.commands.guardDownloads()]).toEqual([false, false])
     expect(browser.question()?.message).toBe("2 downloads are in progress. Quit anyway?")
     browser.answer(CANCEL)
     yield* browser.pass()
     expect([browser.question(), browser.called("quit").length]).toEqual([undefined, 1])
 
-    expect(browser.guardDownloads()).toBe(false)
+    expect(browser.commands.guardDownloads()).toBe(false)
     browser.answer(QUIT)
     yield* browser.pass()
-    expect([browser.called("quit").length, browser.guardDownloads(), browser.question()]).toEqual([2, true, undefined])
+    expect([browser.called("quit").length, browser.commands.guardDownloads(), browser.question()]).toEqual([
+      2,
+      true,
+      undefined,
+    ])
   }),
 )

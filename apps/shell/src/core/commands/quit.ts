@@ -1,7 +1,6 @@
 import type { MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { CommandOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import { presentWindow } from "../window/present-window.ts"
 
 const QUIT = 0
@@ -30,22 +29,21 @@ const quitQuestion = (closesPrivate: boolean): MessageBox => ({
   cancelButton: 1,
 })
 
-type Quit = Pick<CommandOperations, "requestQuit" | "afterAskingAboutDownloads" | "guardDownloads">
-
 /** The questions before the browser ends. There is never more than one on screen. */
-export const makeQuit = (browser: BrowserContext): Quit => {
-  const { desktop, window } = browser
+export const makeQuit = (browser: Cores) => {
+  const { desktop } = browser
+  const { host: window } = browser.window
   let asking = false
   let quitsWithDownloads = false
 
-  const mayQuit = () => quitsWithDownloads || browser.tearingDown() || browser.downloads.arriving() === 0
+  const mayQuit = () => quitsWithDownloads || browser.window.tearingDown() || browser.downloads.arriving() === 0
 
   /** Nothing when a question is on screen already. */
   const asked = <Answer>(question: Effect.Effect<Answer>): Effect.Effect<Answer | undefined> =>
     Effect.suspend(() => {
       if (asking) return Effect.undefined
       asking = true
-      presentWindow(window, browser.windowMode)
+      presentWindow(window, browser.window.mode)
       return Effect.ensuring(
         question,
         Effect.sync(() => {
@@ -62,23 +60,25 @@ export const makeQuit = (browser: BrowserContext): Quit => {
     return true
   }).pipe(Effect.withSpan("Browser.askAboutDownloads"))
 
-  const afterAskingAboutDownloads: Quit["afterAskingAboutDownloads"] = (then) =>
+  const afterAskingAboutDownloads = (then: () => void) =>
     void browser.runFork(Effect.map(askAboutDownloads, (goes) => goes && then()))
 
   return {
     afterAskingAboutDownloads,
-    guardDownloads: () => {
+    /** Whether the browser may end now. If not, the user is asked, and quits again by the answer. */
+    guardDownloads: (): boolean => {
       if (mayQuit()) return true
       afterAskingAboutDownloads(desktop.quit)
       return false
     },
     requestQuit: Effect.gen(function* () {
       // Running downloads have a question of their own, which is enough.
-      if (!browser.prefs.confirmQuit || browser.tearingDown() || browser.downloads.arriving() > 0) return desktop.quit()
-      const closesPrivate = browser.privateProfile() !== undefined
+      if (!browser.window.prefs.confirmQuit || browser.window.tearingDown() || browser.downloads.arriving() > 0)
+        return desktop.quit()
+      const closesPrivate = browser.profiles.privateProfile() !== undefined
       const answer = yield* asked(desktop.askWithCheckbox(window, quitQuestion(closesPrivate), "Don't ask again"))
       if (answer?.button !== QUIT) return
-      if (answer.checked) browser.changeLayout({ confirmQuit: false })
+      if (answer.checked) browser.window.changeLayout({ confirmQuit: false })
       desktop.quit()
     }).pipe(Effect.withSpan("Browser.requestQuit")),
   }

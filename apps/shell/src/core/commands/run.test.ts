@@ -10,8 +10,12 @@ import {
 import { Effect, Scope } from "effect"
 import { expect, it } from "vitest"
 import { Feedback } from "../../features/feedback/feedback.ts"
+import { feedbackOf } from "../../features/feedback/in-browser.ts"
+import { updatesOf } from "../../features/updates/in-browser.ts"
+import { Updater } from "../../features/updates/native-updater.ts"
 import { makeUpdater } from "../../features/updates/updater.ts"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
+import { joinFeatures } from "../feature.ts"
 import { commanding } from "../state/state-fixture.ts"
 
 const A = "https://a.test/"
@@ -23,14 +27,14 @@ it(
     commanding(browser)
     const tab = browser.add("Pinned", A)
     tab.history = { entries: [{ url: A, title: "" }], index: 0 }
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: B })
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: B })
     yield* browser.pass()
     expect(pageOf(tab).loads).toEqual([B])
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: A })
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: A })
     expect(pageOf(tab).loads).toEqual([B, A])
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
-    browser.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
-    expect([pageOf(tab).loads.length, browser.tabs.size]).toEqual([2, 1])
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: "chrome://settings/appearance" })
+    browser.commands.run({ _tag: "OpenTab", input: "vesk://settings/privacy" })
+    expect([pageOf(tab).loads.length, browser.tabs.all.size]).toEqual([2, 1])
     expect(browser.overlays.shown).toEqual({ _tag: "Settings", section: "Privacy" })
   }),
 )
@@ -39,19 +43,19 @@ it(
   "asks before a typed address goes to another application, and leaves the tabs alone",
   inBrowser(function* (browser) {
     commanding(browser)
-    const tab = browser.openTab(browser.profile, A, true, "Today")
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: "mailto:no@a.test" })
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: "mailto:no@a.test" })
     browser.answer(1)
-    browser.run({ _tag: "OpenTab", input: "mailto:yes@a.test" })
+    browser.commands.run({ _tag: "OpenTab", input: "mailto:yes@a.test" })
     expect(browser.question()?.detail).toBe("mailto:yes@a.test")
     browser.answer(0)
-    browser.run({ _tag: "NavigateTab", id: tab.id, input: "shell://run" })
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: "shell://run" })
     yield* browser.pass()
     expect([browser.called("openOutside"), browser.question()]).toEqual([
       [["openOutside", "mailto:yes@a.test"]],
       undefined,
     ])
-    expect([pageOf(tab).loads, browser.tabs.size]).toEqual([[A, "shell://run"], 1])
+    expect([pageOf(tab).loads, browser.tabs.all.size]).toEqual([[A, "shell://run"], 1])
   }),
 )
 
@@ -62,17 +66,17 @@ it(
     const own = ThemeId.make("custom-1")
     const preset = PRESET_THEMES[1]!
     const secret = browser.addProfile("secret", { private: true })
-    const [one, two] = [browser.profile, browser.addProfile("two", { themeId: own })]
+    const [one, two] = [browser.profiles.shown, browser.addProfile("two", { themeId: own })]
     one.themeId = preset.id
-    browser.themes = { themeId: preset.id, themes: [{ ...preset, id: own, origin: "Custom" }] }
-    const wearing = () => [one.themeId, two.themeId, browser.themes.themes.length]
+    browser.profiles.themes = { themeId: preset.id, themes: [{ ...preset, id: own, origin: "Custom" }] }
+    const wearing = () => [one.themeId, two.themeId, browser.profiles.themes.themes.length]
 
-    browser.run({ _tag: "DeleteTheme", id: preset.id })
-    browser.profile = secret
-    browser.run({ _tag: "DeleteTheme", id: own })
+    browser.commands.run({ _tag: "DeleteTheme", id: preset.id })
+    browser.profiles.shown = secret
+    browser.commands.run({ _tag: "DeleteTheme", id: own })
     expect(wearing()).toEqual([preset.id, own, 1])
-    browser.profile = one
-    browser.run({ _tag: "DeleteTheme", id: own })
+    browser.profiles.shown = one
+    browser.commands.run({ _tag: "DeleteTheme", id: own })
     expect(wearing()).toEqual([preset.id, DEFAULT_THEME_ID, 0])
     yield* browser.pass()
   }),
@@ -86,13 +90,13 @@ it(
       _tag: "SetSearchEngine",
       engine: { _tag: "Custom", template },
     })
-    browser.run({ _tag: "SetWindowOpacity", opacity: 0.1 })
-    browser.run({ _tag: "SetWindowOpacity", opacity: 0.2 })
-    browser.run(custom("https://%s.test"))
-    expect(browser.prefs).toMatchObject({ windowOpacity: 0.3, searchEngine: { _tag: "Google" } })
+    browser.commands.run({ _tag: "SetWindowOpacity", opacity: 0.1 })
+    browser.commands.run({ _tag: "SetWindowOpacity", opacity: 0.2 })
+    browser.commands.run(custom("https://%s.test"))
+    expect(browser.window.prefs).toMatchObject({ windowOpacity: 0.3, searchEngine: { _tag: "Google" } })
     expect(browser.called("setTranslucent")).toEqual([["setTranslucent", true]])
-    browser.run(custom("https://s.test/?q=%s"))
-    expect(browser.resolve("two words")).toBe("https://s.test/?q=two%20words")
+    browser.commands.run(custom("https://s.test/?q=%s"))
+    expect(browser.tabs.resolve("two words")).toBe("https://s.test/?q=two%20words")
     yield* browser.pass()
   }),
 )
@@ -101,16 +105,16 @@ it(
   "shows the start page without a tab, and brings a window out of full screen before it changes its size",
   inBrowser(function* (browser) {
     commanding(browser)
-    browser.openTab(browser.profile, A, true, "Today")
-    browser.run({ _tag: "ShowFerruneHome" })
-    expect(browser.profile.activeTabId).toBeNull()
-    expect(browser.window.views()).toEqual<Array<View>>([browser.overlayView, browser.ui])
+    browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    browser.commands.run({ _tag: "ShowFerruneHome" })
+    expect(browser.profiles.shown.activeTabId).toBeNull()
+    expect(browser.window.host.views()).toEqual<Array<View>>([browser.window.overlayView, browser.window.ui])
 
-    browser.window.setFullScreen(true)
-    browser.run({ _tag: "PressWindowButton", button: "Minimize" })
-    browser.run({ _tag: "PressWindowButton", button: "Zoom" })
-    browser.run({ _tag: "PressWindowButton", button: "Zoom" })
-    expect([browser.window.isFullScreen(), browser.called("minimize").length]).toEqual([false, 0])
+    browser.window.host.setFullScreen(true)
+    browser.commands.run({ _tag: "PressWindowButton", button: "Minimize" })
+    browser.commands.run({ _tag: "PressWindowButton", button: "Zoom" })
+    browser.commands.run({ _tag: "PressWindowButton", button: "Zoom" })
+    expect([browser.window.host.isFullScreen(), browser.called("minimize").length]).toEqual([false, 0])
     expect(browser.called("toggleMaximized")).toHaveLength(1)
     yield* browser.pass()
   }),
@@ -130,13 +134,14 @@ it(
       }),
       browser.scope,
     )
-    Object.assign(browser, { updater })
-    browser.changeLayout({ sidebarVisible: false })
-    browser.run({ _tag: "RunAction", id: "CheckForUpdates" })
+    const updates = Effect.provideService(updatesOf(browser), Updater, updater)
+    browser.asked.features = joinFeatures([yield* Scope.provide(updates, browser.scope)])
+    browser.window.changeLayout({ sidebarVisible: false })
+    browser.commands.run({ _tag: "RunAction", id: "CheckForUpdates" })
     yield* browser.pass(11_999)
-    expect(browser.state()).toMatchObject({ sidebarVisible: true, update: { status: { _tag: "Failed" } } })
+    expect(browser.window.state()).toMatchObject({ sidebarVisible: true, update: { status: { _tag: "Failed" } } })
     yield* browser.pass(1)
-    expect(browser.state().update).toMatchObject({ status: { _tag: "Idle" }, manual: false })
+    expect(browser.window.state().update).toMatchObject({ status: { _tag: "Idle" }, manual: false })
   }),
 )
 
@@ -144,9 +149,16 @@ it(
   "never thanks for feedback that was not sent",
   inBrowser(function* (browser) {
     commanding(browser)
-    Object.assign(browser, { feedback: yield* Effect.provide(Feedback, Feedback.disabled) })
+    browser.asked.features = joinFeatures([yield* Effect.provide(feedbackOf(browser), Feedback.disabled)])
     const submit = (title: string) =>
-      browser.run({ _tag: "SubmitFeedback", kind: "Idea", title, details: "", screenshot: false, diagnostics: false })
+      browser.commands.run({
+        _tag: "SubmitFeedback",
+        kind: "Idea",
+        title,
+        details: "",
+        screenshot: false,
+        diagnostics: false,
+      })
     browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
     submit(" ")
     expect(browser.overlays.shown).toMatchObject({ sending: false, failed: false })
@@ -169,12 +181,19 @@ it(
         pictures.push(screenshot)
         return { url: A }
       })
-    Object.assign(browser, { feedback: { send } })
-    const page = pageOf(browser.openTab(browser.profile, A, true, "Today"))
+    browser.asked.features = joinFeatures([yield* Effect.provideService(feedbackOf(browser), Feedback, { send })])
+    const page = pageOf(browser.tabs.open(browser.profiles.shown, A, true, "Today"))
     const submit = function* (kind: FeedbackReport["kind"], size: number) {
       page.picture = new Uint8Array(size)
       browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
-      browser.run({ _tag: "SubmitFeedback", kind, title: "Tabs", details: "", screenshot: true, diagnostics: false })
+      browser.commands.run({
+        _tag: "SubmitFeedback",
+        kind,
+        title: "Tabs",
+        details: "",
+        screenshot: true,
+        diagnostics: false,
+      })
       yield* browser.pass()
     }
     yield* submit("Bug", 3)

@@ -1,7 +1,5 @@
 import type { ShellCommand } from "@ferrune/protocol"
-import { feedbackCommands } from "../../features/feedback/feedback-commands.ts"
-import type { BrowserContext } from "../context.ts"
-import type { CommandOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { Handlers } from "./handlers.ts"
 import { overlayCommands } from "./overlay-commands.ts"
 import { profileCommands } from "./profile-commands.ts"
@@ -12,7 +10,7 @@ import { tabCommands } from "./tab-commands.ts"
 import { windowCommands } from "./window-commands.ts"
 
 /** Carries out what the interface asks for. */
-export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run"> => {
+export const makeRun = (browser: Cores) => {
   const core: Partial<Handlers> = {
     ...tabCommands(browser),
     ...sidebarCommands(browser),
@@ -21,10 +19,9 @@ export const makeRun = (browser: BrowserContext): Pick<CommandOperations, "run">
     ...profileCommands(browser),
     ...settingCommands(browser),
     ...windowCommands(browser),
-    ...feedbackCommands(browser),
   }
   return {
-    run: (command) => {
+    run: (command: ShellCommand) => {
       browser.usage.ranCommand(command)
       const handler = browser.features.commands[command._tag] ?? core[command._tag]
       ;(handler as ((command: ShellCommand) => void) | undefined)?.(command)

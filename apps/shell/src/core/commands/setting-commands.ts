@@ -1,31 +1,25 @@
-import { clampWindowOpacity, keptSearchEngine, updateBusy } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
+import { clampWindowOpacity, keptSearchEngine } from "@ferrune/protocol"
+import type { Cores } from "../cores.ts"
 import type { Handlers } from "./handlers.ts"
 
-export const settingCommands = (browser: BrowserContext) =>
+export const settingCommands = (browser: Cores) =>
   ({
-    SetAddressBar: ({ place }) => browser.setAddressBar(place),
+    SetAddressBar: ({ place }) => browser.window.setAddressBar(place),
     SetWindowOpacity: ({ opacity }) => {
       const windowOpacity = clampWindowOpacity(opacity)
-      if (browser.changeLayout({ windowOpacity })) browser.window.setTranslucent(windowOpacity < 1)
+      if (browser.window.changeLayout({ windowOpacity })) browser.window.host.setTranslucent(windowOpacity < 1)
     },
-    SetConfirmQuit: ({ confirm }) => void browser.changeLayout({ confirmQuit: confirm }),
+    SetConfirmQuit: ({ confirm }) => void browser.window.changeLayout({ confirmQuit: confirm }),
     SetMemorySaver: ({ mode }) => {
-      if (browser.changeLayout({ memorySaver: mode })) browser.manageTabs()
+      if (browser.window.changeLayout({ memorySaver: mode })) browser.tabs.manage()
     },
-    SetBetaUpdates: ({ enabled }) => {
-      const { updater } = browser
-      if (updateBusy(updater.state().status) || !browser.changeLayout({ betaUpdates: enabled })) return
-      updater.setBetaUpdates(enabled)
-      if (browser.desktop.isPackaged) updater.check()
-    },
-    SetWindowButtonsShown: ({ shown }) => void browser.changeLayout({ windowButtonsShown: shown }),
+    SetWindowButtonsShown: ({ shown }) => void browser.window.changeLayout({ windowButtonsShown: shown }),
     SetSearchEngine: ({ engine }) => {
       const searchEngine = keptSearchEngine(engine)
-      if (searchEngine) browser.changeLayout({ searchEngine })
+      if (searchEngine) browser.window.changeLayout({ searchEngine })
     },
     SetAppIcon: ({ icon }) => {
-      if (browser.changeLayout({ appIcon: icon })) browser.showAppIcon()
+      if (browser.window.changeLayout({ appIcon: icon })) browser.window.showAppIcon()
     },
-    SetArchiveAfter: ({ after }) => browser.setArchiveAfter(after),
+    SetArchiveAfter: ({ after }) => browser.tabs.setArchiveAfter(after),
   }) satisfies Partial<Handlers>

@@ -1,11 +1,11 @@
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { live } from "../tabs/browser-model.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** Opening, moving through and closing tabs. */
-export const tabCommands = (browser: BrowserContext) => {
+export const tabCommands = (browser: Cores) => {
   const navigate = (tab: TabRecord, url: string) => {
     const page = live(tab)
     if (page) {
@@ -15,42 +15,42 @@ export const tabCommands = (browser: BrowserContext) => {
     tab.url = url
     tab.history = null
     browser.persistence.changed(tab.profile)
-    browser.wake(tab).page.focus()
+    browser.tabs.wake(tab).page.focus()
   }
 
   const forgetArchived = (id: Parameters<typeof browser.archives.forget>[1]) =>
-    browser.archives.forget(browser.profile.id, id).pipe(Effect.andThen(Effect.sync(browser.sendState)))
+    browser.archives.forget(browser.profiles.shown.id, id).pipe(Effect.andThen(Effect.sync(browser.window.sendState)))
 
   return {
     ShowFerruneHome: () => {
       browser.overlays.closeIfShowing("Peek", "SiteControls", "Find")
-      browser.profile.dispatch({ _tag: "Home" })
-      browser.showTabs()
-      browser.ui.page.focus()
+      browser.profiles.shown.dispatch({ _tag: "Home" })
+      browser.window.showTabs()
+      browser.window.ui.page.focus()
       browser.permissions.showNext()
-      browser.publish()
+      browser.window.publish()
     },
     OpenTab: ({ input }) => {
-      if (browser.openedElsewhere(input)) return
-      const url = browser.resolve(input)
-      if (!browser.pageEngines.openedOutside(url)) browser.openTab(browser.profile, url, true, "Today")
+      if (browser.tabs.openedElsewhere(input)) return
+      const url = browser.tabs.resolve(input)
+      if (!browser.pageEngines.openedOutside(url)) browser.tabs.open(browser.profiles.shown, url, true, "Today")
     },
-    SelectTab: ({ id }) => browser.select(id),
-    CloseTab: ({ id }) => browser.closeAsking(id, true),
-    RemoveTab: ({ id }) => browser.remove([id], true),
+    SelectTab: ({ id }) => browser.tabs.select(id),
+    CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),
+    RemoveTab: ({ id }) => browser.tabs.remove([id], true),
     ReloadTab: ({ id }) => {
       const tab = browser.tabs.get(id)
       if (tab) live(tab)?.reload()
     },
     NavigateTab: ({ id, input }) => {
       const tab = browser.tabs.get(id)
-      if (!tab || browser.openedElsewhere(input)) return
-      const url = browser.resolve(input)
-      if (tab.profile === browser.profile && browser.pageEngines.openedOutside(url)) return
+      if (!tab || browser.tabs.openedElsewhere(input)) return
+      const url = browser.tabs.resolve(input)
+      if (tab.profile === browser.profiles.shown && browser.pageEngines.openedOutside(url)) return
       if (!browser.pageEngines.navigated(tab, url)) navigate(tab, url)
     },
-    RestoreArchivedTab: ({ id }) => browser.restoreArchived(id),
+    RestoreArchivedTab: ({ id }) => browser.tabs.restoreArchived(id),
     ForgetArchivedTab: ({ id }) => void browser.runFork(forgetArchived(id)),
-    StopAgents: () => browser.stopAgents(),
+    StopAgents: () => browser.tabs.stopAgents(),
   } satisfies Partial<Handlers>
 }

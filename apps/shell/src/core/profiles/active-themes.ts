@@ -3,24 +3,19 @@ import { join } from "node:path"
 import { ThemeId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { timerOn } from "../../process/timer.ts"
-import type { BrowserContext } from "../context.ts"
-import type { ProfileOperations } from "../operations.ts"
-import { savedThemes } from "./themes.ts"
+import type { Cores } from "../cores.ts"
+import { type SavedThemes, savedThemes } from "./themes.ts"
 
 const SAVE_DELAY_MS = 300
 
-type Themes = Pick<ProfileOperations, "changeThemes" | "saveThemes" | "newThemeId"> & {
-  /** Writes themes that wait for the delay to end. */
-  readonly flushThemes: () => void
-}
-
-export const makeActiveThemes = (browser: BrowserContext): Themes => {
+export const makeActiveThemes = (browser: Cores) => {
   const timer = timerOn(browser.runFork)
   const file = join(browser.userData, savedThemes.name)
   let unsaved = false
 
+  /** Writes themes that wait for the delay to end. */
   const flushThemes = () => {
-    if (unsaved) browser.write(file, savedThemes.write(browser.themes))
+    if (unsaved) browser.write(file, savedThemes.write(browser.profiles.themes))
     unsaved = false
   }
 
@@ -32,17 +27,18 @@ export const makeActiveThemes = (browser: BrowserContext): Themes => {
   return {
     saveThemes,
     flushThemes,
-    newThemeId: () => ThemeId.make(`custom-${randomUUID()}`),
-    changeThemes: (next) => {
-      const { profile } = browser
+    newThemeId: (): ThemeId => ThemeId.make(`custom-${randomUUID()}`),
+    /** Takes the themes on, the active one for the shown profile too, which must be a public one. */
+    changeThemes: (next: SavedThemes) => {
+      const { shown: profile } = browser.profiles
       if (profile.private) return
-      browser.themes = next
+      browser.profiles.themes = next
       saveThemes()
       if (profile.themeId !== next.themeId) {
         profile.themeId = next.themeId
-        browser.saveProfiles()
+        browser.profiles.save()
       }
-      browser.publish()
+      browser.window.publish()
     },
   }
 }

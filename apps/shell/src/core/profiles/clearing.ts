@@ -7,10 +7,9 @@ import {
   forgetHistorySince,
 } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { live } from "../tabs/browser-model.ts"
-import type { ProfileKeeping } from "./operations.ts"
 import type { Clearing, PendingClearings } from "./pending-clearings.ts"
 import { NOTHING_SAVED } from "./profile-record.ts"
 
@@ -21,7 +20,7 @@ export const attemptClearing = (work: Effect.Effect<void, SessionFailed>, proble
     Effect.catch((cause) => Effect.as(Effect.logWarning(problem, cause), false)),
   )
 
-export const tellUncleared = ({ desktop, window }: BrowserContext, owner: ProfileRecord) =>
+export const tellUncleared = ({ desktop, window: { host: window } }: Cores, owner: ProfileRecord) =>
   desktop.ask(window, {
     kind: "Warning",
     message: "Some browsing data could not be cleared",
@@ -30,17 +29,14 @@ export const tellUncleared = ({ desktop, window }: BrowserContext, owner: Profil
       : "It will be cleared when Ferrune Browser starts the next time.",
   })
 
-export const makeClearing = (
-  browser: BrowserContext,
-  pending: PendingClearings,
-): Pick<ProfileKeeping, "clearBrowsingData" | "finishClearing"> => {
+export const makeClearing = (browser: Cores, pending: PendingClearings) => {
   const forgetHistory = (owner: ProfileRecord, { since, until = Number.POSITIVE_INFINITY }: Clearing) => {
     const later = owner.history.filter(({ lastVisit }) => lastVisit > until)
     const kept = [...later, ...forgetHistorySince(owner.history, since)]
-    if (kept.length < owner.history.length) browser.changeHistory(owner, kept)
+    if (kept.length < owner.history.length) browser.tabs.changeHistory(owner, kept)
     if (since > 0) return
     owner.dispatch({ _tag: "ForgetClosed" })
-    for (const tab of browser.tabs.values()) {
+    for (const tab of browser.tabs.all.values()) {
       if (tab.profile !== owner) continue
       live(tab)?.forgetHistory()
       tab.history = null
@@ -75,8 +71,8 @@ export const makeClearing = (
 
   /** At once: whoever asked waits for the end of what they saw begin, and a quick clearing ends before the next push. */
   const tellState = (state: ClearingState) => {
-    browser.clearing = state
-    browser.sendState()
+    browser.profiles.clearing = state
+    browser.window.sendState()
   }
 
   const clearBrowsingData = (owner: ProfileRecord, { range, history, cookies, cache, downloads }: BrowsingData) => {
@@ -104,21 +100,22 @@ export const makeClearing = (
     )
   }
 
-  const finishDeleting = Effect.fnUntraced(function* (clearing: Clearing) {
+  const finishDeleting = Effect.fnUntraced(function* (clearing: Clearing): Effect.fn.Return<void> {
     const meta = {
       id: clearing.profile,
       name: "",
       themeId: DEFAULT_THEME_ID,
       icon: { _tag: "Glyph", name: "home" },
     } as const
-    const { owner } = yield* browser.makeProfile(meta, NOTHING_SAVED)
-    yield* browser.retireProfile(owner, undefined, false)
+    const { owner } = yield* browser.profiles.make(meta, NOTHING_SAVED)
+    yield* browser.profiles.retire(owner, undefined, false)
     yield* pending.settle(clearing)
   })
 
-  const finishClearing = Effect.gen(function* () {
+  /** Clears what an earlier run was asked to clear and could not. */
+  const finishClearing: Effect.Effect<void> = Effect.gen(function* () {
     for (const clearing of yield* pending.load) {
-      const owner = browser.profiles.find(({ id }) => id === clearing.profile)
+      const owner = browser.profiles.all.find(({ id }) => id === clearing.profile)
       if (clearing.deleted && owner === undefined) yield* finishDeleting(clearing)
       else if (clearing.deleted || owner === undefined) yield* pending.settle(clearing)
       else {

@@ -3,7 +3,7 @@ import { makeBrowserStore } from "@ferrune/browser-state"
 import type { SessionOptions } from "@ferrune/engine"
 import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { loadSaved, type SavedFile } from "../storage/saved-file.ts"
 import {
@@ -14,7 +14,6 @@ import {
 } from "../storage/saved-profile-files.ts"
 import { savedHistory } from "../storage/saved-tabs.ts"
 import { followExtensions } from "./extension-events.ts"
-import type { ProfileKeeping, SavedProfileState } from "./operations.ts"
 import {
   defaultExtensionsPath,
   extensionsPathOf,
@@ -22,6 +21,7 @@ import {
   privateExtensionsRoot,
   profileDir,
 } from "./profile-files.ts"
+import type { SavedProfileState } from "./profile-record.ts"
 import { profileRecord } from "./profile-record.ts"
 import type { ProfileMeta } from "./saved-profiles.ts"
 import { sessionHandlers } from "./session-handlers.ts"
@@ -40,7 +40,13 @@ const sessionOptions = (userData: string, profile: ProfileId, lender: ProfileRec
         preinstall: [],
       }
 
-export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping, "makeProfile" | "startProfile"> => {
+export interface StartedProfile {
+  readonly owner: ProfileRecord
+  /** Finishes the profile once its session is ready. The caller runs it. */
+  readonly ready: Effect.Effect<void>
+}
+
+export const makeProfileMaking = (browser: Cores) => {
   const { storage, userData } = browser
 
   /** Settles what stands beside the address bar, which takes the installed extensions. */
@@ -55,15 +61,15 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
       owner.pinned = new Set(owner.session.extensions.list().map(({ id }) => id))
       yield* storage.save(pinnedExtensionsFile(owner.dir), savedPinnedExtensions.write(owner.pinned))
     }
-    browser.publish()
+    browser.window.publish()
   })
 
-  const makeProfile = Effect.fn("Browser.makeProfile")(function* (
+  const make = Effect.fn("Browser.makeProfile")(function* (
     meta: ProfileMeta,
     saved: SavedProfileState,
     isPrivate = false,
-  ) {
-    const lender = isPrivate ? browser.publicProfile() : undefined
+  ): Effect.fn.Return<StartedProfile> {
+    const lender = isPrivate ? browser.profiles.publicProfile() : undefined
     const scope = yield* Scope.fork(browser.scope)
     const session = yield* Scope.provide(
       browser.engine.createSession(
@@ -74,7 +80,7 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
     )
     const store = makeBrowserStore((change) => {
       browser.persistence.changed(owner, change)
-      browser.publish()
+      browser.window.publish()
     })
     const dir = profileDir(userData, meta.id)
     const owner: ProfileRecord = profileRecord(store, meta, saved, { private: isPrivate, dir, session, scope })
@@ -82,17 +88,18 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
     yield* followExtensions(browser, owner)
     yield* browser.features.startProfile(owner)
     // The private profile stays last.
-    browser.profiles = [...browser.profiles, owner].toSorted((a, b) => Number(a.private) - Number(b.private))
+    browser.profiles.all = [...browser.profiles.all, owner].toSorted((a, b) => Number(a.private) - Number(b.private))
     return { owner, ready: finish(owner, saved.pinned, lender) }
   })
 
-  const startProfile = Effect.fn("Browser.startProfile")(function* (meta: ProfileMeta) {
+  /** Builds a profile from its files. */
+  const start = Effect.fn("Browser.startProfile")(function* (meta: ProfileMeta): Effect.fn.Return<StartedProfile> {
     const dir = profileDir(userData, meta.id)
     const load = <Value>(file: SavedFile<Value, never>) => loadSaved(storage, dir, file)
     yield* storage.makeDirectory(dir)
     yield* browser.archives.open(meta.id, dir)
     const liveFolders = yield* load(savedLiveFolders)
-    return yield* makeProfile(meta, {
+    return yield* make(meta, {
       liveFolders: liveFolders.map((folder) => restoredLiveFolder(meta.id, folder)),
       pinned: yield* load(savedPinnedExtensions),
       decisions: yield* load(savedDecisions),
@@ -100,5 +107,5 @@ export const makeProfileMaking = (browser: BrowserContext): Pick<ProfileKeeping,
     })
   })
 
-  return { makeProfile, startProfile }
+  return { make, start }
 }

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { Effect, Schema } from "effect"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 import { listFile } from "../storage/saved-file.ts"
 import { SavedProfileId } from "./saved-profiles.ts"
 
@@ -27,7 +27,7 @@ export interface PendingClearings {
   readonly settle: (clearing: Clearing, left?: Clearing) => Effect.Effect<void>
 }
 
-export const makePendingClearings = ({ storage, userData }: BrowserContext): PendingClearings => {
+export const makePendingClearings = ({ storage, userData }: Cores): PendingClearings => {
   const file = join(userData, savedClearings.name)
   let pending: ReadonlyArray<Clearing> = []
 

@@ -3,11 +3,11 @@ import { makeBrowserStore } from "@ferrune/browser-state"
 import type { PageHistory } from "@ferrune/engine"
 import { type ProfileId, type TabGroup, TabId, type TabZone } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
-import type { NewPage, TabOperations } from "../operations.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { makeSnapshots } from "../storage/snapshots.ts"
-import { Storage } from "../storage/storage.ts"
 import { openStorage } from "../storage/storage-fixture.ts"
+import type { NewPage } from "../tabs/opening.ts"
+import type { Tabs } from "../tabs.ts"
 import { profileDir } from "./profile-files.ts"
 import { makeTabPersistence, type PersistedBrowser } from "./tab-persistence.ts"
 
@@ -32,13 +32,13 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     return record
   }
 
-  const addTab: TabOperations["addTab"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {
+  const addTab: Tabs["add"] = (profile, zone, page, index = zone === "Today" ? 0 : Infinity) => {
     const tab = makeRecord(profile, page)
     profile.dispatch({ _tag: "Insert", id: tab.id, zone, index })
     return tab
   }
 
-  const addTabs: TabOperations["addTabs"] = (profile, pages, arranged) => {
+  const addTabs: Tabs["addAll"] = (profile, pages, arranged) => {
     const made = pages.map((page) => ({ zone: page.zone, tab: makeRecord(profile, page) }))
     const rows = made.map(({ zone, tab }) => ({ id: tab.id, zone }))
     profile.dispatch({ _tag: "InsertAll", rows, tree: arranged(made.map(({ tab }) => tab)) })
@@ -57,7 +57,7 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     tearingDown: () => closing,
     foundSnapshots: makeSnapshots().found,
   }
-  const persistence = yield* Effect.provideService(makeTabPersistence(browser), Storage, storage)
+  const persistence = makeTabPersistence(storage, browser)
 
   const addProfile = Effect.fnUntraced(function* (id: ProfileId) {
     const store = makeBrowserStore((change) => persistence.changed(profile, change))

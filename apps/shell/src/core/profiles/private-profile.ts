@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { PRIVATE_THEME_ID, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { ProfileKeeping } from "./operations.ts"
+import type { Cores } from "../cores.ts"
 import { profileDir } from "./profile-files.ts"
 import { NOTHING_SAVED } from "./profile-record.ts"
 import type { ProfileMeta } from "./saved-profiles.ts"
@@ -18,28 +17,29 @@ export const privateProfileMeta = (id: ProfileId): ProfileMeta => ({
   icon: { _tag: "Glyph", name: "moon" },
 })
 
-export const makePrivateProfiles = (browser: BrowserContext): Pick<ProfileKeeping, "newPrivateProfile"> => {
+export const makePrivateProfiles = (browser: Cores) => {
   const make = Effect.gen(function* () {
     const meta = privateProfileMeta(privateProfileId(randomUUID().slice(0, 8)))
     browser.storage.seal(profileDir(browser.userData, meta.id))
-    const { owner, ready } = yield* browser.makeProfile(meta, NOTHING_SAVED, true)
+    const { owner, ready } = yield* browser.profiles.make(meta, NOTHING_SAVED, true)
     yield* Effect.forkIn(ready, owner.scope)
-    if (browser.tearingDown()) return
-    browser.selectProfile(owner)
+    if (browser.window.tearingDown()) return
+    browser.profiles.select(owner)
     browser.overlays.openPalette("NewTab")
   })
 
   const show = (): boolean => {
-    const existing = browser.privateProfile()
-    if (existing !== undefined) browser.selectProfile(existing)
+    const existing = browser.profiles.privateProfile()
+    if (existing !== undefined) browser.profiles.select(existing)
     return existing !== undefined
   }
 
   return {
-    newPrivateProfile: () => {
+    /** Shows the private profile, which it makes when there is none. */
+    openPrivate: () => {
       // Another request may make it while this one waits for its turn.
       if (!show())
-        browser.runFork(browser.profileStarts.withPermit(Effect.suspend(() => (show() ? Effect.void : make))))
+        browser.runFork(browser.profiles.starts.withPermit(Effect.suspend(() => (show() ? Effect.void : make))))
     },
   }
 }

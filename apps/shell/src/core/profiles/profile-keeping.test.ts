@@ -12,7 +12,8 @@ import { expect, it } from "vitest"
 import { inBrowser, type TestBrowser } from "../browser-fixture.ts"
 import { publishing } from "../state/state-fixture.ts"
 import type { FakePage } from "../tabs/fake-page.ts"
-import { makeProfileKeeping } from "./profile-keeping.ts"
+import { makeClearing } from "./clearing.ts"
+import { makePendingClearings } from "./pending-clearings.ts"
 import { NOTHING_SAVED } from "./profile-record.ts"
 import { type ProfileMeta, readProfiles } from "./saved-profiles.ts"
 
@@ -66,12 +67,6 @@ const keepProfiles = (browser: TestBrowser, files = new Map<string, string>()): 
     erase: () => Effect.sync(() => !run.failing),
     checkpoint: Effect.promise(async () => !run.failing),
   })
-  Object.assign(browser, {
-    publicProfile: () => browser.profiles[0],
-    privateProfile: () => browser.profiles.find((profile) => profile.private),
-    profileOf: (id: string) => browser.profiles.find((profile) => profile.id === id),
-    ...makeProfileKeeping(browser),
-  })
   return run
 }
 
@@ -79,7 +74,7 @@ const meta = (id: string): ProfileMeta =>
   readProfiles(JSON.stringify({ profiles: [{ ...home, id }] }), home.themeId).profiles[0]!
 const home = readProfiles(undefined, "vesk" as never).profiles[0]!
 
-const ids = (browser: TestBrowser) => browser.profiles.map(({ id }) => id)
+const ids = (browser: TestBrowser) => browser.profiles.all.map(({ id }) => id)
 
 const ALL: BrowsingData = { range: "AllTime", history: true, cookies: true, cache: true, downloads: true }
 
@@ -87,12 +82,12 @@ it(
   "pins every extension of a profile that never chose any, once",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner, ready } = yield* browser.startProfile(meta("office"))
+    const { owner, ready } = yield* browser.profiles.start(meta("office"))
     yield* ready
     expect(owner.pinned).toEqual(new Set(["blocker"]))
     expect(run.files.get("profiles/office/extensions.json")).toBe('{"pinned":["blocker"]}')
     run.files.set("profiles/office/extensions.json", '{"pinned":[]}')
-    const again = yield* browser.startProfile(meta("office"))
+    const again = yield* browser.profiles.start(meta("office"))
     yield* again.ready
     expect(again.owner.pinned).toEqual(new Set())
   }),
@@ -102,14 +97,14 @@ it(
   "makes one private profile for two requests, which stays last and writes nothing",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    browser.profile.pinned = new Set(["notes"])
-    browser.newPrivateProfile()
-    browser.newPrivateProfile()
+    browser.profiles.shown.pinned = new Set(["notes"])
+    browser.profiles.openPrivate()
+    browser.profiles.openPrivate()
     yield* browser.pass()
-    yield* browser.makeProfile(meta("office"), NOTHING_SAVED)
-    const [, , secret] = browser.profiles
+    yield* browser.profiles.make(meta("office"), NOTHING_SAVED)
+    const [, , secret] = browser.profiles.all
     expect(ids(browser)).toEqual(["default", "office", expect.stringMatching(/^private-[0-9a-f]{8}$/)])
-    expect([browser.profile, secret?.pinned]).toEqual([secret, new Set(["notes"])])
+    expect([browser.profiles.shown, secret?.pinned]).toEqual([secret, new Set(["notes"])])
     expect(run.sessions[0]).toMatchObject({
       storage: "Memory",
       extensionsPath: `/user/Private Extensions/${secret?.id}`,
@@ -117,7 +112,7 @@ it(
     })
     expect(browser.called("seal")).toEqual([["seal", `/user/profiles/${secret?.id}`]])
     expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "NewTab" })
-    yield* browser.retireProfile(secret!, browser.profiles[0], false)
+    yield* browser.profiles.retire(secret!, browser.profiles.all[0], false)
     expect(run.cleared).toEqual(["data", "cache", "blocker"].map((what) => `${secret?.id} ${what}`))
     expect(run.files).toEqual(new Map())
   }),
@@ -129,13 +124,13 @@ it(
     keepProfiles(browser)
     const office = browser.addProfile("office")
     browser.overlays.replace({ _tag: "Find" } as never)
-    browser.selectProfile(browser.profile)
+    browser.profiles.select(browser.profiles.shown)
     expect(browser.overlays.shown).not.toBeNull()
-    browser.selectProfile(office)
-    expect([browser.profile, browser.overlays.shown]).toEqual([office, null])
-    const tab = browser.add("Today", "https://a.example/", browser.profiles[0])
-    browser.profiles[0]?.dispatch({ _tag: "Select", id: tab.id })
-    browser.selectProfile(browser.profiles[0]!)
+    browser.profiles.select(office)
+    expect([browser.profiles.shown, browser.overlays.shown]).toEqual([office, null])
+    const tab = browser.add("Today", "https://a.example/", browser.profiles.all[0])
+    browser.profiles.all[0]?.dispatch({ _tag: "Select", id: tab.id })
+    browser.profiles.select(browser.profiles.all[0]!)
     expect(tab.contents).not.toBeNull()
   }),
 )
@@ -144,13 +139,13 @@ it(
   "finishes deleting a profile at the next start when its data could not be cleared",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("office"))
-    browser.selectProfile(owner)
+    const { owner } = yield* browser.profiles.start(meta("office"))
+    browser.profiles.select(owner)
     const tab = browser.add("Today", "https://a.example/", owner)
     run.failing = true
-    const retiring = browser.runFork(browser.retireProfile(owner, browser.profiles[0], true))
+    const retiring = browser.runFork(browser.profiles.retire(owner, browser.profiles.all[0], true))
     yield* browser.pass()
-    expect([ids(browser), browser.profile.id, browser.tabs.has(tab.id)]).toEqual([["default"], "default", false])
+    expect([ids(browser), browser.profiles.shown.id, browser.tabs.has(tab.id)]).toEqual([["default"], "default", false])
     expect([browser.question()?.message, run.cleared]).toEqual([
       "Some browsing data could not be cleared",
       ["office blocker", "profiles/office"],
@@ -161,8 +156,8 @@ it(
 
     run.failing = false
     run.cleared.length = 0
-    Object.assign(browser, makeProfileKeeping(browser))
-    yield* browser.finishClearing
+    Object.assign(browser.profiles, makeClearing(browser, makePendingClearings(browser)))
+    yield* browser.profiles.finishClearing
     expect([ids(browser), run.cleared]).toEqual([
       ["default"],
       ["office data", "office cache", "office blocker", "profiles/office"],
@@ -182,17 +177,17 @@ it(
   "clears the visits of the range and forgets every way back for all time",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("office"))
+    const { owner } = yield* browser.profiles.start(meta("office"))
     const tab = browser.add("Today", "https://a.example/", owner)
     tab.history = { entries: [{ url: "https://before.example/", title: "" }], index: 0 }
     const HOUR = 3_600_000
     yield* browser.pass(10 * HOUR)
     owner.history = [9.5, 8.5].map((hours) => visit(hours * HOUR))
-    browser.clearBrowsingData(owner, { ...ALL, range: "LastHour", cache: false, downloads: false })
+    browser.profiles.clearBrowsingData(owner, { ...ALL, range: "LastHour", cache: false, downloads: false })
     yield* browser.pass()
     expect(owner.history).toEqual([visit(8.5 * HOUR)])
     expect([tab.history?.entries.length, run.cleared]).toEqual([1, ["office cookies"]])
-    browser.clearBrowsingData(owner, ALL)
+    browser.profiles.clearBrowsingData(owner, ALL)
     yield* browser.pass()
     expect([owner.history, tab.history]).toEqual([[], null])
     expect(browser.called("forgetSince")).toEqual([["forgetSince", Number.NEGATIVE_INFINITY]])
@@ -205,12 +200,12 @@ it(
   inBrowser(function* (browser) {
     keepProfiles(browser)
     publishing(browser)
-    const { owner } = yield* browser.startProfile(meta("office"))
-    browser.publish()
+    const { owner } = yield* browser.profiles.start(meta("office"))
+    browser.window.publish()
     yield* browser.pass(0)
-    browser.clearBrowsingData(owner, { ...ALL, history: false, cookies: false, cache: false })
+    browser.profiles.clearBrowsingData(owner, { ...ALL, history: false, cookies: false, cache: false })
     yield* browser.pass(16)
-    const sent = (browser.ui.page as FakePage).sent.map(([, update]) => update as BrowserUpdate)
+    const sent = (browser.window.ui.page as FakePage).sent.map(([, update]) => update as BrowserUpdate)
     expect(sent.flatMap((update) => (update._tag === "Changes" ? (update.fields.clearing ?? []) : []))).toEqual([
       "Clearing",
       "Cleared",
@@ -222,15 +217,15 @@ it(
   "clears at the next start what could not be cleared, and nothing more",
   inBrowser(function* (browser) {
     const run = keepProfiles(browser)
-    const { owner } = yield* browser.startProfile(meta("office"))
+    const { owner } = yield* browser.profiles.start(meta("office"))
     run.failing = true
-    browser.clearBrowsingData(owner, { ...ALL, history: false, cache: false })
+    browser.profiles.clearBrowsingData(owner, { ...ALL, history: false, cache: false })
     yield* browser.pass()
     expect(browser.question()?.detail).toBe("It will be cleared when Ferrune Browser starts the next time.")
     run.failing = false
     owner.history = [visit(1)]
-    Object.assign(browser, makeProfileKeeping(browser))
-    yield* browser.finishClearing
+    Object.assign(browser.profiles, makeClearing(browser, makePendingClearings(browser)))
+    yield* browser.profiles.finishClearing
     expect([run.cleared, owner.history, run.files.get("pending-clearings.json")]).toEqual([
       ["office cookies"],
       [visit(1)],
@@ -240,7 +235,7 @@ it(
     const ended = { profile: "office", deleted: false, since: 3, until: 5, history: true, cookies: false, cache: false }
     run.files.set("pending-clearings.json", JSON.stringify([ended]))
     owner.history = [6, 4, 2].map(visit)
-    yield* browser.finishClearing
+    yield* browser.profiles.finishClearing
     expect(owner.history).toEqual([6, 2].map(visit))
   }),
 )
@@ -257,12 +252,12 @@ it(
       forget: (_: string, tab: string) => Effect.sync(() => forgotten.push(tab)),
     })
     run.failing = true
-    browser.restoreArchived(id)
-    browser.restoreArchived(id)
+    browser.tabs.restoreArchived(id)
+    browser.tabs.restoreArchived(id)
     yield* browser.pass()
     expect([browser.idsIn("Today").length, forgotten]).toEqual([1, []])
     run.failing = false
-    browser.restoreArchived(id)
+    browser.tabs.restoreArchived(id)
     yield* browser.pass()
     expect(forgotten).toEqual([id])
   }),
@@ -273,7 +268,7 @@ it(
   inBrowser(function* (browser) {
     keepProfiles(browser)
     const menuOf = (id: string) => {
-      browser.profileMenu(id as never, 1, 2)
+      browser.profiles.showMenu(id as never, 1, 2)
       const items = browser.called("popup").at(-1)?.[1] as ReadonlyArray<{ label?: string; enabled?: boolean }>
       return items.flatMap(({ label, enabled }) =>
         label === undefined ? [] : [`${label}${enabled === false ? " –" : ""}`],
@@ -285,7 +280,7 @@ it(
     expect(menuOf("default")).toEqual(["Profile default", ...own, "Delete Profile… –"])
     expect(menuOf("office")).toEqual(["Office", ...own, "Delete Profile…"])
     expect(menuOf("private-1")).toEqual(["Private", "Close Private Profile"])
-    browser.profiles = browser.profiles.slice(1)
+    browser.profiles.all = browser.profiles.all.slice(1)
     expect(menuOf("office").at(-1)).toBe("Delete Profile… –")
   }),
 )

@@ -1,15 +1,14 @@
 import type { MenuItem } from "@ferrune/engine"
-import { DEFAULT_PROFILE_ID } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
+import { DEFAULT_PROFILE_ID, type ProfileId } from "@ferrune/protocol"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
-import type { ProfileKeeping } from "./operations.ts"
 
 const SEPARATOR: MenuItem = { _tag: "Separator" }
 
-export const makeProfileMenu = (browser: BrowserContext): Pick<ProfileKeeping, "profileMenu"> => {
+export const makeProfileMenu = (browser: Cores) => {
   const editTheme = (owner: ProfileRecord) => {
-    browser.selectProfile(owner)
-    if (browser.overlays.shown?._tag !== "ThemeEditor") browser.runAction("EditTheme", true)
+    browser.profiles.select(owner)
+    if (browser.overlays.shown?._tag !== "ThemeEditor") browser.commands.runAction("EditTheme", true)
   }
 
   const itemsOf = (owner: ProfileRecord, x: number, y: number): ReadonlyArray<MenuItem> => {
@@ -19,27 +18,28 @@ export const makeProfileMenu = (browser: BrowserContext): Pick<ProfileKeeping, "
       run,
       enabled,
     })
-    if (owner.private) return [action("Close Private Profile", () => void browser.runFork(browser.closePrivateProfile))]
-    const publicCount = browser.profiles.filter((profile) => !profile.private).length
+    if (owner.private)
+      return [action("Close Private Profile", () => void browser.runFork(browser.profiles.closePrivate))]
+    const publicCount = browser.profiles.all.filter((profile) => !profile.private).length
     return [
-      action("Edit Name and Icon…", () => browser.editProfile(owner.id, x, y)),
+      action("Edit Name and Icon…", () => browser.profiles.edit(owner.id, x, y)),
       SEPARATOR,
       action("Edit Theme…", () => editTheme(owner)),
       SEPARATOR,
       action(
         "Delete Profile…",
-        () => void browser.runFork(browser.deleteProfile(owner)),
+        () => void browser.runFork(browser.profiles.delete(owner)),
         owner.id !== DEFAULT_PROFILE_ID && publicCount > 1,
       ),
     ]
   }
 
   return {
-    profileMenu: (id, x, y) => {
-      const owner = browser.profileOf(id)
+    showMenu: (id: ProfileId, x: number, y: number) => {
+      const owner = browser.profiles.get(id)
       if (owner === undefined) return
       const header: MenuItem = { _tag: "Header", label: owner.name }
-      browser.desktop.popup([header, SEPARATOR, ...itemsOf(owner, x, y)], browser.window)
+      browser.desktop.popup([header, SEPARATOR, ...itemsOf(owner, x, y)], browser.window.host)
     },
   }
 }

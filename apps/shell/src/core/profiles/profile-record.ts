@@ -1,7 +1,16 @@
 import type { BrowserStore } from "@ferrune/browser-state"
-import type { ProfileRecord } from "../state/records.ts"
-import type { SavedProfileState } from "./operations.ts"
+import type { History, LiveFolder } from "@ferrune/protocol"
+import type { ProfileRecord, SitePermissionDecision } from "../state/records.ts"
 import type { ProfileMeta } from "./saved-profiles.ts"
+
+/** What a profile is built from. */
+export interface SavedProfileState {
+  readonly liveFolders: ReadonlyArray<LiveFolder>
+  /** Absent until extensions are chosen for the address bar. */
+  readonly pinned: ReadonlySet<string> | undefined
+  readonly decisions: ReadonlyArray<SitePermissionDecision>
+  readonly history: History
+}
 
 /** What a profile without files is built from. */
 export const NOTHING_SAVED: SavedProfileState = {

@@ -16,14 +16,14 @@ import {
   trimHistory,
 } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { TabOperations } from "../operations.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { loadSaved } from "../storage/saved-file.ts"
 import { savedClosedTabs } from "../storage/saved-tabs.ts"
 import type { Storage } from "../storage/storage.ts"
+import type { Tabs } from "../tabs.ts"
 
 export interface RestoredPlaces {
-  readonly addTabs: TabOperations["addTabs"]
+  readonly addTabs: Tabs["addAll"]
   readonly groups: () => ReadonlyArray<TabGroup>
   readonly setGroups: (groups: ReadonlyArray<TabGroup>) => void
 }

@@ -1,21 +1,17 @@
 import { Effect, Exit, Scope } from "effect"
-import type { BrowserContext } from "../context.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { attemptClearing, tellUncleared } from "./clearing.ts"
-import type { ProfileKeeping } from "./operations.ts"
 import type { Clearing, PendingClearings } from "./pending-clearings.ts"
 
-export const makeRetiring = (
-  browser: BrowserContext,
-  pending: PendingClearings,
-): Pick<ProfileKeeping, "retireProfile"> => {
+export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
   const leaveWindow = (target: ProfileRecord, reopenable: boolean) => {
-    for (const { id } of target.order) browser.close(id, reopenable)
-    if (browser.peek?.owner === target) browser.overlays.closeIfShowing("Peek")
-    for (const little of browser.razaziVavs.values()) if (little.owner === target) little.window.close()
-    browser.profiles = browser.profiles.filter((profile) => profile !== target)
-    browser.saveProfiles()
-    browser.publish()
+    for (const { id } of target.order) browser.tabs.close(id, reopenable)
+    if (browser.window.peek?.owner === target) browser.overlays.closeIfShowing("Peek")
+    for (const little of browser.window.littleWindows.values()) if (little.owner === target) little.window.close()
+    browser.profiles.all = browser.profiles.all.filter((profile) => profile !== target)
+    browser.profiles.save()
+    browser.window.publish()
   }
 
   /** With what they stored outside the profile's folder. */
@@ -55,10 +51,11 @@ export const makeRetiring = (
   })
 
   return {
-    retireProfile: Effect.fn("Browser.retireProfile")(function* (target, next, reopenable) {
+    /** Takes a profile out of the window and clears what its session kept; `next` is shown in its place. */
+    retire: Effect.fn("Browser.retireProfile")(function* (target, next, reopenable) {
       const { shown: overlay } = browser.overlays
       if (overlay?._tag === "EditProfile" && overlay.id === target.id) browser.overlays.close()
-      if (target === browser.profile && next !== undefined) browser.selectProfile(next)
+      if (target === browser.profiles.shown && next !== undefined) browser.profiles.select(next)
       leaveWindow(target, reopenable)
       yield* target.private ? retirePrivate(target) : retirePublic(target)
     }),

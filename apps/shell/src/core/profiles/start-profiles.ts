@@ -1,7 +1,7 @@
 import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Fiber } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { StartedProfile } from "./operations.ts"
+import type { Cores } from "../cores.ts"
+import type { StartedProfile } from "./making.ts"
 import { privateExtensionsRoot } from "./profile-files.ts"
 import type { SavedProfiles } from "./saved-profiles.ts"
 import { normalize } from "./themes.ts"
@@ -16,28 +16,28 @@ const waitForSessions = Effect.fnUntraced(function* (started: ReadonlyArray<Star
 
 /** Starts the saved profiles and shows the one that was shown last. */
 export const startProfiles = Effect.fn("Browser.startProfiles")(function* (
-  browser: BrowserContext,
+  browser: Cores,
   { profiles, active }: SavedProfiles,
 ) {
   // What a private profile of an earlier run left behind when that run ended too soon.
   yield* browser.storage.removeDirectory(privateExtensionsRoot(browser.userData))
-  const started = yield* Effect.forEach(profiles, browser.startProfile)
+  const started = yield* Effect.forEach(profiles, browser.profiles.start)
   const owners = started.map(({ owner }) => owner)
   const shown = owners.find(({ id }) => id === active) ?? owners[0]
   if (shown === undefined) return yield* Effect.die(new Error("There is no profile to show"))
-  browser.profile = shown
-  browser.lastPublic = shown.id
-  browser.themes = normalize({ ...browser.themes, themeId: shown.themeId })
+  browser.profiles.shown = shown
+  browser.profiles.lastPublic = shown.id
+  browser.profiles.themes = normalize({ ...browser.profiles.themes, themeId: shown.themeId })
   yield* waitForSessions(started)
 })
 
 /** Brings back the tabs of each profile, asleep, and shows the active one. Gives those whose file wasn't whole. */
-export const restoreProfiles = Effect.fn("Browser.restoreProfiles")(function* (browser: BrowserContext) {
+export const restoreProfiles = Effect.fn("Browser.restoreProfiles")(function* (browser: Cores) {
   const incomplete = new Set<ProfileId>()
-  for (const profile of browser.profiles) {
+  for (const profile of browser.profiles.all) {
     if (!(yield* browser.persistence.restore(profile))) incomplete.add(profile.id)
-    if (profile === browser.profile && profile.activeTabId !== null) browser.select(profile.activeTabId)
-    else browser.publish()
+    if (profile === browser.profiles.shown && profile.activeTabId !== null) browser.tabs.select(profile.activeTabId)
+    else browser.window.publish()
   }
   browser.persistence.finishRestoring()
   return incomplete

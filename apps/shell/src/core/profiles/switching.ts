@@ -1,16 +1,20 @@
-import type { BrowserContext } from "../context.ts"
-import type { ProfileOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
+import type { ProfileRecord } from "../state/records.ts"
 
-export const makeProfileSwitching = (browser: BrowserContext): Pick<ProfileOperations, "selectProfile"> => ({
-  selectProfile: (next) => {
-    if (next === browser.profile) return
+export const makeProfileSwitching = (browser: Cores) => ({
+  selectAt: (index: number) => {
+    const profile = browser.profiles.all[index]
+    if (profile !== undefined) browser.profiles.select(profile)
+  },
+  select: (next: ProfileRecord) => {
+    if (next === browser.profiles.shown) return
     browser.overlays.closeIfShowing("Peek")
-    browser.showProfile(next)
-    if (next.activeTabId !== null) return browser.select(next.activeTabId)
-    browser.showTabs()
+    browser.profiles.show(next)
+    if (next.activeTabId !== null) return browser.tabs.select(next.activeTabId)
+    browser.window.showTabs()
     browser.overlays.closeIfShowing("SiteControls", "Find")
-    browser.ui.page.focus()
+    browser.window.ui.page.focus()
     browser.permissions.showNext()
-    browser.publish()
+    browser.window.publish()
   },
 })

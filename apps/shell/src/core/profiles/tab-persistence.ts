@@ -8,7 +8,7 @@ import { loadJudged } from "../storage/saved-file.ts"
 import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.ts"
 import { makeSessionWriter, type SessionWriter, type SessionWriterOptions } from "../storage/session-writer.ts"
 import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../storage/snapshots.ts"
-import { Storage } from "../storage/storage.ts"
+import type { Storage } from "../storage/storage.ts"
 import { loadClosedTabs, type RestoredPlaces, restoreTabs } from "./restore-tabs.ts"
 import { closedText, type SidebarTabs, sidebarText } from "./sidebar-text.ts"
 
@@ -50,8 +50,7 @@ export interface TabPersistence {
   readonly finishRestoring: () => void
 }
 
-export const makeTabPersistence = Effect.fnUntraced(function* (browser: PersistedBrowser) {
-  const storage = yield* Storage
+export const makeTabPersistence = (storage: Storage["Service"], browser: PersistedBrowser): TabPersistence => {
   const writers = new Map<ProfileId, Writers>()
   let restoring = true
 
@@ -181,5 +180,5 @@ export const makeTabPersistence = Effect.fnUntraced(function* (browser: Persiste
     flush,
     restore,
     finishRestoring,
-  } satisfies TabPersistence
-})
+  }
+}

@@ -1,9 +1,10 @@
 import type { UiMessage } from "@ferrune/engine"
 import { Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
+import { listenForSync } from "../../features/sync/sync-wiring.ts"
 import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { FakePage } from "../tabs/fake-page.ts"
-import { listenForSync, listenToDocuments } from "./channels.ts"
+import { listenToDocuments } from "./channels.ts"
 
 const listen = (browser: TestBrowser) => {
   const tell = new Map<string, (message: UiMessage) => void>()
@@ -16,7 +17,7 @@ const listen = (browser: TestBrowser) => {
   return (channel: string, message: Partial<UiMessage>) =>
     Effect.gen(function* () {
       yield* browser.pass()
-      const usual = { page: browser.ui.page, fromMainFrame: true, fromUiDocument: true, payload: null }
+      const usual = { page: browser.window.ui.page, fromMainFrame: true, fromUiDocument: true, payload: null }
       tell.get(channel)?.({ ...usual, ...message })
       yield* browser.pass()
     })
@@ -42,7 +43,7 @@ it(
   inBrowser(function* (browser) {
     const send = listen(browser)
     browser.overlays.open({ _tag: "Palette", mode: "NewTab" })
-    const { page } = browser.overlayView
+    const { page } = browser.window.overlayView
     const opening = { _tag: "OpenTab", input: "example.com" }
     yield* send("vesk:command", { payload: opening })
     yield* send("vesk:command", { page, payload: { _tag: "BackModCommand" } })
@@ -57,8 +58,8 @@ it(
   inBrowser(function* (browser) {
     const send = listen(browser)
     const [one, two] = [browser.add("Today"), browser.add("Today")]
-    browser.select(one.id)
-    browser.select(two.id)
+    browser.tabs.select(one.id)
+    browser.tabs.select(two.id)
     const page = pageOf(one)
     const payload = {
       title: "Song",
@@ -77,7 +78,7 @@ it(
     expect(one.media).toEqual(payload)
 
     yield* send("vesk:back-to-tab", { page, fromMainFrame: false, fromUiDocument: false })
-    expect(browser.profile.activeTabId).toBe(one.id)
+    expect(browser.profiles.shown.activeTabId).toBe(one.id)
     expect(browser.called("activate")).toHaveLength(1)
   }),
 )
@@ -88,8 +89,8 @@ it(
     const send = listen(browser)
     const toolbar = { page: new FakePage() }
     const window = { close: vi.fn() }
-    Object.assign(browser, {
-      razaziVavs: new Map([["1", { toolbar, window, owner: browser.profile }]]),
+    Object.assign(browser.window, {
+      littleWindows: new Map([["1", { toolbar, window, owner: browser.profiles.shown }]]),
       isUiPage: () => true,
     })
     yield* send("vesk:command", { payload: { _tag: "PressWindowButton", button: "Close" }, page: toolbar.page })
@@ -104,21 +105,21 @@ it(
     const send = listen(browser)
     const requests: Array<unknown> = []
     listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
-    const asked = { page: browser.overlayView.page, payload: { _tag: "Now" } }
+    const asked = { page: browser.window.overlayView.page, payload: { _tag: "Now" } }
     yield* send("vesk:sync", asked)
     browser.overlays.open({ _tag: "Settings", section: "Profiles" })
     const wrongs = [
-      { page: browser.ui.page },
+      { page: browser.window.ui.page },
       { fromMainFrame: false },
       { fromUiDocument: false },
       { payload: { _tag: "Join", passphrase: "short" } },
     ]
     for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
-    const { profile } = browser
-    browser.profile = browser.addProfile("private-1", { private: true })
+    const { shown: profile } = browser.profiles
+    browser.profiles.shown = browser.addProfile("private-1", { private: true })
     yield* send("vesk:sync", asked)
     expect(requests).toEqual([])
-    browser.profile = profile
+    browser.profiles.shown = profile
     yield* send("vesk:sync", asked)
     expect(requests).toEqual([asked.payload])
   }),

@@ -6,7 +6,7 @@ import { type FakePage, FakeView } from "../tabs/fake-page.ts"
 import type { RazaziVavRecord } from "./records.ts"
 import { publishing } from "./state-fixture.ts"
 
-const updatesOf = (view: TestBrowser["ui"]) =>
+const updatesOf = (view: TestBrowser["window"]["ui"]) =>
   (view.page as FakePage).sent.flatMap(([channel, update]) =>
     channel === "vesk:state" ? [update as BrowserUpdate] : [],
   )
@@ -16,26 +16,26 @@ it(
   inBrowser(function* (browser) {
     publishing(browser)
     let heard = 0
-    browser.changeListeners.add(() => heard++)
-    browser.publish()
+    browser.window.changeListeners.add(() => heard++)
+    browser.window.publish()
     yield* browser.pass(0)
-    expect(updatesOf(browser.ui)).toMatchObject([{ _tag: "Snapshot", revision: 1 }])
+    expect(updatesOf(browser.window.ui)).toMatchObject([{ _tag: "Snapshot", revision: 1 }])
 
-    browser.defaultBrowser = true
-    for (let call = 0; call < 10; call++) browser.publish()
+    browser.window.isDefaultBrowser = true
+    for (let call = 0; call < 10; call++) browser.window.publish()
     yield* browser.pass(15)
-    expect(updatesOf(browser.ui)).toHaveLength(1)
+    expect(updatesOf(browser.window.ui)).toHaveLength(1)
     yield* browser.pass(1)
-    expect(updatesOf(browser.ui).slice(1)).toEqual([
+    expect(updatesOf(browser.window.ui).slice(1)).toEqual([
       { _tag: "Changes", revision: 2, fields: { defaultBrowser: true }, tabs: [] },
     ])
-    expect(updatesOf(browser.overlayView)).toEqual(updatesOf(browser.ui))
+    expect(updatesOf(browser.window.overlayView)).toEqual(updatesOf(browser.window.ui))
 
-    browser.publish()
+    browser.window.publish()
     yield* browser.pass(16)
-    expect([updatesOf(browser.ui).length, heard]).toEqual([2, 3])
-    browser.windowClosing = true
-    browser.publish()
+    expect([updatesOf(browser.window.ui).length, heard]).toEqual([2, 3])
+    browser.window.closing = true
+    browser.window.publish()
     yield* browser.pass(16)
     expect(heard).toBe(3)
   }),
@@ -46,16 +46,16 @@ it(
   inBrowser(function* (browser) {
     publishing(browser)
     const [one, two] = ["a", "b"].map((name) => browser.add("Today", `https://${name}.example/`))
-    browser.select(one!.id)
+    browser.tabs.select(one!.id)
     yield* browser.pass(16)
-    const before = browser.state()
+    const before = browser.window.state()
     pageOf(one).emit({ _tag: "TitleChanged", title: "New", explicit: true })
     two!.title = "Renamed"
     yield* browser.pass(16)
-    const after = browser.state()
+    const after = browser.window.state()
     expect(after.tabs[0]).toBe(before.tabs[0])
     expect(after.tabs[1]).toMatchObject({ id: two!.id, title: "Renamed", asleep: true, zone: "Today" })
-    expect(updatesOf(browser.ui).at(-1)).toMatchObject({ tabs: [{ id: two!.id, title: "Renamed" }] })
+    expect(updatesOf(browser.window.ui).at(-1)).toMatchObject({ tabs: [{ id: two!.id, title: "Renamed" }] })
   }),
 )
 
@@ -66,7 +66,7 @@ it(
     publishing(browser)
     const toolbar = new FakeView()
     const id = "1" as RazaziVavId
-    browser.razaziVavs.set(id, {
+    browser.window.littleWindows.set(id, {
       id,
       owner: other,
       toolbar,
@@ -75,21 +75,21 @@ it(
       title: "",
       toast: null,
     } as unknown as RazaziVavRecord)
-    browser.sendState()
+    browser.window.sendState()
     expect(updatesOf(toolbar)).toMatchObject([{ state: { activeProfileId: "work" } }])
-    expect(updatesOf(browser.ui)).toMatchObject([{ state: { activeProfileId: DEFAULT_PROFILE_ID } }])
+    expect(updatesOf(browser.window.ui)).toMatchObject([{ state: { activeProfileId: DEFAULT_PROFILE_ID } }])
 
     const histories = () =>
-      (browser.overlayView.page as FakePage).sent.filter(([channel]) => channel === "vesk:history").length
-    browser.profile.history = [{ url: "https://a.example/", title: "A", favicon: null, lastVisit: 1 }]
+      (browser.window.overlayView.page as FakePage).sent.filter(([channel]) => channel === "vesk:history").length
+    browser.profiles.shown.history = [{ url: "https://a.example/", title: "A", favicon: null, lastVisit: 1 }]
     browser.overlays.open({ _tag: "Palette", mode: "NewTab" })
-    browser.sendState()
-    browser.sendState()
+    browser.window.sendState()
+    browser.window.sendState()
     expect(histories()).toBe(1)
-    browser.resetDocument(browser.overlayView.page)
+    browser.window.resetDocument(browser.window.overlayView.page)
     yield* browser.pass(16)
     expect(histories()).toBe(2)
-    expect(updatesOf(browser.overlayView).at(-1)).toMatchObject({ _tag: "Snapshot", revision: 1 })
+    expect(updatesOf(browser.window.overlayView).at(-1)).toMatchObject({ _tag: "Snapshot", revision: 1 })
   }),
 )
 
@@ -98,16 +98,16 @@ it(
   inBrowser(function* (browser) {
     const others = ["b", "c", "d"].map((id) => browser.addProfile(id))
     publishing(browser)
-    for (const owner of browser.profiles) browser.add("Today", "https://a.example/", owner)
-    browser.profile = others[1]!
-    expect(browser.state().profiles.map(({ tabs }) => tabs.length)).toEqual([0, 1, 0, 1])
+    for (const owner of browser.profiles.all) browser.add("Today", "https://a.example/", owner)
+    browser.profiles.shown = others[1]!
+    expect(browser.window.state().profiles.map(({ tabs }) => tabs.length)).toEqual([0, 1, 0, 1])
 
     const tab = browser.add("Today")
     const entries = ["a", "b", "c"].map((name) => ({ url: `https://${name}.example/`, title: name }))
     tab.history = { entries, index: 0 }
     Object.assign(browser.permissions, { untrustedHosts: new Set(["self-signed.example"]) })
     const unsafe = browser.add("Today", "HTTPS://Self-Signed.example/x")
-    const rowOf = (id: TabId) => browser.state().tabs.find((row) => row.id === id)
+    const rowOf = (id: TabId) => browser.window.state().tabs.find((row) => row.id === id)
     expect(rowOf(tab.id)).toMatchObject({ canGoBack: false, canGoForward: true, certificateError: false })
     expect(rowOf(unsafe.id)).toMatchObject({ canGoBack: false, canGoForward: false, certificateError: true })
     yield* Effect.void

@@ -2,8 +2,7 @@ import type { Page } from "@ferrune/engine"
 import { type BrowserState, Channel, History } from "@ferrune/protocol"
 import { Effect, Schema } from "effect"
 import { timerOn } from "../../process/timer.ts"
-import type { BrowserContext } from "../context.ts"
-import type { PublishingOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "./records.ts"
 import { makeUiUpdates } from "./ui-updates.ts"
 
@@ -11,10 +10,8 @@ const PUBLISH_INTERVAL_MS = 16
 
 const encodeHistory = Schema.encodeSync(History)
 
-type Publishing = Pick<PublishingOperations, "publish" | "sendState" | "resetDocument">
-
 /** Tells the interface documents what changed, at most every 16 ms. */
-export const makePublishing = (browser: BrowserContext): Publishing => {
+export const makePublishing = (browser: Cores) => {
   const timer = timerOn(browser.runFork)
   const updates = makeUiUpdates()
   let publishedAt = Number.NEGATIVE_INFINITY
@@ -22,10 +19,10 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
   let sentHistory: History | null = null
 
   const sendHistory = () => {
-    const { history } = browser.profile
+    const { history } = browser.profiles.shown
     if (browser.overlays.shown?._tag !== "Palette" || history === sentHistory) return
     sentHistory = history
-    browser.overlayView.page.send(Channel.history, encodeHistory(history))
+    browser.window.overlayView.page.send(Channel.history, encodeHistory(history))
   }
 
   /** Pages that show another profile than the main window does see that profile as the shown one. */
@@ -36,8 +33,11 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
   }
 
   const documentsByProfile = (): ReadonlyMap<ProfileRecord, ReadonlyArray<Page>> => {
-    const documents = new Map([[browser.profile, [browser.ui.page, browser.overlayView.page]]])
-    const toolbars = [...browser.razaziVavs.values()].map(({ owner, toolbar }) => ({ owner, page: toolbar.page }))
+    const documents = new Map([[browser.profiles.shown, [browser.window.ui.page, browser.window.overlayView.page]]])
+    const toolbars = [...browser.window.littleWindows.values()].map(({ owner, toolbar }) => ({
+      owner,
+      page: toolbar.page,
+    }))
     for (const { owner, page } of [...toolbars, ...browser.features.documents()]) {
       documents.set(owner, [...(documents.get(owner) ?? []), page])
     }
@@ -46,13 +46,13 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
 
   const sendState = () => {
     // Profiles already ask for a push while they start, before one of them is shown.
-    if (browser.tearingDown() || browser.profile === undefined) return
+    if (browser.window.tearingDown() || !browser.profiles.isAnyShown()) return
     publishedAt = browser.now()
-    const state = browser.state()
+    const state = browser.window.state()
     browser.pictures.icons.settle()
     sendHistory()
     for (const [profile, pages] of documentsByProfile()) updates.send(pages, seenFrom(state, profile))
-    for (const listener of browser.changeListeners) listener()
+    for (const listener of browser.window.changeListeners) listener()
   }
 
   const push = Effect.sync(sendState).pipe(
@@ -60,6 +60,7 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
   )
 
   return {
+    /** Asks for a push of the state, at most one every 16 ms. */
     publish: () => {
       const passed = browser.now() - publishedAt
       // A clock that was set back must not hold the state back.
@@ -67,10 +68,11 @@ export const makePublishing = (browser: BrowserContext): Publishing => {
       timer.startIfIdle(wait, push)
     },
     sendState,
-    resetDocument: (page) => {
+    /** The document has lost its state, and gets the whole of it with the next push. */
+    resetDocument: (page: Page) => {
       updates.reset(page)
-      if (page === browser.overlayView.page) sentHistory = null
-      browser.publish()
+      if (page === browser.window.overlayView.page) sentHistory = null
+      browser.window.publish()
     },
   }
 }

@@ -1,11 +1,7 @@
 import type { TestBrowser } from "../browser-fixture.ts"
-import { makeCommands } from "../commands/commands.ts"
-import { makeProfiles } from "../profiles/profiles.ts"
-import { makeTabRows } from "../tabs/sidebar/tab-rows.ts"
-import { makeSiteControls } from "../tabs/site-controls.ts"
+import { makeCommands } from "../commands.ts"
 import { makePreferences } from "./preferences.ts"
 import { makePublishing } from "./publishing.ts"
-import { makeState } from "./state.ts"
 
 /** Lets the browser put its state together and tell it. */
 export const publishing = (browser: TestBrowser): void => {
@@ -14,18 +10,16 @@ export const publishing = (browser: TestBrowser): void => {
     version: "1.0.0",
     defaultBrowserRoute: "Direct",
   })
-  Object.assign(browser.window, { translucency: () => "Live" })
+  Object.assign(browser.window.host, { translucency: () => "Live" })
   Object.assign(browser.downloads, { list: () => [], privateIds: () => new Set() })
-  Object.assign(browser, {
-    updater: { state: () => ({ version: "1.0.0", status: { _tag: "Idle" }, manual: false }) },
-  })
-  for (const profile of browser.profiles) Object.assign(profile.session.extensions, { list: () => [] })
-  Object.assign(browser, makePublishing(browser), makeState(browser), makeTabRows(browser), makeSiteControls(browser))
+  for (const profile of browser.profiles.all) Object.assign(profile.session.extensions, { list: () => [] })
+  Object.assign(browser.window, makePublishing(browser))
 }
 
 /** Lets the browser be commanded in earnest. */
 export const commanding = (browser: TestBrowser): void => {
   publishing(browser)
-  const windows = { focusedWindow: () => undefined }
-  Object.assign(browser, { windows }, makePreferences(browser), makeProfiles(browser), makeCommands(browser))
+  Object.assign(browser.windows, { focusedWindow: () => undefined })
+  Object.assign(browser.window, makePreferences(browser))
+  Object.assign(browser.commands, makeCommands(browser))
 }

@@ -6,22 +6,21 @@ import {
   type PinnedFolder,
   type Profile,
 } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
-import type { PublishingOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import { activeTheme, allThemes } from "../profiles/themes.ts"
 import { siteStateOf } from "../tabs/page/page-state.ts"
 import { windowButtonsOf } from "../window/window-buttons.ts"
 import type { ProfileRecord } from "./records.ts"
 
 /** The interface draws the profiles beside the shown one while the user moves between them. */
-const profilesOf = (browser: BrowserContext): ReadonlyArray<Profile> => {
-  const shown = browser.profiles.indexOf(browser.profile)
-  return browser.profiles.map((profile, index) => ({
+const profilesOf = (browser: Cores): ReadonlyArray<Profile> => {
+  const shown = browser.profiles.all.indexOf(browser.profiles.shown)
+  return browser.profiles.all.map((profile, index) => ({
     id: profile.id,
     name: profile.name,
     themeId: profile.themeId,
     icon: profile.icon,
-    tabs: Math.abs(index - shown) === 1 ? browser.tabsOf(profile) : [],
+    tabs: Math.abs(index - shown) === 1 ? browser.tabs.rowsOf(profile) : [],
     activeTabId: profile.activeTabId,
     private: profile.private,
   }))
@@ -32,14 +31,15 @@ const foldersOf = ({ pinnedTree, id }: ProfileRecord): ReadonlyArray<PinnedFolde
 const extensionsOf = ({ session, pinned }: ProfileRecord): ReadonlyArray<Extension> =>
   session.extensions.list().map(({ id, name, version }) => ({ id, name, version, pinned: pinned.has(id) }))
 
-const sidebarStateOf = (browser: BrowserContext) => {
-  const { profiles, profile, renamingFolder, renamingTab } = browser
+const sidebarStateOf = (browser: Cores) => {
+  const { all: profiles, shown: profile } = browser.profiles
+  const { renamingFolder, renamingTab } = browser.tabs
   return {
     profiles: profilesOf(browser),
     activeProfileId: profile.id,
-    tabs: browser.tabsOf(profile),
+    tabs: browser.tabs.rowsOf(profile),
     activeTabId: profile.activeTabId,
-    groups: browser.groupsShown(),
+    groups: browser.tabs.groupsShown(),
     folders: profiles.flatMap(foldersOf),
     splits: profiles.flatMap(({ splits }) => splits),
     liveFolders: profiles.flatMap(({ liveFolders }) => liveFolders),
@@ -51,10 +51,10 @@ const sidebarStateOf = (browser: BrowserContext) => {
 
 const archiveOf = ({
   archives,
-  profile,
   overlays: { shown: overlay },
   pictures,
-}: BrowserContext): BrowserState["archive"] => {
+  profiles: { shown: profile },
+}: Cores): BrowserState["archive"] => {
   const { after, tabs } = archives.of(profile.id)
   const isListed = overlay?._tag === "Archive" || overlay?._tag === "Palette"
   return {
@@ -63,21 +63,22 @@ const archiveOf = ({
   }
 }
 
-const peekOf = ({ overlays: { shown: overlay }, peek, peekFrame }: BrowserContext): Peek | null => {
+const peekOf = ({ overlays: { shown: overlay }, window: { peek, peekFrame } }: Cores): Peek | null => {
   if (overlay?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
   const { page } = peek.view
   return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
 }
 
-const windowStateOf = (browser: BrowserContext) => {
-  const { window, prefs, desktop, drawnButtons } = browser
+const windowStateOf = (browser: Cores) => {
+  const { desktop } = browser
+  const { host: window, prefs, drawnButtons } = browser.window
   return {
     overlay: browser.overlays.shown,
     menu: browser.overlays.menu,
     toast: browser.overlays.fits === "Toast" ? browser.overlays.toast : null,
     peek: peekOf(browser),
     sidePanel: null,
-    razaziVavs: [...browser.razaziVavs.values()].map(browser.razaziVavOf),
+    razaziVavs: [...browser.window.littleWindows.values()].map(browser.window.littleWindowOf),
     archive: archiveOf(browser),
     appearance: desktop.appearance(),
     windowTranslucency: window.translucency(),
@@ -89,7 +90,11 @@ const windowStateOf = (browser: BrowserContext) => {
   } satisfies Partial<BrowserState>
 }
 
-const settingsOf = ({ prefs, themes, desktop, defaultBrowser, clearing, updater }: BrowserContext) => {
+const settingsOf = ({
+  desktop,
+  window: { prefs, isDefaultBrowser: defaultBrowser },
+  profiles: { themes, clearing },
+}: Cores) => {
   // The window's buttons are told as the window shows them.
   const { windowButtonsShown: _, ...published } = prefs
   return {
@@ -99,7 +104,6 @@ const settingsOf = ({ prefs, themes, desktop, defaultBrowser, clearing, updater 
     defaultBrowser,
     clearing,
     defaultBrowserRoute: desktop.defaultBrowserRoute,
-    update: updater.state(),
   } satisfies Partial<BrowserState>
 }
 
@@ -115,22 +119,24 @@ const WITHOUT_FEATURES = {
   chromiumImport: null,
   usageSharing: false,
   usageAsked: true,
+  update: { version: "", status: { _tag: "Idle" }, manual: false },
 } satisfies Partial<BrowserState>
 
 /** All that the interface draws itself from. */
-export const makeState = (browser: BrowserContext): Pick<PublishingOperations, "state"> => ({
-  state: () => ({
+export const makeState = (browser: Cores) => ({
+  state: (): BrowserState => ({
     ...WITHOUT_FEATURES,
     ...sidebarStateOf(browser),
     ...siteStateOf(browser),
     ...windowStateOf(browser),
     ...settingsOf(browser),
-    ...(browser.syncStatus !== null && !browser.profile.private && { sync: browser.syncStatus }),
-    extensions: extensionsOf(browser.profile),
-    extensionInstall: browser.profile.extensionInstall,
+    ...(browser.profiles.syncStatus !== null &&
+      !browser.profiles.shown.private && { sync: browser.profiles.syncStatus }),
+    extensions: extensionsOf(browser.profiles.shown),
+    extensionInstall: browser.profiles.shown.extensionInstall,
     supportsExtensions: browser.engine.capabilities.extensions,
-    agent: browser.agent,
+    agent: browser.tabs.agent,
     ...browser.features.state(),
-    ...browser.features.profileState(browser.profile),
+    ...browser.features.profileState(browser.profiles.shown),
   }),
 })

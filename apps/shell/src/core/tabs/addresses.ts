@@ -2,8 +2,7 @@ import type { MessageBox } from "@ferrune/engine"
 import { resolveInput, settingsPageOf } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { appSchemeOf } from "../../engine/asked-permissions.ts"
-import type { BrowserContext } from "../context.ts"
-import type { TabOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 
 const OPEN = 0
 const MAX_SHOWN = 200
@@ -17,8 +16,9 @@ const outsideQuestion = (scheme: string, url: string): MessageBox => ({
   cancelButton: 1,
 })
 
-export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "resolve" | "openedElsewhere"> => {
-  const resolve = (input: string) => resolveInput(input, browser.prefs.searchEngine)
+export const makeAddresses = (browser: Cores) => {
+  /** The address for what the user typed. */
+  const resolve = (input: string): string => resolveInput(input, browser.window.prefs.searchEngine)
 
   const openedSettingsPage = (url: string) => {
     const page = settingsPageOf(url)
@@ -30,13 +30,15 @@ export const makeAddresses = (browser: BrowserContext): Pick<TabOperations, "res
   const offeredOutside = (url: string) => {
     const scheme = appSchemeOf(url)
     if (scheme === null) return false
-    const { desktop, window } = browser
+    const { desktop } = browser
+    const { host: window } = browser.window
     const answer = desktop.ask(window, outsideQuestion(scheme, url))
     browser.runFork(Effect.map(answer, (button) => button === OPEN && desktop.openOutside(url)))
     return true
   }
 
-  const openedElsewhere = (input: string) => {
+  /** Whether the input is no page: a section of the settings, which is open then, or a link for another application. */
+  const openedElsewhere = (input: string): boolean => {
     const url = resolve(input)
     return openedSettingsPage(url) || offeredOutside(url)
   }

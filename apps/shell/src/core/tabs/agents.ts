@@ -1,55 +1,51 @@
 import { join } from "node:path"
-import type { TabId } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
-import type { TabOperations } from "../operations.ts"
+import type { Page } from "@ferrune/engine"
+import type { AgentState, TabId } from "@ferrune/protocol"
+import type { Cores } from "../cores.ts"
 import { savedAgent } from "../storage/saved-settings.ts"
 
-type Agents = Pick<
-  TabOperations,
-  "isDriven" | "setAgent" | "toggleAgentControl" | "stopAgents" | "drivenOrOpenedByDriven"
->
+export const makeAgents = (browser: Cores) => {
+  const isDriven = (id: TabId): boolean => browser.tabs.agent.driving.includes(id)
 
-export const makeAgents = (browser: BrowserContext): Agents => {
-  const isDriven = (id: TabId) => browser.agent.driving.includes(id)
-
-  const drivenOrOpenedByDriven: Agents["drivenOrOpenedByDriven"] = (page) => {
-    const id = browser.tabIdOf(page)
-    if (id === undefined) return browser.agentPopups.has(page.id)
+  /** A page that an agent drives, or that a driven page led to. */
+  const drivenOrOpenedByDriven = (page: Page): boolean => {
+    const id = browser.tabs.idOf(page)
+    if (id === undefined) return browser.tabs.agentPopups.has(page.id)
     return isDriven(id) || browser.tabs.get(id)?.openedByAgent === true
   }
 
   const keepRendering = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
-    const { page } = tab.view ?? browser.wake(tab)
+    const { page } = tab.view ?? browser.tabs.wake(tab)
     if (page.freezing?.isFrozen()) page.freezing.resume()
     page.setBackgroundThrottling(false)
   }
 
-  const setAgent: Agents["setAgent"] = ({ driving = browser.agent.driving, ...agent }) => {
-    const before = browser.agent.driving
-    const now = driving.filter((id) => browser.tabs.has(id))
-    browser.agent = { ...browser.agent, ...agent, driving: now }
+  const setAgent = (change: Partial<Omit<AgentState, "enabled">>) => {
+    const before = browser.tabs.agent.driving
+    const now = (change.driving ?? before).filter((id) => browser.tabs.has(id))
+    browser.tabs.agent = { ...browser.tabs.agent, ...change, driving: now }
     const released = before.filter((id) => !now.includes(id))
     const added = now.filter((id) => !before.includes(id))
     for (const id of released) browser.tabs.get(id)?.view?.page.setBackgroundThrottling(true)
     added.forEach(keepRendering)
-    if (released.length + added.length > 0) browser.layout()
-    browser.publish()
+    if (released.length + added.length > 0) browser.window.layout()
+    browser.window.publish()
   }
 
   const toggleAgentControl = () => {
-    const enabled = !browser.agent.enabled
-    browser.agent = { ...browser.agent, enabled }
+    const enabled = !browser.tabs.agent.enabled
+    browser.tabs.agent = { ...browser.tabs.agent, enabled }
     browser.write(join(browser.userData, savedAgent.name), savedAgent.write({ enabled }))
-    browser.publish()
+    browser.window.publish()
   }
 
   /** Whatever the agents opened is the user's from here on. */
   const stopAgents = () => {
-    for (const stop of browser.stopListeners) stop()
-    for (const tab of browser.tabs.values()) tab.openedByAgent = false
-    browser.agentPopups.clear()
+    for (const stop of browser.tabs.stopListeners) stop()
+    for (const tab of browser.tabs.all.values()) tab.openedByAgent = false
+    browser.tabs.agentPopups.clear()
   }
 
   return { isDriven, setAgent, toggleAgentControl, stopAgents, drivenOrOpenedByDriven }

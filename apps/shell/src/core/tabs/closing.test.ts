@@ -5,7 +5,7 @@ import type { TabRecord } from "../state/records.ts"
 
 const A = "https://a.test/"
 
-const open = (browser: TestBrowser, zone: TabZone = "Today") => browser.openTab(browser.profile, A, true, zone)
+const open = (browser: TestBrowser, zone: TabZone = "Today") => browser.tabs.open(browser.profiles.shown, A, true, zone)
 const isOpen = (browser: TestBrowser, tab: TabRecord) => browser.tabs.has(tab.id)
 
 it.each<[TabZone, "live" | "asleep"]>([
@@ -18,12 +18,12 @@ it.each<[TabZone, "live" | "asleep"]>([
     const other = open(browser)
     const tab = state === "live" ? open(browser, zone) : browser.add(zone, A)
     yield* browser.pass()
-    browser.closeAsking(tab.id, true)
+    browser.tabs.closeAsking(tab.id, true)
     yield* browser.pass()
     const stays = zone !== "Today"
     expect([isOpen(browser, tab), browser.idsIn(zone).includes(tab.id)]).toEqual([stays, stays])
-    expect([tab.view, browser.profile.closed.length]).toEqual([null, stays ? 0 : 1])
-    expect(browser.shownTab()).toBe(other)
+    expect([tab.view, browser.profiles.shown.closed.length]).toEqual([null, stays ? 0 : 1])
+    expect(browser.tabs.active()).toBe(other)
   })(),
 )
 
@@ -34,7 +34,7 @@ it(
     pageOf(tab).arrive(`${A}next`)
     yield* browser.pass()
     const history = pageOf(tab).history()
-    browser.closeAsking(tab.id, true)
+    browser.tabs.closeAsking(tab.id, true)
     yield* browser.pass()
     expect(tab).toMatchObject({ url: `${A}next`, title: `Title of ${A}next`, history })
   }),
@@ -46,15 +46,15 @@ it(
     const [hanging, objecting] = [open(browser), open(browser)]
     yield* browser.pass()
     pageOf(hanging).hangs = true
-    browser.closeAsking(hanging.id, true)
-    browser.closeAsking(hanging.id, false)
+    browser.tabs.closeAsking(hanging.id, true)
+    browser.tabs.closeAsking(hanging.id, false)
     yield* browser.pass(999)
     expect(isOpen(browser, hanging)).toBe(true)
     yield* browser.pass(1)
-    expect([isOpen(browser, hanging), browser.profile.closed.length]).toEqual([false, 1])
+    expect([isOpen(browser, hanging), browser.profiles.shown.closed.length]).toEqual([false, 1])
 
     pageOf(objecting).objects = true
-    browser.closeAsking(objecting.id, true)
+    browser.tabs.closeAsking(objecting.id, true)
     yield* browser.pass(60_000)
     expect([isOpen(browser, objecting), browser.question()?.message]).toEqual([true, "Leave this site?"])
     browser.answer(0)
@@ -70,16 +70,16 @@ it(
     yield* browser.pass()
     for (const tab of [first, second]) {
       pageOf(tab).objects = true
-      browser.closeAsking(tab.id, true)
+      browser.tabs.closeAsking(tab.id, true)
     }
     yield* browser.pass()
-    expect([browser.shownTab(), browser.question()?.detail]).toEqual([first, expect.stringMatching(/^a\.test\n/)])
+    expect([browser.tabs.active(), browser.question()?.detail]).toEqual([first, expect.stringMatching(/^a\.test\n/)])
     browser.answer(0)
     yield* browser.pass()
-    expect([browser.shownTab(), isOpen(browser, first)]).toEqual([second, false])
+    expect([browser.tabs.active(), isOpen(browser, first)]).toEqual([second, false])
     browser.answer(1)
     yield* browser.pass()
-    expect([browser.shownTab(), isOpen(browser, shown)]).toEqual([second, true])
+    expect([browser.tabs.active(), isOpen(browser, shown)]).toEqual([second, true])
   }),
 )
 
@@ -88,7 +88,7 @@ it(
   inBrowser(function* (browser) {
     const tab = open(browser)
     Object.assign(pageOf(tab), { hangs: true, busy: true })
-    browser.closeAsking(tab.id, true)
+    browser.tabs.closeAsking(tab.id, true)
     yield* browser.pass(4999)
     expect(isOpen(browser, tab)).toBe(true)
     yield* browser.pass(1)
@@ -102,18 +102,18 @@ it(
     const tab = open(browser, "Pinned")
     yield* browser.pass()
     pageOf(tab).objects = true
-    browser.closeAsking(tab.id, true)
+    browser.tabs.closeAsking(tab.id, true)
     yield* browser.pass()
     browser.answer(1)
     yield* browser.pass(5000)
-    expect([pageOf(tab).isDestroyed(), browser.isUnloading(tab.id)]).toEqual([false, false])
+    expect([pageOf(tab).isDestroyed(), browser.tabs.isUnloading(tab.id)]).toEqual([false, false])
 
     pageOf(tab).arrive(`${A}next`)
     yield* browser.pass()
     pageOf(tab).destroy()
     yield* browser.pass()
     expect(isOpen(browser, tab)).toBe(false)
-    expect(browser.profile.closed[0]).toMatchObject({ url: `${A}next`, history: { index: 1 } })
+    expect(browser.profiles.shown.closed[0]).toMatchObject({ url: `${A}next`, history: { index: 1 } })
   }),
 )
 
@@ -122,10 +122,10 @@ it(
   inBrowser(function* (browser) {
     const shown = open(browser)
     const other = browser.addProfile("other")
-    const active = browser.openTab(other, A, false, "Today")
+    const active = browser.tabs.open(other, A, false, "Today")
     const next = browser.add("Today", A, other)
-    browser.close(active.id, true)
-    expect([browser.shownTab(), other.activeTabId, next.view]).toEqual([shown, next.id, null])
+    browser.tabs.close(active.id, true)
+    expect([browser.tabs.active(), other.activeTabId, next.view]).toEqual([shown, next.id, null])
     yield* browser.pass()
   }),
 )
@@ -135,10 +135,10 @@ it(
   inBrowser(function* (browser) {
     const [asked, direct] = [open(browser), open(browser)]
     yield* browser.pass()
-    browser.closeAsking(asked.id, false)
-    browser.close(direct.id, false)
+    browser.tabs.closeAsking(asked.id, false)
+    browser.tabs.close(direct.id, false)
     yield* browser.pass()
-    expect([browser.tabs.size, browser.profile.closed]).toEqual([0, []])
+    expect([browser.tabs.all.size, browser.profiles.shown.closed]).toEqual([0, []])
   }),
 )
 
@@ -148,16 +148,16 @@ it(
     const [active, draft] = [open(browser), open(browser)]
     const [asleep, heir] = [browser.add("Today"), browser.add("Today")]
     yield* browser.pass()
-    browser.select(active.id)
+    browser.tabs.select(active.id)
     Object.assign(pageOf(draft), { busy: true, objects: true })
     const woken = vi.spyOn(browser.engine, "createPageView")
-    browser.remove([active.id, draft.id, asleep.id], true)
+    browser.tabs.remove([active.id, draft.id, asleep.id], true)
     yield* browser.pass()
     expect([browser.question() !== undefined, browser.idsIn("Today")]).toEqual([true, [draft.id, heir.id]])
-    expect(browser.shownTab()).toBe(draft)
+    expect(browser.tabs.active()).toBe(draft)
     browser.answer(0)
     yield* browser.pass()
-    expect([browser.shownTab(), woken.mock.calls.length]).toEqual([heir, 1])
+    expect([browser.tabs.active(), woken.mock.calls.length]).toEqual([heir, 1])
   }),
 )
 
@@ -178,10 +178,10 @@ it(
 
     yield* emit("Unresponsive")
     const other = open(browser)
-    browser.select(other.id)
+    browser.tabs.select(other.id)
     yield* browser.pass()
     expect(browser.question()).toBeUndefined()
-    browser.select(tab.id)
+    browser.tabs.select(tab.id)
     yield* browser.pass()
     expect(browser.question()).toBeDefined()
     yield* emit("Responsive")

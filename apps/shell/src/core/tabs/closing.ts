@@ -1,9 +1,8 @@
 import type { ClosedTab } from "@ferrune/browser-state"
-import type { MessageBox, Page } from "@ferrune/engine"
+import type { HostWindow, MessageBox, Page } from "@ferrune/engine"
 import { placeInZone, type TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { ClosingOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { historyOf, keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
 import { isShown } from "./shown-tabs.ts"
@@ -30,12 +29,12 @@ interface Unloading {
   deadline?: Fiber.Fiber<void> | undefined
 }
 
-export const makeClosing = (browser: BrowserContext): ClosingOperations => {
+export const makeClosing = (browser: Cores) => {
   const unloading = new Map<TabId, Unloading>()
   /** About a tab, which is shown for it: so there is one at a time. */
   let question: Promise<boolean> | undefined
 
-  const keepsPlace = (id: TabId) => {
+  const keepsPlace = (id: TabId): boolean => {
     const zone = browser.tabs.get(id)?.profile.order.find((row) => row.id === id)?.zone
     return zone === "Favorite" || zone === "Pinned"
   }
@@ -70,7 +69,7 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     page.close(true)
   }
 
-  const closeAsking: ClosingOperations["closeAsking"] = (id, reopenable) => {
+  const closeAsking = (id: TabId, reopenable: boolean) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined || unloading.has(id)) return
     const rests = keepsPlace(id)
@@ -79,8 +78,9 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     unload(tab, page, { reopenable, rests })
   }
 
-  const remove: ClosingOperations["remove"] = (ids, reopenable) => {
-    const isActive = (id: TabId) => browser.profile.activeTabId === id
+  /** Closes tabs for good, wherever they stand; a page with unsaved input may object first. */
+  const remove = (ids: ReadonlyArray<TabId>, reopenable: boolean) => {
+    const isActive = (id: TabId) => browser.profiles.shown.activeTabId === id
     // Last, or the tabs to which it hands on would load their pages only to close.
     for (const id of ids.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)))) {
       const tab = browser.tabs.get(id)
@@ -90,22 +90,27 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     }
   }
 
-  const askToLeave: ClosingOperations["askToLeave"] = async (page, window = browser.window, signal) =>
-    (await browser.desktop.askNow(window, leaveQuestion(page), signal)) === 0
+  /** Asks whether to leave a page that objects to it, in the main window or the one given. */
+  const askToLeave = async (
+    page: Page,
+    window: HostWindow = browser.window.host,
+    signal?: AbortSignal,
+  ): Promise<boolean> => (await browser.desktop.askNow(window, leaveQuestion(page), signal)) === 0
 
   const askInTab = async (id: TabId, signal?: AbortSignal) => {
     const tab = browser.tabs.get(id)
     const page = tab && live(tab)
     if (!page || signal?.aborted) return page === undefined
-    const before = browser.shownTab()
-    if (!isShown(browser, id)) browser.select(id)
-    const leaves = await askToLeave(page, browser.window, signal)
+    const before = browser.tabs.active()
+    if (!isShown(browser, id)) browser.tabs.select(id)
+    const leaves = await askToLeave(page, browser.window.host, signal)
     // Whoever closed a tab from another one wants to stay there.
-    if (leaves && before && unloading.has(id) && browser.shownTab()?.id === id) browser.select(before.id)
+    if (leaves && before && unloading.has(id) && browser.tabs.active()?.id === id) browser.tabs.select(before.id)
     return leaves
   }
 
-  const mayUnload: ClosingOperations["mayUnload"] = async (id, signal) => {
+  /** The same for a tab's page, which is shown meanwhile; "Stay" also keeps a tab that was closing. */
+  const mayUnload = async (id: TabId, signal?: AbortSignal): Promise<boolean> => {
     const closing = unloading.get(id)
     stopDeadline(closing)
     while (question) await question
@@ -128,7 +133,7 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     const tab = browser.tabs.get(id)
     const closing = unloading.get(id)
     stopUnloading(id)
-    if (!browser.tearingDown() && browser.pageEngines.switched(id)) return
+    if (!browser.window.tearingDown() && browser.pageEngines.switched(id)) return
     if (tab && closing?.rests) rest(tab)
     else close(id, closing?.reopenable ?? true)
   }
@@ -140,47 +145,49 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
 
   /** After the tab's page is gone: shows the tab that took its place. */
   const handOn = ({ id, profile }: TabRecord, wasActive: boolean) => {
-    if (browser.peek?.opener === id) browser.overlays.closeIfShowing("Peek")
-    if (profile === browser.profile) {
-      if (wasActive && profile.activeTabId !== null) browser.select(profile.activeTabId)
+    if (browser.window.peek?.opener === id) browser.overlays.closeIfShowing("Peek")
+    if (profile === browser.profiles.shown) {
+      if (wasActive && profile.activeTabId !== null) browser.tabs.select(profile.activeTabId)
       else {
         if (wasActive) browser.overlays.closeIfShowing("SiteControls", "Find")
-        browser.layout()
+        browser.window.layout()
       }
     }
     browser.permissions.showNext()
-    browser.publish()
+    browser.window.publish()
   }
 
   const rest = (tab: TabRecord) => {
-    if (browser.tearingDown()) return
+    if (browser.window.tearingDown()) return
     stopUnloading(tab.id)
     const wasActive = tab.profile.activeTabId === tab.id
     tab.profile.dispatch({ _tag: "Close", id: tab.id, keep: true })
-    browser.closePage(tab)
+    browser.tabs.closePage(tab)
     handOn(tab, wasActive)
   }
 
   const forget = (id: TabId) => {
-    browser.tabs.delete(id)
-    browser.leaveGroup(id)
-    browser.leftPlaces.delete(id)
-    if (browser.renamingTab === id) browser.renamingTab = null
-    const { agent, overlays } = browser
+    browser.tabs.all.delete(id)
+    browser.tabs.leaveGroup(id)
+    browser.tabs.leftPlaces.delete(id)
+    if (browser.tabs.renamingTab === id) browser.tabs.renamingTab = null
+    const { overlays } = browser
+    const { agent } = browser.tabs
     const overlay = overlays.shown
-    if (browser.isDriven(id)) browser.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
-    if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.endTabDrag()
+    if (browser.tabs.isDriven(id))
+      browser.tabs.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
+    if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.tabs.endDrag()
   }
 
-  const close: ClosingOperations["close"] = (id, reopenable) => {
+  const close = (id: TabId, reopenable: boolean) => {
     const tab = browser.tabs.get(id)
-    if (tab === undefined || browser.tearingDown()) return
+    if (tab === undefined || browser.window.tearingDown()) return
     stopUnloading(id)
     const wasActive = tab.profile.activeTabId === id
     const closed = reopenable ? closedTabOf(tab) : undefined
     tab.profile.dispatch({ _tag: "Close", id, keep: false, closed })
     forget(id)
-    browser.closePage(tab)
+    browser.tabs.closePage(tab)
     handOn(tab, wasActive)
   }
 
@@ -191,7 +198,7 @@ export const makeClosing = (browser: BrowserContext): ClosingOperations => {
     askToLeave,
     mayUnload,
     finishClosing,
-    isUnloading: (id) => unloading.has(id),
+    isUnloading: (id: TabId): boolean => unloading.has(id),
     rest,
     close,
   }

@@ -53,13 +53,13 @@ it("leaves pages alone that are busy or were just shown, and freezes the others 
 it(
   "puts idle pages to sleep, but none that is shown, driven or holds unsaved input",
   inBrowser(function* (browser) {
-    const open = (url: string) => browser.openTab(browser.profile, url, true, "Today")
+    const open = (url: string) => browser.tabs.open(browser.profiles.shown, url, true, "Today")
     const [idle, draft, driven, shown] = ["a", "b", "c", "d"].map((name) => open(`https://${name}.test/`))
     yield* browser.pass()
     pageOf(draft).busy = true
-    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
     yield* browser.pass(2 * HOUR)
-    browser.manageTabs()
+    browser.tabs.manage()
     expect([idle, draft, driven, shown].map((tab) => tab?.view === null)).toEqual([true, false, false, false])
     expect(idle?.history?.entries).toHaveLength(1)
   }),
@@ -70,23 +70,23 @@ it(
   inBrowser(function* (browser) {
     const [old, draft] = [browser.add("Today", "https://old.test/"), browser.add("Today", "https://draft.test/")]
     const pin = browser.add("Pinned")
-    browser.select(draft.id)
-    browser.select(browser.add("Today").id)
+    browser.tabs.select(draft.id)
+    browser.tabs.select(browser.add("Today").id)
     yield* browser.pass()
     pageOf(draft).busy = true
     yield* browser.pass(12 * HOUR)
 
     let landed = false
     Object.assign(browser.archives, { add: () => Effect.sync(() => landed) })
-    browser.archiveIdleTabs()
+    browser.tabs.archiveIdle()
     yield* browser.pass()
     expect(browser.tabs.has(old.id)).toBe(true)
 
     landed = true
-    browser.archiveIdleTabs()
+    browser.tabs.archiveIdle()
     yield* browser.pass()
     expect([old, draft, pin].map(({ id }) => browser.tabs.has(id))).toEqual([false, true, true])
-    expect(browser.profile.closed).toEqual([])
+    expect(browser.profiles.shown.closed).toEqual([])
   }),
 )
 
@@ -98,8 +98,8 @@ it(
       browser.add("Today", "https://a.test/", secret),
       browser.add("Today", "https://b.test/", secret),
     ]
-    browser.select(shown.id)
-    browser.archive(secret, [shown.id, tab.id], "Cleared", true)
+    browser.tabs.select(shown.id)
+    browser.tabs.archive(secret, [shown.id, tab.id], "Cleared", true)
     yield* browser.pass()
     expect(browser.idsIn("Today", secret)).toEqual([shown.id])
     expect(browser.called("archived")).toEqual([])

@@ -1,8 +1,7 @@
 import type { Page } from "@ferrune/engine"
-import type { ArchiveReason, PlacedTab, TabId } from "@ferrune/protocol"
+import type { ArchiveAfter, ArchiveReason, PlacedTab, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { LifecycleOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
 import { keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
@@ -28,10 +27,11 @@ export const sharesOf = (
 
 const leavingOf = (tab: TabRecord): LeavingTab => ({ url: urlOf(tab), title: titleOf(tab), favicon: tab.favicon })
 
-export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
-  const inUse: LifecycleOperations["inUse"] = (tab, page) =>
-    browser.isDriven(tab.id) ||
-    browser.isUnloading(tab.id) ||
+export const makeLifecycle = (browser: Cores) => {
+  /** A page that would lose something if it went to sleep. */
+  const inUse = (tab: TabRecord, page: Page): boolean =>
+    browser.tabs.isDriven(tab.id) ||
+    browser.tabs.isUnloading(tab.id) ||
     tab.media?.playing === true ||
     page.isAudible() ||
     page.isDevToolsOpen() ||
@@ -42,11 +42,11 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
     if (!live(tab)) return
     keepPlaceOfPage(tab)
     browser.persistence.changed(tab.profile)
-    browser.closePage(tab)
+    browser.tabs.closePage(tab)
   }
 
   const candidateOf = (tab: TabRecord, page: Page, current: boolean): Omit<LifecycleCandidate, "memory"> => {
-    const active = current || browser.isDriven(tab.id)
+    const active = current || browser.tabs.isDriven(tab.id)
     return {
       id: tab.id,
       state: active ? "Active" : page.freezing?.isFrozen() ? "Frozen" : "Background",
@@ -56,10 +56,10 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
     }
   }
 
-  const manageTabs = () => {
-    if (browser.tearingDown()) return
+  const manage = () => {
+    if (browser.window.tearingDown()) return
     const current = currentIds(browser)
-    const awake = [...browser.tabs.values()].flatMap((tab) => {
+    const awake = [...browser.tabs.all.values()].flatMap((tab) => {
       const page = live(tab)
       return page ? [{ tab, page }] : []
     })
@@ -71,12 +71,17 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
       ...candidateOf(tab, page, current.has(tab.id)),
       memory: shares.get(page),
     }))
-    const plan = planTabLifecycle(candidates, browser.now(), browser.desktop.memory?.(), browser.prefs.memorySaver)
+    const plan = planTabLifecycle(
+      candidates,
+      browser.now(),
+      browser.desktop.memory?.(),
+      browser.window.prefs.memorySaver,
+    )
     const tabsIn = (ids: ReadonlyArray<TabId>) => ids.flatMap((id) => browser.tabs.get(id) ?? [])
     for (const tab of tabsIn(plan.resume)) live(tab)?.freezing?.resume()
     for (const tab of tabsIn(plan.freeze)) live(tab)?.freezing?.freeze()
     tabsIn(plan.sleep).forEach(sleep)
-    if (plan.sleep.length > 0) browser.publish()
+    if (plan.sleep.length > 0) browser.window.publish()
   }
 
   /** The tabs close once the archive is on the disk, and only those that may still leave by then. */
@@ -91,9 +96,9 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
     const kept = owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, leaving, reason)
     browser.runFork(
       Effect.map(kept, (safe) => {
-        if (!safe || browser.tearingDown()) return
-        browser.remove(ids.filter(mayLeave), reopenable)
-        browser.sendState()
+        if (!safe || browser.window.tearingDown()) return
+        browser.tabs.remove(ids.filter(mayLeave), reopenable)
+        browser.window.sendState()
       }),
     )
   }
@@ -119,22 +124,22 @@ export const makeLifecycle = (browser: BrowserContext): LifecycleOperations => {
   return {
     inUse,
     sleep,
-    manageTabs,
+    manage,
 
-    archiveIdleTabs: () => {
-      if (browser.tearingDown()) return
-      for (const owner of browser.profiles) {
+    archiveIdle: () => {
+      if (browser.window.tearingDown()) return
+      for (const owner of browser.profiles.all) {
         const ids = idleTabs(owner)
         if (ids.length === 0) continue
         moveToArchive(owner, ids, "Archived", false, (id) => idleTabs(owner).includes(id))
       }
     },
 
-    archive: (owner, ids, reason, reopenable) =>
+    archive: (owner: ProfileRecord, ids: ReadonlyArray<TabId>, reason: ArchiveReason, reopenable: boolean) =>
       moveToArchive(owner, ids, reason, reopenable, (id) => !currentIds(browser).has(id)),
 
-    setArchiveAfter: (after) => {
-      browser.runFork(Effect.map(browser.archives.setAfter(browser.profile.id, after), browser.sendState))
+    setArchiveAfter: (after: ArchiveAfter) => {
+      browser.runFork(Effect.map(browser.archives.setAfter(browser.profiles.shown.id, after), browser.window.sendState))
     },
   }
 }

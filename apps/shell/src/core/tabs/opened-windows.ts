@@ -1,36 +1,53 @@
-import { forEachEvent, type PageEvent } from "@ferrune/engine"
+import {
+  type Disposition,
+  forEachEvent,
+  type HostWindow,
+  type Page,
+  type PageEvent,
+  type Verdict,
+} from "@ferrune/engine"
+import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { TabOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
+import type { ProfileRecord } from "../state/records.ts"
 import { opensFromPage } from "./link-sites.ts"
 import { isShown } from "./shown-tabs.ts"
 
-type OpenedWindows = Pick<TabOperations, "openWindowFrom" | "followPopup">
-
-export const makeOpenedWindows = (browser: BrowserContext): OpenedWindows => {
-  const openWindowFrom: OpenedWindows["openWindowFrom"] = (owner, url, disposition, byAgent, opener) => {
+export const makeOpenedWindows = (browser: Cores) => {
+  /**
+   * Answers a page that wants another window: popups may open, anything else becomes a Today tab of the profile.
+   * `byAgent` is `drivenOrOpenedByDriven` of the asking page.
+   */
+  const openWindowFrom = (
+    owner: ProfileRecord,
+    url: string,
+    disposition: Disposition,
+    byAgent: boolean,
+    opener?: TabId,
+  ): Verdict => {
     if (!opensFromPage(url)) return "Deny"
     // Agents reach tabs alone, and have nothing to bring before the user.
     if (disposition === "NewWindow" && !byAgent) return "Allow"
     const isBehind = byAgent && opener !== undefined && !isShown(browser, opener)
-    browser.openTab(owner, url, disposition !== "BackgroundTab" && !isBehind, "Today", (tab) => {
+    browser.tabs.open(owner, url, disposition !== "BackgroundTab" && !isBehind, "Today", (tab) => {
       Object.assign(tab, { openedByAgent: byAgent, opener })
     })
     return "Deny"
   }
 
-  const followPopup: OpenedWindows["followPopup"] = (owner, popup, byAgent, window) => {
-    if (byAgent) browser.agentPopups.add(popup.id)
+  /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one given. */
+  const followPopup = (owner: ProfileRecord, popup: Page, byAgent: boolean, window?: HostWindow) => {
+    if (byAgent) browser.tabs.agentPopups.add(popup.id)
     browser.runFork(browser.features.followPage(popup, owner))
-    const isAgents = () => browser.drivenOrOpenedByDriven(popup)
+    const isAgents = () => browser.tabs.drivenOrOpenedByDriven(popup)
     popup.handle({
       openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),
-      beforeUnload: () => browser.askToLeave(popup, window),
+      beforeUnload: () => browser.tabs.askToLeave(popup, window),
     })
     const handle = (event: PageEvent) => {
       if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)
-      if (event._tag === "ContextMenu") browser.contextMenu(popup, event.request, owner)
-      if (event._tag === "Destroyed") browser.agentPopups.delete(popup.id)
+      if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
+      if (event._tag === "Destroyed") browser.tabs.agentPopups.delete(popup.id)
     }
     browser.runFork(forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"))
   }

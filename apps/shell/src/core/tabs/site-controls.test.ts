@@ -4,11 +4,9 @@ import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { captureName } from "../../features/pictures/capture.ts"
 import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
-import { makeSiteControls } from "./site-controls.ts"
 
 const open = (browser: TestBrowser) => {
-  Object.assign(browser, makeSiteControls(browser))
-  const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+  const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
   return Effect.as(browser.pass(), tab)
 }
 
@@ -65,7 +63,7 @@ it(
     const page = pageOf(yield* open(browser))
     const zoom = (from: number, direction: "In" | "Out" | "Reset") => {
       page.setZoom(from)
-      browser.zoomShown(direction)
+      browser.tabs.zoomShown(direction)
       return [page.zoom(), browser.overlays.toast?.zoom]
     }
     expect([zoom(1.25, "In"), zoom(3, "In"), zoom(0.3, "Out"), zoom(2, "Reset")]).toEqual([
@@ -84,12 +82,12 @@ it(
     const answers: Array<boolean> = []
     const request = { tab: tab.id, origin: "https://a.test", embedder: null, permissions: ["Camera"] as const }
     browser.permissions.prompts.add({ ...request, link: null }, (granted) => answers.push(granted))
-    browser.setSitePermission("Camera", "Ask")
+    browser.tabs.setSitePermission("Camera", "Ask")
     expect(answers).toEqual([])
-    browser.setSitePermission("Camera", "Block")
-    expect([answers, browser.profile.decisions.length]).toEqual([[false], 1])
-    browser.setSitePermission("Camera", "Ask")
-    expect(browser.profile.decisions).toEqual([])
+    browser.tabs.setSitePermission("Camera", "Block")
+    expect([answers, browser.profiles.shown.decisions.length]).toEqual([[false], 1])
+    browser.tabs.setSitePermission("Camera", "Ask")
+    expect(browser.profiles.shown.decisions).toEqual([])
   }),
 )
 
@@ -129,7 +127,7 @@ it(
     yield* open(browser)
     const asked: Array<string> = []
     const fail = Promise.withResolvers<never>()
-    Object.assign(browser.profile.session.extensions, {
+    Object.assign(browser.profiles.shown.session.extensions, {
       has: (id: string) => id === "there",
       install: (id: string) => {
         asked.push(id)
@@ -139,10 +137,10 @@ it(
         })
       },
     })
-    for (const id of ["there", "a", "b"]) browser.installExtensionFromSettings(id)
-    expect([asked, browser.profile.extensionInstall]).toEqual([["a"], { _tag: "Installing", id: "a" }])
+    for (const id of ["there", "a", "b"]) browser.profiles.installExtension(id)
+    expect([asked, browser.profiles.shown.extensionInstall]).toEqual([["a"], { _tag: "Installing", id: "a" }])
     fail.reject(new Error("The store is closed"))
     yield* browser.pass()
-    expect(browser.profile.extensionInstall).toEqual({ _tag: "Failed", id: "a", message: "The store is closed" })
+    expect(browser.profiles.shown.extensionInstall).toEqual({ _tag: "Failed", id: "a", message: "The store is closed" })
   }),
 )

@@ -1,37 +1,37 @@
 import type { Page } from "@ferrune/engine"
-import { type ZoomDirection, zoomed } from "@ferrune/protocol"
+import { type PermissionSetting, type SitePermission, type TabId, type ZoomDirection, zoomed } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { SiteOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
+import { makeExtensionButtons } from "../profiles/extension-buttons.ts"
 import { originOf, withSetting } from "../profiles/site-permissions.ts"
+import type { ProfileRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
-import { makeExtensionButtons } from "./extension-buttons.ts"
 
 /** What the user decides about the site of a page. */
-export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
-  const shownPage = () => {
-    const tab = browser.shownTab()
+export const makeSiteControls = (browser: Cores) => {
+  const shownPage = (): Page | undefined => {
+    const tab = browser.tabs.active()
     return tab && live(tab)
   }
 
-  const ownerOf = (page: Page) => {
-    const id = browser.tabIdOf(page)
-    return (id !== undefined && browser.tabs.get(id)?.profile) || browser.profile
+  const ownerOf = (page: Page): ProfileRecord => {
+    const id = browser.tabs.idOf(page)
+    return (id !== undefined && browser.tabs.get(id)?.profile) || browser.profiles.shown
   }
 
   const zoom = (page: Page, direction: ZoomDirection) => {
     const percent = zoomed(Math.round(page.zoom() * 100), direction)
     page.setZoom(percent / 100)
-    browser.publish()
+    browser.window.publish()
     return percent
   }
 
   const setSiteMuted = (page: Page, muted: boolean) => {
     page.setMuted(muted)
-    browser.publish()
+    browser.window.publish()
   }
 
-  const clearSiteData = Effect.fn("Browser.clearSiteData")(function* (page: Page) {
+  const clearSiteData = Effect.fn("Browser.clearSiteData")(function* (page: Page): Effect.fn.Return<void> {
     const origin = originOf(page.url())
     if (origin === null) return
     yield* ownerOf(page)
@@ -41,16 +41,20 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
   })
 
   return {
-    setSitePermission: (permission, setting, page = shownPage()) => {
+    setSitePermission: (
+      permission: SitePermission,
+      setting: PermissionSetting,
+      page: Page | undefined = shownPage(),
+    ) => {
       const origin = page && originOf(page.url())
       if (!page || !origin) return
       const owner = ownerOf(page)
       browser.permissions.save(withSetting(owner.decisions, origin, permission, setting), owner)
     },
-    zoomSite: (direction, page = shownPage()) => {
+    zoomSite: (direction: ZoomDirection, page: Page | undefined = shownPage()) => {
       if (page) zoom(page, direction)
     },
-    zoomShown: (direction) => {
+    zoomShown: (direction: ZoomDirection) => {
       const page = shownPage()
       if (page) browser.overlays.showZoom(zoom(page, direction))
     },
@@ -59,22 +63,22 @@ export const makeSiteControls = (browser: BrowserContext): SiteOperations => {
       const page = shownPage()
       if (page) setSiteMuted(page, !page.isMuted())
     },
-    toggleTabMuted: (id) => {
+    toggleMuted: (id: TabId) => {
       const tab = browser.tabs.get(id)
       const page = tab && live(tab)
       if (page) setSiteMuted(page, !page.isMuted())
     },
     clearSiteData,
-    shareSite: (x, y) => {
+    shareSite: (x: number, y: number) => {
       const page = shownPage()
       if (!page) return
       browser.overlays.close()
-      browser.desktop.share(browser.window, page.url(), x, y)
+      browser.desktop.share(browser.window.host, page.url(), x, y)
     },
-    contentsOf: (id) => {
+    contentsOf: (id: TabId): Page | undefined => {
       const tab = browser.tabs.get(id)
       if (!tab) return undefined
-      const page = live(tab) ?? browser.wake(tab).page
+      const page = live(tab) ?? browser.tabs.wake(tab).page
       if (page.freezing?.isFrozen()) page.freezing.resume()
       return page
     },

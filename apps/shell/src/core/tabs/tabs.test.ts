@@ -21,28 +21,28 @@ const historyAt = (index: number, ...urls: ReadonlyArray<string>) => ({
 it(
   "opens a tab at the top of Today; one in the background loads without being shown",
   inBrowser(function* (browser) {
-    const first = browser.openTab(browser.profile, A, false, "Today")
-    const second = browser.openTab(browser.profile, B, false, "Today")
+    const first = browser.tabs.open(browser.profiles.shown, A, false, "Today")
+    const second = browser.tabs.open(browser.profiles.shown, B, false, "Today")
     yield* browser.pass()
     expect(browser.idsIn("Today")).toEqual([second.id, first.id])
-    expect(browser.shownTab()).toBe(first)
+    expect(browser.tabs.active()).toBe(first)
     expect(pageOf(second)).toMatchObject({ loads: [B], focused: 0 })
     expect(second).toMatchObject({ url: B, title: `Title of ${B}`, waking: null })
     // At another size it would scroll to the wrong place for its anchor.
-    expect(second.view).toMatchObject({ bounds: browser.pageArea() })
+    expect(second.view).toMatchObject({ bounds: browser.window.pageArea() })
   }),
 )
 
 it(
   "gives a profile that is not shown its first active tab",
   inBrowser(function* (browser) {
-    const [shown, other] = [browser.profile, browser.addProfile("other")]
-    const tab = browser.openTab(other, A, false, "Today")
-    const asleep = browser.addSleepingTab(other, "Pinned", { url: B })
-    expect([browser.profile, other.activeTabId, pageOf(tab).loads]).toEqual([shown, tab.id, [A]])
+    const [shown, other] = [browser.profiles.shown, browser.addProfile("other")]
+    const tab = browser.tabs.open(other, A, false, "Today")
+    const asleep = browser.tabs.addAsleep(other, "Pinned", { url: B })
+    expect([browser.profiles.shown, other.activeTabId, pageOf(tab).loads]).toEqual([shown, tab.id, [A]])
     expect(browser.tabs.get(asleep)?.view).toBeNull()
-    browser.select(asleep)
-    expect([browser.profile, other.activeTabId]).toEqual([other, asleep])
+    browser.tabs.select(asleep)
+    expect([browser.profiles.shown, other.activeTabId]).toEqual([other, asleep])
   }),
 )
 
@@ -52,7 +52,7 @@ it(
     const tab = browser.add("Today", B)
     const history = historyAt(1, A, B, A)
     tab.history = history
-    browser.select(tab.id)
+    browser.tabs.select(tab.id)
     yield* browser.pass()
     expect(pageOf(tab).history()).toEqual(history)
     expect([pageOf(tab).canGoBack(), pageOf(tab).canGoForward()]).toEqual([true, true])
@@ -60,12 +60,12 @@ it(
     vi.spyOn(browser.engine, "createPageView").mockImplementation(slowView)
     const early = browser.add("Today", B)
     early.history = history
-    browser.select(early.id)
-    browser.sleep(early)
+    browser.tabs.select(early.id)
+    browser.tabs.sleep(early)
     expect(early).toMatchObject({ history, url: B, view: null, waking: null })
 
     Object.assign(early, { url: "https://elsewhere.test/", history: null })
-    browser.wake(early)
+    browser.tabs.wake(early)
     expect(historyOf(early)).toBeNull()
   }),
 )
@@ -80,7 +80,7 @@ it.each<[string, PageEvent, number]>([
 ])("shows the tab's picture until the page %s", (_, event, delay) =>
   inBrowser(function* (browser) {
     vi.spyOn(browser.engine, "createPageView").mockImplementation(slowView)
-    const tab = browser.openTab(browser.profile, A, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     pageOf(tab).emit(event)
     if (delay > 0) {
       yield* browser.pass(delay - 1)
@@ -96,40 +96,42 @@ it(
   "pictures a page when it is hidden or has long loaded, but no private, driven or local one",
   inBrowser(function* (browser) {
     const secret = browser.addProfile("secret", { private: true })
-    const [web, driven, local] = [A, B, "file:///x"].map((url) => browser.openTab(browser.profile, url, true, "Today"))
-    const hidden = browser.openTab(secret, A, true, "Today")
-    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    const [web, driven, local] = [A, B, "file:///x"].map((url) =>
+      browser.tabs.open(browser.profiles.shown, url, true, "Today"),
+    )
+    const hidden = browser.tabs.open(secret, A, true, "Today")
+    browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
     for (const tab of [web, driven, local, hidden, web]) {
-      browser.select(tab!.id)
+      browser.tabs.select(tab!.id)
       yield* browser.pass()
     }
     expect(browser.called("write")).toHaveLength(1)
-    expect(browser.pictures.snapshots.url(browser.profile.dir, A)).toMatch(/\/1$/)
+    expect(browser.pictures.snapshots.url(browser.profiles.shown.dir, A)).toMatch(/\/1$/)
     yield* browser.pass(1500)
-    expect(browser.pictures.snapshots.url(browser.profile.dir, A)).toMatch(/\/2$/)
-    expect(browser.pictures.snapshots.url(browser.profile.dir, B)).toBeNull()
+    expect(browser.pictures.snapshots.url(browser.profiles.shown.dir, A)).toMatch(/\/2$/)
+    expect(browser.pictures.snapshots.url(browser.profiles.shown.dir, B)).toBeNull()
   }),
 )
 
 it(
   "remembers of the addresses that a page runs through only the last, and what was there before",
   inBrowser(function* (browser) {
-    const page = pageOf(browser.openTab(browser.profile, A, true, "Today"))
+    const page = pageOf(browser.tabs.open(browser.profiles.shown, A, true, "Today"))
     yield* browser.pass()
     for (const step of [1, 2, 3]) page.pushState(`${A}#${step}`)
     yield* browser.pass(5000)
     page.pushState(`${A}#4`)
     page.pushState(A)
     yield* browser.pass()
-    expect(browser.profile.history.map(({ url }) => url)).toEqual([A, `${A}#3`])
+    expect(browser.profiles.shown.history.map(({ url }) => url)).toEqual([A, `${A}#3`])
   }),
 )
 
 it(
   "remembers visits; a page that rewrites its address replaces the last one",
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, A, true, "Today")
-    const visited = () => browser.profile.history.map(({ url, visits }) => [url, visits])
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    const visited = () => browser.profiles.shown.history.map(({ url, visits }) => [url, visits])
     const page = pageOf(tab)
     yield* browser.pass()
     page.pushState(`${A}#1`)
@@ -141,9 +143,9 @@ it(
       [`${A}#2`, 1],
       [A, 1],
     ])
-    expect(browser.profile.history[1]?.title).toBe(`Title of ${A}`)
+    expect(browser.profiles.shown.history[1]?.title).toBe(`Title of ${A}`)
 
-    const secret = browser.openTab(browser.addProfile("secret", { private: true }), B, true, "Today")
+    const secret = browser.tabs.open(browser.addProfile("secret", { private: true }), B, true, "Today")
     yield* browser.pass()
     expect([secret.url, secret.profile.history]).toEqual([B, []])
   }),
@@ -152,43 +154,43 @@ it(
 it(
   "reopens the last closed tab in its place, with its history",
   inBrowser(function* (browser) {
-    browser.reopenClosedTab()
-    expect(browser.tabs.size).toBe(0)
+    browser.tabs.reopenClosed()
+    expect(browser.tabs.all.size).toBe(0)
     const [, tab] = [browser.add("Today"), browser.add("Today", A), browser.add("Today")]
     tab!.history = historyAt(1, B, A)
-    browser.close(tab!.id, true)
-    browser.reopenClosedTab()
-    const reopened = browser.shownTab()
+    browser.tabs.close(tab!.id, true)
+    browser.tabs.reopenClosed()
+    const reopened = browser.tabs.active()
     expect(browser.idsIn("Today")[1]).toBe(reopened?.id)
     expect(pageOf(reopened).canGoBack()).toBe(true)
-    expect(browser.profile.closed).toEqual([])
+    expect(browser.profiles.shown.closed).toEqual([])
   }),
 )
 
 it(
   "fills the screen with a page until another tab is selected, even one beside it",
   inBrowser(function* (browser) {
-    const [tab, other] = [browser.openTab(browser.profile, A, true, "Today"), browser.add("Today")]
-    browser.splitWithTab(other.id, "Right")
+    const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
+    browser.tabs.splitWith(other.id, "Right")
     yield* browser.pass()
     // Such a script comes with a user's gesture, with which a page could open windows.
     expect([pageOf(tab).ran, pageOf(other).ran]).toEqual([[], []])
     pageOf(tab).emit({ _tag: "EnteredFullScreen" })
     yield* browser.pass()
-    expect([browser.fullScreenTab, browser.window.isFullScreen()]).toEqual([tab.id, true])
-    browser.select(other.id)
+    expect([browser.tabs.fullScreenTab, browser.window.host.isFullScreen()]).toEqual([tab.id, true])
+    browser.tabs.select(other.id)
     yield* browser.pass()
     expect(pageOf(tab).ran.length).toBeGreaterThan(0)
     pageOf(tab).emit({ _tag: "LeftFullScreen" })
     yield* browser.pass()
-    expect([browser.fullScreenTab, browser.window.isFullScreen()]).toEqual([null, false])
+    expect([browser.tabs.fullScreenTab, browser.window.host.isFullScreen()]).toEqual([null, false])
   }),
 )
 
 it(
   "takes on the colour of the page's top edge while the address bar lies there",
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, A, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     Object.assign(tab.view!, { top: Uint8Array.of(0x33, 0x22, 0x11, 0xff) })
     const colorAfterLoad = function* () {
       pageOf(tab).reload()
@@ -196,7 +198,7 @@ it(
       return tab.color
     }
     expect(yield* colorAfterLoad()).toBeNull()
-    browser.prefs = { ...browser.prefs, addressBar: "TopBar" }
+    browser.window.prefs = { ...browser.window.prefs, addressBar: "TopBar" }
     expect(yield* colorAfterLoad()).toBe("#112233")
   }),
 )
@@ -204,7 +206,7 @@ it(
 it(
   "floats a playing video while its tab or the whole browser is out of sight",
   inBrowser(function* (browser) {
-    const [tab, other] = [browser.openTab(browser.profile, A, true, "Today"), browser.add("Today")]
+    const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
     const page = pageOf(tab)
     Object.assign(page, { audible: true, reply: "Entered" })
     const floats = function* (move: () => void) {
@@ -212,15 +214,15 @@ it(
       yield* browser.pass()
       return browser.media.isFloating(tab.id)
     }
-    expect(yield* floats(() => browser.select(other.id))).toBe(true)
-    expect(yield* floats(() => browser.select(tab.id))).toBe(false)
+    expect(yield* floats(() => browser.tabs.select(other.id))).toBe(true)
+    expect(yield* floats(() => browser.tabs.select(tab.id))).toBe(false)
     expect(page.ran.at(-1)).toContain("exitPictureInPicture")
     expect(yield* floats(browser.media.floatShown)).toBe(true)
     expect(yield* floats(browser.media.landShown)).toBe(false)
 
     const back = () => {
-      browser.select(other.id)
-      browser.select(tab.id)
+      browser.tabs.select(other.id)
+      browser.tabs.select(tab.id)
     }
     expect(yield* floats(back)).toBe(false)
     expect(page.ran.at(-1)).toContain("exitPictureInPicture")
@@ -230,7 +232,7 @@ it(
 it(
   "shows a failed load or a crash until the page goes elsewhere",
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, A, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     const failure = { _tag: "LoadFailed", code: -3, description: "No", mainFrame: true, aborted: false } as const
     const problemAfter = function* (event: PageEvent) {
       pageOf(tab).emit(event)

@@ -1,18 +1,15 @@
 import type { PageHistory } from "@ferrune/engine"
 import { describeVisit, type History, keptAddress, recordVisit } from "@ferrune/protocol"
-import type { BrowserContext } from "../context.ts"
-import type { TabOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { historyOf } from "./browser-model.ts"
 
 const PASSED_BY_MS = 1000
 
-type Visits = Pick<TabOperations, "remember" | "changeHistory" | "describePage">
-
 const samePlace = (before: PageHistory | null, after: PageHistory | null) =>
   before !== null && after !== null && before.index === after.index && before.entries.length === after.entries.length
 
-export const makeVisits = (browser: BrowserContext): Visits => {
+export const makeVisits = (browser: Cores) => {
   const changeHistory = (owner: ProfileRecord, history: History, cosmetic = false) => {
     if (history === owner.history || owner.private) return
     owner.history = history
@@ -28,7 +25,7 @@ export const makeVisits = (browser: BrowserContext): Visits => {
     return last?.url === visited && browser.now() - last.at < PASSED_BY_MS ? last.url : undefined
   }
 
-  const remember: Visits["remember"] = (tab, address, title, inPage) => {
+  const remember = (tab: TabRecord, address: string, title: string, inPage: boolean) => {
     const url = keptAddress(address)
     const { visited, committed, profile } = tab
     tab.visited = url
@@ -45,7 +42,10 @@ export const makeVisits = (browser: BrowserContext): Visits => {
     else passing.delete(tab)
   }
 
-  const describePage: Visits["describePage"] = (owner, { url, title, favicon }) => {
+  const describePage = (
+    owner: ProfileRecord,
+    { url, title, favicon }: { url: string; title: string; favicon: string | null },
+  ) => {
     const kept = favicon?.startsWith("data:") ? null : favicon
     // A page with a clock in its title would have the whole history written every other second.
     changeHistory(owner, describeVisit(owner.history, { url: keptAddress(url), title, favicon: kept }), true)

@@ -1,8 +1,9 @@
+import type { View } from "@ferrune/engine"
+import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { exitPageFullScreen } from "../../features/media/frames.ts"
 import { wantsSnapshot } from "../../features/pictures/of-pages.ts"
-import type { BrowserContext } from "../context.ts"
-import type { TabOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
 
@@ -11,20 +12,19 @@ const PAGE_BACKGROUND = "#ffffff"
 /** Lets the tab's last picture show through while the page loads. */
 const CLEAR_BACKGROUND = "#00000000"
 
-type Waking = Pick<TabOperations, "wake" | "woke" | "showPictureUntilWoken" | "closePage" | "showHook" | "hide">
-
-export const makeWaking = (browser: BrowserContext): Waking => {
-  const showPictureUntilWoken: Waking["showPictureUntilWoken"] = (tab, view) => {
+export const makeWaking = (browser: Cores) => {
+  /** The picture that the tab's page left shows through the view meanwhile. */
+  const showPictureUntilWoken = (tab: TabRecord, view: View) => {
     view.setBackgroundColor(CLEAR_BACKGROUND)
     tab.waking = { snapshot: browser.pictures.snapshots.url(tab.profile.dir, tab.url) }
   }
 
-  const wake = (tab: TabRecord) => {
+  const wake = (tab: TabRecord): View => {
     const view = browser.pageEngines.createView(tab)
     browser.runFork(browser.features.followPage(view.page, tab.profile))
-    browser.attach(tab, view)
+    browser.tabs.attach(tab, view)
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
-    view.setBounds(browser.pageArea())
+    view.setBounds(browser.window.pageArea())
     showPictureUntilWoken(tab, view)
     const { history } = tab
     tab.history = null
@@ -36,11 +36,11 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     return view
   }
 
-  const woke: Waking["woke"] = (tab, view) => {
+  const woke = (tab: TabRecord, view: View) => {
     if (tab.view !== view || tab.waking === null || tab.waking.isElsewhere) return
     tab.waking = null
     view.setBackgroundColor(PAGE_BACKGROUND)
-    browser.publish()
+    browser.window.publish()
   }
 
   const closePage = (tab: TabRecord) => {
@@ -48,32 +48,32 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     if (view === null || contents === null) return
     Object.assign(tab, ASLEEP)
     watcher?.interruptUnsafe()
-    browser.tabOfContents.delete(contents.id)
-    browser.stopAskingAboutHang(tab.id)
+    browser.tabs.tabOfContents.delete(contents.id)
+    browser.tabs.stopAskingAboutHang(tab.id)
     browser.permissions.prompts.forget(tab.id)
     browser.permissions.signIns.forget(tab.id)
-    browser.leavePageFullScreen(tab.id)
+    browser.tabs.leavePageFullScreen(tab.id)
     browser.media.letGo(tab.id)
-    browser.detach(view)
+    browser.window.detach(view)
     if (contents.isDestroyed()) return
     tab.profile.session.extensions.tabRemoved(contents)
     contents.close()
   }
 
-  const showHook: Waking["showHook"] = (id) => {
+  const show = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
     const { page } = tab.view ?? wake(tab)
     if (page.freezing?.isFrozen()) page.freezing.resume()
     tab.lastShown = browser.now()
     browser.persistence.changed(tab.profile)
-    browser.showHangQuestion(id)
+    browser.tabs.showHangQuestion(id)
     browser.media.land(id, page)
   }
 
   const keepPicture = (tab: TabRecord) => {
     if (tab.view === null || !wantsSnapshot(tab)) return
-    const release = browser.capture(tab.view)
+    const release = browser.window.capture(tab.view)
     browser.runFork(
       browser.pictures
         .takeSnapshot(tab)
@@ -81,21 +81,21 @@ export const makeWaking = (browser: BrowserContext): Waking => {
     )
   }
 
-  const hide: Waking["hide"] = (id) => {
+  const hide = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
     tab.lastShown = browser.now()
     browser.persistence.changed(tab.profile)
-    browser.hideHangQuestion(id)
+    browser.tabs.hideHangQuestion(id)
     const page = live(tab)
     if (page === undefined) return
-    if (browser.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))
+    if (browser.tabs.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))
     browser.media.float(id, page)
     // An agent's page goes on rendering.
-    if (!browser.isDriven(id)) keepPicture(tab)
+    if (!browser.tabs.isDriven(id)) keepPicture(tab)
   }
 
-  return { wake, woke, showPictureUntilWoken, closePage, showHook, hide }
+  return { wake, woke, showPictureUntilWoken, closePage, show, hide }
 }
 
 const ASLEEP = {

@@ -1,9 +1,8 @@
 import { join } from "node:path"
-import type { BrowserContext } from "../context.ts"
-import type { ProfileOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import { DOCK_ICONS_DIR, dockIconFile } from "./app-icon.ts"
 
-export const makeAppIcon = (browser: BrowserContext): Pick<ProfileOperations, "showAppIcon"> => {
+export const makeAppIcon = (browser: Cores) => {
   const { desktop } = browser
   const folder = join(
     desktop.isPackaged ? desktop.resourcesPath : join(import.meta.dirname, "..", ".."),
@@ -15,7 +14,7 @@ export const makeAppIcon = (browser: BrowserContext): Pick<ProfileOperations, "s
     showAppIcon: () => {
       if (process.platform !== "darwin") return
       const file = dockIconFile({
-        icon: browser.prefs.appIcon,
+        icon: browser.window.prefs.appIcon,
         scheme: desktop.appearance(),
         changed,
         packaged: desktop.isPackaged,

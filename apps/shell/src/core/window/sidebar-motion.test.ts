@@ -4,29 +4,29 @@ import { inBrowser, type TestBrowser } from "../browser-fixture.ts"
 import type { FakeView } from "../tabs/fake-page.ts"
 
 const openPage = (browser: TestBrowser) => {
-  Object.assign(browser, {
+  Object.assign(browser.window, {
     changeLayout: (patch: Partial<LayoutPrefs>) => {
-      browser.prefs = { ...browser.prefs, ...patch }
+      browser.window.prefs = { ...browser.window.prefs, ...patch }
       return true
     },
   })
-  return browser.openTab(browser.profile, "https://a.test/", true, "Today").view as FakeView
+  return browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today").view as FakeView
 }
 
 it(
   "slides the page over the sidebar's place in 260 ms",
   inBrowser(function* (browser) {
     const view = openPage(browser)
-    browser.toggleSidebar()
+    browser.window.toggleSidebar()
     yield* browser.pass(65)
     expect(view.bounds.x).toBeLessThan(100)
     expect(view.bounds.x).toBeGreaterThan(8)
     yield* browser.pass(210)
     expect(view.bounds.x).toBe(8)
-    browser.resize(300)
-    expect([view.bounds.x, browser.prefs.sidebarWidth]).toEqual([8, 260])
+    browser.window.resize(300)
+    expect([view.bounds.x, browser.window.prefs.sidebarWidth]).toEqual([8, 260])
     Object.assign(browser.desktop, { prefersReducedMotion: () => true })
-    browser.toggleSidebar()
+    browser.window.toggleSidebar()
     expect(view.bounds.x).toBe(260)
   }),
 )
@@ -35,17 +35,17 @@ it(
   "lets the user take the sidebar's edge while it slides",
   inBrowser(function* (browser) {
     const view = openPage(browser)
-    browser.toggleSidebar()
+    browser.window.toggleSidebar()
     yield* browser.pass(300)
-    browser.toggleSidebar()
+    browser.window.toggleSidebar()
     yield* browser.pass(50)
-    browser.beginResize()
-    browser.endResize()
+    browser.window.beginResize()
+    browser.window.endResize()
     expect(view.bounds.x).toBe(260)
 
-    browser.toggleSidebar()
-    browser.toggleSidebar()
-    browser.resize(1000)
+    browser.window.toggleSidebar()
+    browser.window.toggleSidebar()
+    browser.window.resize(1000)
     yield* browser.pass(300)
     expect([view.bounds.x, browser.called("saveLayout")]).toEqual([440, [["saveLayout"]]])
   }),

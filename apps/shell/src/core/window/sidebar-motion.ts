@@ -1,4 +1,5 @@
 import {
+  type AddressBarPlace,
   CONTENT_INSET,
   clampSidebarWidth,
   type LayoutPrefs,
@@ -7,29 +8,16 @@ import {
   SIDEBAR_ANIMATION_MS,
 } from "@ferrune/protocol"
 import type { Fiber } from "effect"
-import type { BrowserContext } from "../context.ts"
-import type { LayoutOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import { shownTabs } from "../tabs/shown-tabs.ts"
 import { animate } from "./animation.ts"
 import { sidebarEasing } from "./easing.ts"
 import { hasRoomForSystemButtons } from "./window-buttons.ts"
 
-type SidebarMotion = Pick<
-  LayoutOperations,
-  | "toggleSidebar"
-  | "beginResize"
-  | "resize"
-  | "endResize"
-  | "setAddressBar"
-  | "switchAddressBar"
-  | "stopAnimation"
-  | "animateTabLeft"
->
-
 /** The left edge of the pages while nothing moves. */
 export const tabLeftOf = (prefs: LayoutPrefs): number => (prefs.sidebarVisible ? prefs.sidebarWidth : CONTENT_INSET)
 
-export const makeSidebarMotion = (browser: BrowserContext): SidebarMotion => {
+export const makeSidebarMotion = (browser: Cores) => {
   let animation: Fiber.Fiber<void> | undefined
 
   const stopAnimation = () => {
@@ -39,58 +27,57 @@ export const makeSidebarMotion = (browser: BrowserContext): SidebarMotion => {
 
   const moveTabLeft = (left: number) => {
     stopAnimation()
-    browser.tabLeft = left
-    browser.layout()
+    browser.window.tabLeft = left
+    browser.window.layout()
   }
 
   const animateTabLeft = (target: number) => {
     // The interface jumps as well then.
     if (browser.desktop.prefersReducedMotion()) return moveTabLeft(target)
     stopAnimation()
-    const start = browser.tabLeft
+    const start = browser.window.tabLeft
     const slide = (share: number) => {
-      if (browser.tearingDown()) return false
-      browser.tabLeft = start + (target - start) * sidebarEasing(share)
+      if (browser.window.tearingDown()) return false
+      browser.window.tabLeft = start + (target - start) * sidebarEasing(share)
       // The find bar and toasts follow at the end.
-      if (share < 1) browser.slide()
-      else browser.layout()
+      if (share < 1) browser.window.slide()
+      else browser.window.layout()
       return true
     }
     animation = browser.runFork(animate(SIDEBAR_ANIMATION_MS, slide))
   }
 
   const placeSystemButtons = () =>
-    browser.window.setButtonsVisible(hasRoomForSystemButtons(browser.prefs, browser.drawnButtons))
+    browser.window.host.setButtonsVisible(hasRoomForSystemButtons(browser.window.prefs, browser.window.drawnButtons))
 
-  const setAddressBar: SidebarMotion["setAddressBar"] = (place) => {
-    if (!browser.changeLayout({ addressBar: normalizeAddressBar(place, browser.drawnButtons) })) return
+  const setAddressBar = (place: AddressBarPlace) => {
+    if (!browser.window.changeLayout({ addressBar: normalizeAddressBar(place, browser.window.drawnButtons) })) return
     placeSystemButtons()
-    browser.layout()
-    if (browser.prefs.addressBar !== "TopBar") return
+    browser.window.layout()
+    if (browser.window.prefs.addressBar !== "TopBar") return
     for (const tab of shownTabs(browser)) browser.runFork(browser.pictures.sampleEdge(tab))
   }
 
   return {
     toggleSidebar: () => {
-      browser.changeLayout({ sidebarVisible: !browser.prefs.sidebarVisible })
+      browser.window.changeLayout({ sidebarVisible: !browser.window.prefs.sidebarVisible })
       placeSystemButtons()
-      animateTabLeft(tabLeftOf(browser.prefs))
+      animateTabLeft(tabLeftOf(browser.window.prefs))
     },
     beginResize: stopAnimation,
-    resize: (width) => {
-      if (!browser.prefs.sidebarVisible) return
-      browser.prefs = { ...browser.prefs, sidebarWidth: clampSidebarWidth(width) }
-      moveTabLeft(browser.prefs.sidebarWidth)
-      browser.publish()
+    resize: (width: number) => {
+      if (!browser.window.prefs.sidebarVisible) return
+      browser.window.prefs = { ...browser.window.prefs, sidebarWidth: clampSidebarWidth(width) }
+      moveTabLeft(browser.window.prefs.sidebarWidth)
+      browser.window.publish()
     },
     endResize: () => {
       // A press on the edge during the slide stops it halfway, and may end without a move.
-      if (browser.tabLeft !== tabLeftOf(browser.prefs)) moveTabLeft(tabLeftOf(browser.prefs))
-      browser.saveLayout()
+      if (browser.window.tabLeft !== tabLeftOf(browser.window.prefs)) moveTabLeft(tabLeftOf(browser.window.prefs))
+      browser.window.saveLayout()
     },
     setAddressBar,
-    switchAddressBar: () => setAddressBar(nextAddressBar(browser.prefs.addressBar, browser.drawnButtons)),
+    switchAddressBar: () => setAddressBar(nextAddressBar(browser.window.prefs.addressBar, browser.window.drawnButtons)),
     stopAnimation,
-    animateTabLeft,
   }
 }

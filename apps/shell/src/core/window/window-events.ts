@@ -2,8 +2,7 @@ import { forEachEvent, type WindowEvent } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
 import { exitPageFullScreen } from "../../features/media/frames.ts"
 import { noteRun } from "../../process/run-log.ts"
-import type { BrowserContext } from "../context.ts"
-import type { CommandOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import { live } from "../tabs/browser-model.ts"
 import { presentWindow } from "./present-window.ts"
 import { hasRoomForSystemButtons } from "./window-buttons.ts"
@@ -11,54 +10,54 @@ import { hasRoomForSystemButtons } from "./window-buttons.ts"
 const LOAD_DEADLINE = "10 seconds"
 const INTRO_START_DEADLINE_MS = 2000
 
-export const makeWindowShowing = (browser: BrowserContext): Pick<CommandOperations, "showWindow"> => {
-  const showWindow = () => {
-    if (browser.windowShown) return
-    browser.windowShown = true
-    presentWindow(browser.window, browser.windowMode)
+export const makeWindowShowing = (browser: Cores) => {
+  const show = () => {
+    if (browser.window.isShown) return
+    browser.window.isShown = true
+    presentWindow(browser.window.host, browser.window.mode)
   }
   return {
-    showWindow,
+    show,
   }
 }
 
 /** Shows the window once there is something to see in it, or when that takes too long. */
-export const showWhenLoaded = (browser: BrowserContext): Effect.Effect<void> =>
-  browser.ui.page.events.pipe(
+export const showWhenLoaded = (browser: Cores): Effect.Effect<void> =>
+  browser.window.ui.page.events.pipe(
     Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
     Stream.runHead,
     Effect.timeoutOption(LOAD_DEADLINE),
     Effect.andThen(
       Effect.suspend(() => Effect.sleep(browser.overlays.shown?._tag === "Intro" ? INTRO_START_DEADLINE_MS : 0)),
     ),
-    Effect.andThen(Effect.sync(browser.showWindow)),
+    Effect.andThen(Effect.sync(browser.window.show)),
   )
 
-const leaveFullScreen = (browser: BrowserContext) => {
-  browser.publish()
-  browser.fullScreenForPage = false
-  const id = browser.fullScreenTab
+const leaveFullScreen = (browser: Cores) => {
+  browser.window.publish()
+  browser.tabs.fullScreenForPage = false
+  const id = browser.tabs.fullScreenTab
   if (id === null) return
   const tab = browser.tabs.get(id)
   const page = tab && live(tab)
   if (page) browser.runFork(exitPageFullScreen(page))
-  browser.leavePageFullScreen(id)
+  browser.tabs.leavePageFullScreen(id)
 }
 
-const readDefaultBrowser = (browser: BrowserContext) =>
+const readDefaultBrowser = (browser: Cores) =>
   Effect.map(browser.desktop.isDefaultBrowser, (isDefault) => {
-    if (isDefault === browser.defaultBrowser) return
-    browser.defaultBrowser = isDefault
-    browser.publish()
+    if (isDefault === browser.window.isDefaultBrowser) return
+    browser.window.isDefaultBrowser = isDefault
+    browser.window.publish()
   })
 
-const checkDefaultBrowser = (browser: BrowserContext) => browser.runFork(readDefaultBrowser(browser))
+const checkDefaultBrowser = (browser: Cores) => browser.runFork(readDefaultBrowser(browser))
 
-export const becomeDefaultBrowser = (browser: BrowserContext) =>
+export const becomeDefaultBrowser = (browser: Cores) =>
   browser.runFork(Effect.andThen(browser.desktop.makeDefaultBrowser, readDefaultBrowser(browser)))
 
-const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], () => void>> => ({
-  EnteredFullScreen: browser.publish,
+const handlers = (browser: Cores): Partial<Record<WindowEvent["_tag"], () => void>> => ({
+  EnteredFullScreen: browser.window.publish,
   LeftFullScreen: () => leaveFullScreen(browser),
   Closed: () => {
     // Told to end by a signal, Chromium closes its windows just as the user does.
@@ -81,17 +80,18 @@ const handlers = (browser: BrowserContext): Partial<Record<WindowEvent["_tag"], 
 })
 
 /** Follows what the user and the system do with the main window. */
-export const followWindow = (browser: BrowserContext): void => {
-  const { window, desktop } = browser
+export const followWindow = (browser: Cores): void => {
+  const { desktop } = browser
+  const { host: window } = browser.window
   const handle = handlers(browser)
   checkDefaultBrowser(browser)
-  window.setButtonsVisible(hasRoomForSystemButtons(browser.prefs, browser.drawnButtons))
+  window.setButtonsVisible(hasRoomForSystemButtons(browser.window.prefs, browser.window.drawnButtons))
   window.beforeClose(() => {
-    browser.saveEverything()
-    browser.windowClosing = true
-    browser.stopAnimation()
+    browser.profiles.saveEverything()
+    browser.window.closing = true
+    browser.window.stopAnimation()
   })
-  window.onResize(browser.layout)
+  window.onResize(browser.window.layout)
   browser.runFork(forEachEvent(window.events, ({ _tag }) => Effect.sync(() => handle[_tag]?.()), "The window's event"))
   if (process.platform !== "darwin") return
   browser.runFork(
@@ -100,11 +100,11 @@ export const followWindow = (browser: BrowserContext): void => {
 }
 
 /** The interface and the default application icon follow the system's light and dark appearance. */
-export const followAppearance = (browser: BrowserContext): void => {
+export const followAppearance = (browser: Cores): void => {
   const change = Effect.sync(() => {
-    if (browser.prefs.appIcon === "Default") browser.showAppIcon()
-    browser.publish()
+    if (browser.window.prefs.appIcon === "Default") browser.window.showAppIcon()
+    browser.window.publish()
   })
-  browser.showAppIcon()
+  browser.window.showAppIcon()
   browser.runFork(forEachEvent(browser.desktop.appearanceChanges, () => change, "A change of appearance"))
 }

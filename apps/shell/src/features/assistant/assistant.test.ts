@@ -21,27 +21,27 @@ const assistantIn = (browser: TestBrowser) => {
     ...captureOperations(browser, onPage, undefined),
   } as Operations
   const { answer } = makeAssistant({
-    shownProfile: () => browser.profile,
+    shownProfile: () => browser.profiles.shown,
     workspace: () => around.workspace,
-    tearingDown: browser.tearingDown,
-    editingCapture: () => browser.editingCapture,
+    tearingDown: browser.window.tearingDown,
+    editingCapture: () => browser.tabs.editingCapture,
     stopEditing: () => {
-      browser.editingCapture = null
+      browser.tabs.editingCapture = null
     },
     operations,
     reply: (reply) => void replies.push(reply),
     runFork: browser.runFork,
   })
   const ask = (op: AgencyOp, request: Partial<AgencyRequest> = {}) => {
-    const tab = browser.profile.activeTabId ?? ""
-    answer({ id: op, profile: browser.profile.id, scope: "", tab, op, ...request })
+    const tab = browser.profiles.shown.activeTabId ?? ""
+    answer({ id: op, profile: browser.profiles.shown.id, scope: "", tab, op, ...request })
   }
   return { ask, answer, around, messages: () => replies.splice(0).map(({ message }) => message) }
 }
 
 /** An open tab whose scripts answer after a second. */
 const openPage = (browser: TestBrowser, url = HERE) => {
-  const tab = browser.openTab(browser.profile, url, true, "Today")
+  const tab = browser.tabs.open(browser.profiles.shown, url, true, "Today")
   const page = pageOf(tab)
   page.runIsolated = () => Effect.delay(Effect.succeed("Texte"), "1 second")
   return { tab, page }
@@ -53,7 +53,7 @@ it(
     const { ask, around, messages } = assistantIn(browser)
     const { tab, page } = openPage(browser)
     const whileReading = function* (change: () => void) {
-      browser.select(tab.id)
+      browser.tabs.select(tab.id)
       ask("Extract")
       yield* browser.pass(500)
       change()
@@ -70,11 +70,11 @@ it(
       around.workspace = "another"
     })
     around.workspace = ""
-    const { profile } = browser
+    const { shown: profile } = browser.profiles
     yield* whileReading(() => {
-      browser.profile = browser.addProfile("other")
+      browser.profiles.shown = browser.addProfile("other")
     })
-    browser.profile = profile
+    browser.profiles.shown = profile
     ask("Extract", { scope: "another" })
     ask("Extract", { profile: ProfileId.make("other") })
     yield* browser.pass(1000)

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { join } from "node:path"
 import type { AgencyRequest } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { Operations } from "./assistant.ts"
 import { done, type Operation, orElseTell, refused } from "./outcome.ts"
 import type { PageOperation, ShownPage } from "./shown-page.ts"
@@ -10,7 +10,7 @@ import type { PageOperation, ShownPage } from "./shown-page.ts"
 const START = "data:image/png;base64,"
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 
-type Around = Pick<BrowserContext, "editingCapture" | "layout" | "ui" | "storage" | "desktop" | "downloads">
+type Around = Pick<Cores, "tabs" | "window" | "storage" | "desktop" | "downloads">
 
 /** Publishes a picture, and gives its address or the empty text when the user declines. */
 export type Share = (png: Uint8Array) => Effect.Effect<string, unknown>
@@ -48,15 +48,15 @@ export const captureOperations = (
 ): Pick<Operations, "Edit" | "Save" | "Share"> => {
   const withPicture = (use: (png: Uint8Array, shown: ShownPage) => ReturnType<PageOperation>): Operation =>
     onPage(({ png, tab }: AgencyRequest, shown) => {
-      const picture = browser.editingCapture === tab ? pngOf(png) : undefined
+      const picture = browser.tabs.editingCapture === tab ? pngOf(png) : undefined
       return picture ? use(picture, shown) : Effect.succeed(refused("Image absente ou trop volumineuse."))
     })
   return {
     Edit: onPage((_, { tab }) =>
       Effect.sync(() => {
-        browser.editingCapture = tab.id
-        browser.layout()
-        browser.ui.page.focus()
+        browser.tabs.editingCapture = tab.id
+        browser.window.layout()
+        browser.window.ui.page.focus()
         return done()
       }),
     ),

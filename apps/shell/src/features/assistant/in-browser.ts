@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { type AgencyReply, Channel, makerAddresses, manageOrigin, supportUrl } from "@ferrune/protocol"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import type { TabRecord } from "../../core/state/records.ts"
@@ -16,7 +16,7 @@ import { settingsOperations } from "./settings-operations.ts"
 import { onShownPage } from "./shown-page.ts"
 import { tabOperations } from "./tab-operations.ts"
 
-const sharingOf = ({ desktop, window }: BrowserContext): Share | undefined => {
+const sharingOf = ({ desktop, window: { host: window } }: Cores): Share | undefined => {
   const host = URL.parse(makerAddresses.share)?.host
   if (host === undefined) return undefined
   const tool = join(desktop.path("home"), ".local", "bin", "ferrune-shot")
@@ -24,35 +24,35 @@ const sharingOf = ({ desktop, window }: BrowserContext): Share | undefined => {
 }
 
 /** Control+K in a page goes to the command field of the sidebar, where there is one. */
-const takesCommandKey =
-  (browser: BrowserContext, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
-    const isFree = browser.overlays.shown === null && browser.editingCapture === null && browser.fullScreenTab === null
-    if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
-    if (browser.profile.private || browser.shownTab() !== tab) return false
-    if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
-    browser.ui.page.focus()
-    // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
-    queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
-    return true
-  }
+const takesCommandKey = (browser: Cores, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
+  const isFree =
+    browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
+  if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
+  if (browser.profiles.shown.private || browser.tabs.active() !== tab) return false
+  if (!browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
+  browser.window.ui.page.focus()
+  // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
+  queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
+  return true
+}
 
 /** Answers the workspace tools of the interface. */
-export const assistantOf = (browser: BrowserContext, workspace: () => string, desk: Desk): Feature => {
-  const reply = (sent: AgencyReply) => browser.ui.page.send(Channel.agencyReply, sent)
+export const assistantOf = (browser: Cores, workspace: () => string, desk: Desk): Feature => {
+  const reply = (sent: AgencyReply) => browser.window.ui.page.send(Channel.agencyReply, sent)
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
   const [management, support] = [manageOrigin, supportUrl].map((address) => serviceFetchOf(browser, address))
   const assistant = makeAssistant({
-    shownProfile: () => browser.profile,
+    shownProfile: () => browser.profiles.shown,
     workspace,
-    tearingDown: browser.tearingDown,
-    editingCapture: () => browser.editingCapture,
+    tearingDown: browser.window.tearingDown,
+    editingCapture: () => browser.tabs.editingCapture,
     stopEditing: () => {
-      browser.editingCapture = null
-      browser.layout()
+      browser.tabs.editingCapture = null
+      browser.window.layout()
     },
     operations: {
-      ...serviceOperations({ management, support, shownProfile: () => browser.profile, onPage }),
+      ...serviceOperations({ management, support, shownProfile: () => browser.profiles.shown, onPage }),
       ...settingsOperations(browser),
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),

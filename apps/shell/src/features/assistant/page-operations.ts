@@ -1,6 +1,6 @@
 import type { AgencyRequest, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import type { Operations } from "./assistant.ts"
 import { type Inspection, inspect } from "./inspection/inspect.ts"
@@ -9,10 +9,14 @@ import { isWebAddress, type PageOperation, type ShownPage } from "./shown-page.t
 
 const LONGEST_COMPARED = 1350
 
-type Around = Pick<BrowserContext, "tabs" | "profile">
+type Around = Pick<Cores, "tabs" | "profiles">
 
 /** A page of the profile that is to be at that address, and whether it still is. */
-const pageAt = ({ tabs, profile }: Around, id: string | undefined, url: string | undefined) => {
+const pageAt = (
+  { tabs: { all: tabs }, profiles: { shown: profile } }: Around,
+  id: string | undefined,
+  url: string | undefined,
+) => {
   const tab = tabs.get(id as TabId)
   const page = tab?.profile === profile ? live(tab) : undefined
   if (tab === undefined || page === undefined || url === undefined || !isWebAddress(url)) return undefined

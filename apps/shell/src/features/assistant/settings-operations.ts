@@ -1,12 +1,12 @@
 import { join } from "node:path"
 import { type AgencyRequest, RadedPreferences, type ThemeMode } from "@ferrune/protocol"
 import { Effect, Option, Schema } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { savedRaded } from "../../core/storage/saved-settings.ts"
 import type { Operations } from "./assistant.ts"
 import { done, type Operation, refused } from "./outcome.ts"
 
-type Around = Pick<BrowserContext, "run" | "overlays" | "profile" | "radedPreferences" | "storage" | "userData">
+type Around = Pick<Cores, "commands" | "overlays" | "profiles" | "storage" | "userData">
 
 const MODES: Readonly<Partial<Record<string, ThemeMode>>> = { light: "Light", dark: "Dark", auto: "Auto" }
 
@@ -18,7 +18,7 @@ const opening =
     Effect.succeed({ ...done(), afterwards: open })
 
 const preferences = Effect.fnUntraced(function* (browser: Around, { text }: AgencyRequest) {
-  const { radedPreferences: all, profile } = browser
+  const { radedPreferences: all, shown: profile } = browser.profiles
   if (text === undefined || text === "") return done("", JSON.stringify(all.get(profile.id) ?? null))
   const chosen = Option.getOrUndefined(decode(text))
   if (chosen === undefined) return refused("Préférences invalides.")
@@ -38,11 +38,11 @@ export const settingsOperations = (
       const mode = MODES[request.text ?? ""]
       if (mode === undefined) return openSettings("Appearance")(request)
       return Effect.sync(() => {
-        browser.run({ _tag: "SetThemeMode", mode })
+        browser.commands.run({ _tag: "SetThemeMode", mode })
         return done()
       })
     },
-    Import: opening(() => browser.run({ _tag: "OpenChromiumImport" })),
+    Import: opening(() => browser.commands.run({ _tag: "OpenChromiumImport" })),
     Passwords: openSettings("Extensions"),
     Preferences: (request) => preferences(browser, request),
   }

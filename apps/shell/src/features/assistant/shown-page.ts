@@ -1,7 +1,7 @@
 import type { Page } from "@ferrune/engine"
 import type { AgencyRequest } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import { type Operation, type Outcome, refused } from "./outcome.ts"
@@ -18,18 +18,19 @@ export interface ShownPage {
 
 export type PageOperation = (request: AgencyRequest, shown: ShownPage) => Effect.Effect<Outcome>
 
-type Around = Pick<BrowserContext, "profile" | "shownTab" | "fullScreenTab" | "peek" | "tearingDown">
+type Around = Pick<Cores, "profiles" | "tabs" | "window">
 
 const shownPageOf = (browser: Around, workspace: () => string, request: AgencyRequest): ShownPage | undefined => {
-  const tab = browser.shownTab()
+  const tab = browser.tabs.active()
   const page = tab && live(tab)
-  if (tab?.id !== request.tab || !page || browser.fullScreenTab !== null || browser.peek !== null) return undefined
+  if (tab?.id !== request.tab || !page || browser.tabs.fullScreenTab !== null || browser.window.peek !== null)
+    return undefined
   const url = page.url()
-  const { profile } = browser
+  const { shown: profile } = browser.profiles
   const isCurrent = () =>
-    !browser.tearingDown() &&
-    browser.profile === profile &&
-    browser.shownTab() === tab &&
+    !browser.window.tearingDown() &&
+    browser.profiles.shown === profile &&
+    browser.tabs.active() === tab &&
     workspace() === request.scope &&
     live(tab) === page &&
     page.url() === url

@@ -1,7 +1,7 @@
 import type { AgencyRequest, TabId } from "@ferrune/protocol"
 import { splitOf } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live, titleOf } from "../../core/tabs/browser-model.ts"
 import { sharesOf } from "../../core/tabs/lifecycle.ts"
@@ -16,24 +16,7 @@ const LONGEST_TITLE = 100
 const MIB = 1024 ** 2
 const PREVIEW_WIDTHS: Readonly<Partial<Record<string, number>>> = { mobile: 390, tablet: 768 }
 
-type Around = Pick<
-  BrowserContext,
-  | "profile"
-  | "profiles"
-  | "tabs"
-  | "previewWidths"
-  | "prefs"
-  | "desktop"
-  | "groupOf"
-  | "createGroup"
-  | "openTab"
-  | "splitWithNewTab"
-  | "select"
-  | "sleep"
-  | "inUse"
-  | "layout"
-  | "publish"
->
+type Around = Pick<Cores, "profiles" | "tabs" | "window" | "desktop">
 
 const at =
   (run: (request: AgencyRequest) => Outcome): Operation =>
@@ -46,59 +29,59 @@ const openLayout = (browser: Around, { text = "", scope }: AgencyRequest): Outco
   return {
     ...done("Disposition ouverte."),
     afterwards: () => {
-      browser.openTab(browser.profile, first, true, "Today")
-      others.forEach(browser.splitWithNewTab)
+      browser.tabs.open(browser.profiles.shown, first, true, "Today")
+      others.forEach(browser.tabs.splitWithNew)
     },
   }
 }
 
 const groupClient = (browser: Around, { text = "", subject = "" }: AgencyRequest): Outcome => {
-  const { order, splits } = browser.profile
+  const { order, splits } = browser.profiles.shown
   const named = new Set(text.split("|"))
-  const isFree = (id: TabId) => browser.groupOf(id) === undefined && splitOf(splits, id) === undefined
+  const isFree = (id: TabId) => browser.tabs.groupOf(id) === undefined && splitOf(splits, id) === undefined
   const chosen = order.filter(({ id, zone }) => zone === "Today" && named.has(id) && isFree(id)).map(({ id }) => id)
   if (chosen.length === 0) return refused("Aucun onglet libre dans Aujourd’hui.")
-  browser.createGroup(subject.trim().slice(0, LONGEST_LABEL) || "Client", "Blue", chosen)
+  browser.tabs.createGroup(subject.trim().slice(0, LONGEST_LABEL) || "Client", "Blue", chosen)
   return done(`Groupe créé · ${chosen.length}`)
 }
 
 const focusTab = (browser: Around, { text }: AgencyRequest): Outcome => {
   const tab = browser.tabs.get(text as TabId)
-  if (tab?.profile !== browser.profile) return refused("Onglet fermé.")
-  return { ...done(), afterwards: () => browser.select(tab.id) }
+  if (tab?.profile !== browser.profiles.shown) return refused("Onglet fermé.")
+  return { ...done(), afterwards: () => browser.tabs.select(tab.id) }
 }
 
 /** What each tab of the profile holds in memory; `putsToSleep` first lets go of every page that nobody needs. */
 const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
   const shown = currentIds(browser)
-  const pages = [...browser.tabs.values()].flatMap((tab) => live(tab) ?? [])
+  const pages = [...browser.tabs.all.values()].flatMap((tab) => live(tab) ?? [])
   const shares = sharesOf(pages, browser.desktop.processMemory?.() ?? new Map())
   const maySleep = (tab: TabRecord) => {
     const page = live(tab)
-    return page && !shown.has(tab.id) && tab.waking === null && !page.isLoading() && !browser.inUse(tab, page)
+    return page && !shown.has(tab.id) && tab.waking === null && !page.isLoading() && !browser.tabs.inUse(tab, page)
   }
-  const tabs = browser.profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
+  const tabs = browser.profiles.shown.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
   const sleeping = putsToSleep ? tabs.filter(maySleep) : []
-  sleeping.forEach(browser.sleep)
-  if (sleeping.length > 0) browser.publish()
+  sleeping.forEach(browser.tabs.sleep)
+  if (sleeping.length > 0) browser.window.publish()
   const rows = tabs.map((tab) => {
     const page = live(tab)
     const mb = Math.round(((page && shares.get(page)) ?? 0) / MIB)
     return { id: tab.id, title: titleOf(tab).slice(0, LONGEST_TITLE), asleep: page === undefined, mb }
   })
   const slept = putsToSleep ? ` · ${sleeping.length} mis en veille` : ""
-  return done(`Économie · ${browser.prefs.memorySaver}${slept}`, JSON.stringify(rows))
+  return done(`Économie · ${browser.window.prefs.memorySaver}${slept}`, JSON.stringify(rows))
 }
 
 const resize =
   (browser: Around): PageOperation =>
   ({ text = "" }, { tab }) =>
     Effect.sync(() => {
-      if (splitOf(browser.profile.splits, tab.id)) return refused("Quittez la vue partagée pour redimensionner.")
+      if (splitOf(browser.profiles.shown.splits, tab.id)) return refused("Quittez la vue partagée pour redimensionner.")
       const width = PREVIEW_WIDTHS[text]
-      if (width === undefined) browser.previewWidths.delete(tab)
-      else browser.previewWidths.set(tab, width)
-      browser.layout()
+      if (width === undefined) browser.tabs.previewWidths.delete(tab)
+      else browser.tabs.previewWidths.set(tab, width)
+      browser.window.layout()
       return done(width === undefined ? "Pleine largeur" : `Largeur cible · ${width} px`)
     })
 

@@ -1,17 +1,18 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { type BoostsOptions, makeBoosts } from "./boosts.ts"
 
-export const boostsOf = (browser: BrowserContext, mods: BoostsOptions["mods"]) =>
+export const boostsOf = (browser: Cores, overlays: Overlays, mods: BoostsOptions["mods"]) =>
   makeBoosts({
     load: browser.storage.load,
     write: browser.write,
     runFork: browser.runFork,
-    publish: browser.publish,
-    closeOverlay: browser.overlays.close,
-    shownProfile: () => browser.profile,
+    publish: browser.window.publish,
+    closeOverlay: overlays.close,
+    shownProfile: () => browser.profiles.shown,
     shownPage: () => {
-      const tab = browser.shownTab()
+      const tab = browser.tabs.active()
       return tab && live(tab)
     },
     mods,

@@ -12,7 +12,7 @@ const told = async (isPackaged: boolean, platform: string): Promise<MessageBox |
   }
   const running: Array<Promise<unknown>> = []
   const runFork = (work: Effect.Effect<unknown>) => running.push(Effect.runPromise(work))
-  commandLineToolOf({ desktop, runFork } as never, platform).actions.InstallCommandLineTool()
+  commandLineToolOf({ desktop, runFork, window: {} } as never, platform).actions.InstallCommandLineTool()
   await Promise.all(running)
   return boxes[0]
 }

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import type { MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import { CLI_LINK, installTool } from "./install-tool.ts"
 
@@ -18,9 +18,12 @@ const NOT_PACKAGED: MessageBox = {
 const usedFrom = (place: string, first: string): string =>
   `It is at ${place}. ${first} lists what it does. To give Claude Code Ferrune's tools, run:\n\n${MCP_ADD_COMMAND}`
 
-type Means = Pick<BrowserContext, "desktop" | "window" | "runFork">
+type Means = Pick<Cores, "desktop" | "window" | "runFork">
 
-export const commandLineToolOf = ({ desktop, window, runFork }: Means, platform: string = process.platform) => {
+export const commandLineToolOf = (
+  { desktop, runFork, window: { host: window } }: Means,
+  platform: string = process.platform,
+) => {
   const tell = (box: MessageBox) => desktop.ask(window, box)
   const tool = join(desktop.resourcesPath, platform === "win32" ? "vesk.exe" : "vesk")
 

@@ -1,5 +1,5 @@
 import { Effect, Layer } from "effect"
-import { Browser, type BrowserInterface } from "../../core/browser-interface.ts"
+import { Browser, type BrowserInterface } from "./browser-interface.ts"
 
 const untilOn = ({ agentControlOn, onChange }: BrowserInterface) =>
   Effect.callback<void>((resume) => {

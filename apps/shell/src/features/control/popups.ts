@@ -2,7 +2,7 @@ import { type ControlError, type ExtensionPopup, fail } from "@ferrune/control"
 import { type ActionPopup, forEachEvent, type Page, type Session } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import { Cause, Effect, Exit } from "effect"
-import type { BrowserInterface } from "../../core/browser-interface.ts"
+import type { BrowserInterface } from "./browser-interface.ts"
 
 const OPEN_TIMEOUT_MS = 5_000
 const OPEN_CHECK_MS = 50

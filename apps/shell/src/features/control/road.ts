@@ -3,11 +3,11 @@ import { type ControlError, fail, hostOf, type PageStatus, type RequestName, sit
 import type { Page } from "@ferrune/engine"
 import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
-import type { BrowserInterface } from "../../core/browser-interface.ts"
 import type { Storage } from "../../core/storage/storage.ts"
 import { pictureGuard } from "../driving/guarded-picture.ts"
 import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
 import type { Approvals, PageQuestion } from "./approvals.ts"
+import type { BrowserInterface } from "./browser-interface.ts"
 import type { PopupDriver } from "./popups.ts"
 import { refuseWaiting } from "./waiting-pages.ts"
 

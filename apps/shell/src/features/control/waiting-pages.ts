@@ -1,7 +1,7 @@
 import { type ControlError, fail, hostOf } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserInterface } from "../../core/browser-interface.ts"
+import type { BrowserInterface } from "./browser-interface.ts"
 
 const CHECK_MS = 100
 

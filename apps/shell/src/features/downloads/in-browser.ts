@@ -1,13 +1,14 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { makeDownloads } from "./downloads.ts"
 
-export const downloadsOf = (browser: BrowserContext) =>
+export const downloadsOf = (browser: Cores, overlays: Overlays) =>
   makeDownloads({
-    window: browser.window,
-    onChange: browser.publish,
+    window: browser.window.host,
+    onChange: browser.window.publish,
     admission: (page, url) =>
-      page && browser.drivenOrOpenedByDriven(page) ? browser.admitDownload?.(page, url) : undefined,
-    closeOverlay: browser.overlays.close,
-    listPage: () => browser.overlayView.page,
-    sessionOf: (id) => (id === undefined ? browser.profile : browser.profileOf(id))?.session,
+      page && browser.tabs.drivenOrOpenedByDriven(page) ? browser.tabs.admitDownload?.(page, url) : undefined,
+    closeOverlay: overlays.close,
+    listPage: () => browser.window.overlayView.page,
+    sessionOf: (id) => (id === undefined ? browser.profiles.shown : browser.profiles.get(id))?.session,
   })

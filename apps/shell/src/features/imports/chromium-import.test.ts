@@ -47,10 +47,10 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
     openOverlay: browser.overlays.open,
     publish: () => {},
     runFork: browser.runFork,
-    shownProfile: () => browser.profile,
-    isOpen: (profile) => browser.profiles.includes(profile),
+    shownProfile: () => browser.profiles.shown,
+    isOpen: (profile) => browser.profiles.all.includes(profile),
     addressesIn: (profile) => knownAddresses(browser, profile),
-    addTabs: browser.addTabs,
+    addTabs: browser.tabs.addAll,
     changeHistory: (profile, history) => {
       profile.history = history
     },
@@ -64,11 +64,11 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
 }
 
 const outline = (browser: TestBrowser) => {
-  const draw = (nodes: TestBrowser["profile"]["pinnedTree"]): ReadonlyArray<unknown> =>
+  const draw = (nodes: TestBrowser["profiles"]["shown"]["pinnedTree"]): ReadonlyArray<unknown> =>
     nodes.map((node) =>
       node._tag === "Tab" ? browser.tabs.get(node.id)?.url : [node.name, node.collapsed, ...draw(node.children)],
     )
-  return draw(browser.profile.pinnedTree)
+  return draw(browser.profiles.shown.pinnedTree)
 }
 
 test(
@@ -96,7 +96,7 @@ test(
     expect(outline(browser)).toEqual(everything)
 
     const [, second] = browser.idsIn("Pinned")
-    if (second) browser.remove([second], false)
+    if (second) browser.tabs.remove([second], false)
     actions.ImportBookmarks()
     yield* browser.pass()
     start()
@@ -122,7 +122,7 @@ test(
     expect(progress()).toEqual({ _tag: "Importing", step: "Bookmarks" })
     yield* browser.pass(100)
     yield* browser.pass()
-    expect([progress(), browser.profile.history]).toEqual([null, [VISIT]])
+    expect([progress(), browser.profiles.shown.history]).toEqual([null, [VISIT]])
   }),
 )
 
@@ -158,7 +158,7 @@ test(
     browser.overlays.finishExit()
     overlayLeft()
     yield* browser.pass(100)
-    expect([progress(), browser.idsIn("Pinned").length, browser.profile.history]).toEqual([null, 3, []])
+    expect([progress(), browser.idsIn("Pinned").length, browser.profiles.shown.history]).toEqual([null, 3, []])
 
     actions.ImportBookmarks()
     yield* browser.pass()

@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto"
 import { type ChromiumImport, type ChromiumSelection, FolderId, type History, mergeHistory } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Feature } from "../../core/feature.ts"
-import type { TabOperations } from "../../core/operations.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
+import type { Tabs } from "../../core/tabs.ts"
 import { bookmarksPlan, placeBookmarks } from "./bookmark-placing.ts"
 import type { ChromiumImportProblem, ChromiumReader } from "./chromium-reader.ts"
 import { makeImportSheet, type SheetSurroundings } from "./import-sheet.ts"
@@ -14,7 +14,7 @@ export interface ChromiumImportOptions extends SheetSurroundings {
   /** Whether the profile is still there to receive something. */
   readonly isOpen: (profile: ProfileRecord) => boolean
   readonly addressesIn: (profile: ProfileRecord) => ReadonlySet<string>
-  readonly addTabs: TabOperations["addTabs"]
+  readonly addTabs: Tabs["addAll"]
   readonly changeHistory: (profile: ProfileRecord, history: History) => void
 }
 

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto"
 import { nextProfileIcon, nextProfileTheme, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { addThemes } from "../../core/profiles/themes.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { makeArcImport, type NewProfile } from "./arc/arc-import.ts"
 import { makeArcReader } from "./arc/arc-reader.ts"
 import { makeArcThemes } from "./arc/arc-themes.ts"
@@ -13,28 +14,29 @@ import { makeChromiumReader } from "./chromium-reader.ts"
 import { knownAddresses } from "./known-addresses.ts"
 import { placesFrom } from "./places.ts"
 
-const profileMaker = (browser: BrowserContext) =>
+const profileMaker = (browser: Cores) =>
   Effect.fnUntraced(function* ({ name, theme, icon }: NewProfile) {
-    if (browser.tearingDown()) return undefined
+    if (browser.window.tearingDown()) return undefined
     if (theme !== undefined) {
-      browser.themes = addThemes(browser.themes, [theme])
-      browser.saveThemes()
+      browser.profiles.themes = addThemes(browser.profiles.themes, [theme])
+      browser.profiles.saveThemes()
     }
-    const { owner, ready } = yield* browser.startProfile({
+    const { owner, ready } = yield* browser.profiles.start({
       id: ProfileId.make(randomUUID()),
       name,
-      themeId: theme?.id ?? nextProfileTheme(browser.profiles.map(({ themeId }) => themeId)),
-      icon: icon ?? nextProfileIcon(browser.profiles.map((profile) => profile.icon)),
+      themeId: theme?.id ?? nextProfileTheme(browser.profiles.all.map(({ themeId }) => themeId)),
+      icon: icon ?? nextProfileIcon(browser.profiles.all.map((profile) => profile.icon)),
     })
     yield* Effect.exit(ready)
-    browser.saveProfiles()
-    browser.publish()
+    browser.profiles.save()
+    browser.window.publish()
     return owner
-  }, browser.profileStarts.withPermit)
+  }, browser.profiles.starts.withPermit)
 
 /** Imports from other browsers, into the profiles of this one. */
-export const importsOf = (browser: BrowserContext) => {
-  const { desktop, window } = browser
+export const importsOf = (browser: Cores, overlays: Overlays) => {
+  const { desktop } = browser
+  const { host: window } = browser.window
   const places = placesFrom(process.platform, desktop.path("home"), process.env)
   const arc = makeArcReader(places)
   const arcHome = Effect.map(
@@ -43,27 +45,27 @@ export const importsOf = (browser: BrowserContext) => {
       folder === undefined ? [] : [{ browser: "Arc", folder: arc.userData(folder) }],
   )
   const around = {
-    overlay: () => browser.overlays.shown,
-    overlayExiting: () => browser.overlays.exiting,
-    openOverlay: browser.overlays.open,
-    publish: browser.publish,
+    overlay: () => overlays.shown,
+    overlayExiting: () => overlays.exiting,
+    openOverlay: overlays.open,
+    publish: browser.window.publish,
     runFork: browser.runFork,
-    shownProfile: () => browser.profile,
-    isOpen: (profile: ProfileRecord) => !browser.tearingDown() && browser.profiles.includes(profile),
+    shownProfile: () => browser.profiles.shown,
+    isOpen: (profile: ProfileRecord) => !browser.window.tearingDown() && browser.profiles.all.includes(profile),
     addressesIn: (profile: ProfileRecord) => knownAddresses(browser, profile),
-    addTabs: browser.addTabs,
+    addTabs: browser.tabs.addAll,
   }
   const chromiumImport = makeChromiumImport({
     ...around,
     reader: makeChromiumReader(Effect.map(arcHome, (home) => [...chromiumHomesOf(places), ...home])),
-    changeHistory: browser.changeHistory,
+    changeHistory: browser.tabs.changeHistory,
   })
   const arcImport = makeArcImport({
     ...around,
     reader: arc,
-    publicProfiles: () => browser.profiles.filter((profile) => !profile.private),
+    publicProfiles: () => browser.profiles.all.filter((profile) => !profile.private),
     makeProfile: profileMaker(browser),
-    iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profile),
+    iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profiles.shown),
   })
   return {
     chromium: chromiumImport,
@@ -85,7 +87,7 @@ export const importsOf = (browser: BrowserContext) => {
       reader: arc,
       pickFile: (picker) => desktop.pickFile(window, picker),
       tell: (box) => desktop.ask(window, box),
-      addThemes: (themes) => browser.changeThemes(addThemes(browser.themes, themes)),
+      addThemes: (themes) => browser.profiles.changeThemes(addThemes(browser.profiles.themes, themes)),
     }),
   }
 }

@@ -1,9 +1,12 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
 
 /** What needn't be imported: the tabs' addresses, and those that they were imported by, which may lead elsewhere. */
-export const knownAddresses = ({ tabs }: Pick<BrowserContext, "tabs">, owner: ProfileRecord): ReadonlySet<string> =>
+export const knownAddresses = (
+  { tabs: { all: tabs } }: Pick<Cores, "tabs">,
+  owner: ProfileRecord,
+): ReadonlySet<string> =>
   new Set(
     tabs
       .values()

@@ -1,13 +1,14 @@
 import { join } from "node:path"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { PROFILES_FILE } from "../../core/profiles/saved-profiles.ts"
 import { loadSaved } from "../../core/storage/saved-file.ts"
 import { savedIntro } from "../../core/storage/saved-settings.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { makeIntro } from "./intro.ts"
 
-export const introOf = (browser: BrowserContext, findImports: () => void) => {
-  const { storage, userData, overlays } = browser
+export const introOf = (browser: Cores, overlays: Overlays, findImports: () => void) => {
+  const { storage, userData } = browser
   return makeIntro({
     isKnown: Effect.gen(function* () {
       const { played } = yield* loadSaved(storage, userData, savedIntro)
@@ -17,8 +18,8 @@ export const introOf = (browser: BrowserContext, findImports: () => void) => {
     overlay: () => overlays.shown,
     openOverlay: overlays.open,
     startWith: overlays.replace,
-    showWindow: browser.showWindow,
-    focusOverlay: () => browser.overlayView.page.focus(),
+    showWindow: browser.window.show,
+    focusOverlay: () => browser.window.overlayView.page.focus(),
     findImports,
   })
 }

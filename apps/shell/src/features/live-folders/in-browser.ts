@@ -1,22 +1,24 @@
 import { forEachEvent } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { makeGitHub } from "./github.ts"
 import { makeLiveFolders } from "./live-folders.ts"
 
-export const liveFoldersOf = (browser: BrowserContext) => {
-  const { write, runFork, publish, window, desktop } = browser
+export const liveFoldersOf = (browser: Cores, overlays: Overlays) => {
+  const { write, runFork, desktop } = browser
+  const { publish, host: window } = browser.window
   const liveFolders = makeLiveFolders({
     github: makeGitHub({ api: process.env.GITHUB_API_URL || undefined }),
     write,
     runFork,
     publish,
-    select: browser.select,
-    showMenu: browser.overlays.showMenu,
-    shownProfile: () => browser.profile,
+    select: browser.tabs.select,
+    showMenu: overlays.showMenu,
+    shownProfile: () => browser.profiles.shown,
     openTab: (owner, url) => {
-      if (!browser.tearingDown()) browser.openTab(owner, url, true, "Today")
+      if (!browser.window.tearingDown()) browser.tabs.open(owner, url, true, "Today")
     },
     urlOf: (id) => {
       const tab = browser.tabs.get(id)

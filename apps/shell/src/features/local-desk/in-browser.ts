@@ -1,6 +1,6 @@
 import { dirname, join } from "node:path"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeBackups } from "./backups.ts"
 import { installApplication } from "./desktop-launcher.ts"
@@ -9,8 +9,9 @@ import { makeLocalUpdate } from "./local-update.ts"
 import { makePreviews } from "./preview-window.ts"
 
 /** What the assistant does on the user's own machine. */
-export const localDeskOf = (browser: BrowserContext, windows: TitledWindows) => {
-  const { desktop, window, engine } = browser
+export const localDeskOf = (browser: Cores, windows: TitledWindows) => {
+  const { desktop, engine } = browser
+  const { host: window } = browser.window
   const home = desktop.path("home")
   const downloads = desktop.path("downloads")
   const backups = makeBackups({

@@ -1,14 +1,14 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { shownTabs } from "../../core/tabs/shown-tabs.ts"
 import { makeMedia } from "./media.ts"
 
-export const mediaOf = (browser: BrowserContext) =>
+export const mediaOf = (browser: Cores) =>
   makeMedia({
     canFloat: browser.engine.capabilities.pictureInPicture,
-    tabs: browser.tabs,
+    tabs: browser.tabs.all,
     shownTabs: () => shownTabs(browser),
     iconOf: (tab) => browser.pictures.iconUrl(tab.favicon, tab.profile),
     runFork: browser.runFork,
-    tearingDown: browser.tearingDown,
-    publish: () => browser.publish(),
+    tearingDown: browser.window.tearingDown,
+    publish: () => browser.window.publish(),
   })

@@ -1,20 +1,23 @@
 import type { ExtensionProvider } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 import { live, urlOf } from "../../core/tabs/browser-model.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
+import type { Overlays } from "../overlays/overlays.ts"
 import { makeMods } from "./mods.ts"
 
 /** Opens an extension the way that its button does, unless the user is still setting it up. */
-const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: ExtensionProvider) => {
-  const { profile, desktop, window } = browser
+const openExtension = (browser: Cores, { id, setupPage, helpUrl }: ExtensionProvider) => {
+  const { desktop } = browser
+  const { shown: profile } = browser.profiles
+  const { host: window } = browser.window
   browser.overlays.close()
   const tabs = profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
   const settingUp = tabs.find((tab) => urlOf(tab).split("?", 1)[0] === setupPage)
-  if (settingUp) return browser.select(settingUp.id)
-  const shown = browser.shownTab()
-  if (!shown || !live(shown)) browser.openTab(profile, helpUrl, true, "Today")
+  if (settingUp) return browser.tabs.select(settingUp.id)
+  const shown = browser.tabs.active()
+  if (!shown || !live(shown)) browser.tabs.open(profile, helpUrl, true, "Today")
   const failed = desktop.ask(window, {
     kind: "Info",
     message: "Could not open the extension",
@@ -23,11 +26,12 @@ const openExtension = (browser: BrowserContext, { id, setupPage, helpUrl }: Exte
     defaultButton: 0,
     cancelButton: 0,
   })
-  browser.runFork(Effect.catch(browser.clickExtensionButton(id), () => failed))
+  browser.runFork(Effect.catch(browser.profiles.clickExtensionButton(id), () => failed))
 }
 
-export const modsOf = (browser: BrowserContext, changedPages: (profile: ProfileRecord) => void) => {
-  const { storage, windows, uiHost, runFork, publish, overlays } = browser
+export const modsOf = (browser: Cores, overlays: Overlays, changedPages: (profile: ProfileRecord) => void) => {
+  const { storage, windows, uiHost, runFork } = browser
+  const { publish } = browser.window
   return makeMods({
     storage,
     windows,
@@ -37,11 +41,11 @@ export const modsOf = (browser: BrowserContext, changedPages: (profile: ProfileR
     openOverlay: overlays.open,
     closeOverlay: overlays.close,
     changedPages,
-    shownProfile: () => browser.profile,
-    overlay: () => browser.overlays.shown,
-    present: (window) => presentWindow(window, browser.windowMode),
-    openTab: (url) => void browser.openTab(browser.profile, url, true, "Today"),
+    shownProfile: () => browser.profiles.shown,
+    overlay: () => overlays.shown,
+    present: (window) => presentWindow(window, browser.window.mode),
+    openTab: (url) => void browser.tabs.open(browser.profiles.shown, url, true, "Today"),
     useExtension: (extension, action) =>
-      action === "Open" ? openExtension(browser, extension) : browser.installExtensionFromSettings(extension.id),
+      action === "Open" ? openExtension(browser, extension) : browser.profiles.installExtension(extension.id),
   })
 }

@@ -1,17 +1,17 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeOfflinePages } from "./offline-pages.ts"
 import { PAGE_DIGESTS } from "./page-digests.ts"
 import { PAGES_FOLDER } from "./pages-folder.ts"
 
-export const offlinePagesOf = (browser: BrowserContext, windows: TitledWindows) =>
+export const offlinePagesOf = (browser: Cores, windows: TitledWindows) =>
   makeOfflinePages(
     {
       engine: browser.engine,
       windows,
       uiHost: browser.uiHost,
-      present: (window) => presentWindow(window, browser.windowMode),
+      present: (window) => presentWindow(window, browser.window.mode),
     },
     { folder: PAGES_FOLDER, digests: PAGE_DIGESTS },
   )

@@ -1,24 +1,24 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import { makeOverlays } from "./overlays.ts"
 
-export const overlaysOf = (browser: BrowserContext) => {
+export const overlaysOf = (browser: Cores) => {
   const shownPage = () => {
-    const tab = browser.shownTab()
+    const tab = browser.tabs.active()
     return tab && live(tab)
   }
 
   return makeOverlays({
-    windowSize: () => browser.window.contentSize(),
+    windowSize: () => browser.window.host.contentSize(),
     hasPage: () => shownPage() !== undefined,
-    focusOverlay: () => browser.overlayView.page.focus(),
-    focusPage: () => (shownPage() ?? browser.ui.page).focus(),
-    layout: () => browser.layout(),
-    publish: () => browser.publish(),
+    focusOverlay: () => browser.window.overlayView.page.focus(),
+    focusPage: () => (shownPage() ?? browser.window.ui.page).focus(),
+    layout: () => browser.window.layout(),
+    publish: () => browser.window.publish(),
     runFork: browser.runFork,
-    tearingDown: () => browser.tearingDown(),
-    stopFinding: () => browser.stopFinding(),
-    dropPeek: () => browser.dropPeek(),
+    tearingDown: () => browser.window.tearingDown(),
+    stopFinding: () => browser.tabs.stopFinding(),
+    dropPeek: () => browser.window.dropPeek(),
     closed: () => browser.permissions.showNext(),
     left: () => browser.features.overlayLeft(),
   })

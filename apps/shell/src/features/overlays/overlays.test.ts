@@ -7,18 +7,18 @@ import type { FakePage, FakeView } from "../../core/tabs/fake-page.ts"
 const ANCHOR = { x: 1, y: 2, width: 3, height: 4 }
 
 const openPage = (browser: TestBrowser) => {
-  const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
-  return { page: pageOf(tab), overlayPage: browser.overlayView.page as FakePage }
+  const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
+  return { page: pageOf(tab), overlayPage: browser.window.overlayView.page as FakePage }
 }
 
-const isRaised = (browser: TestBrowser) => browser.window.views().at(-1) === browser.overlayView
+const isRaised = (browser: TestBrowser) => browser.window.host.views().at(-1) === browser.window.overlayView
 
 it(
   "keeps a closed overlay on top until its exit has played, and gives the page the keyboard",
   inBrowser(function* (browser) {
     const { page, overlayPage } = openPage(browser)
     const left = vi.fn()
-    Object.assign(browser, { features: joinFeatures([{ overlayLeft: left }]) })
+    browser.asked.features = joinFeatures([{ overlayLeft: left }])
     browser.overlays.open({ _tag: "Shortcuts" })
     expect([isRaised(browser), overlayPage.focused]).toEqual([true, 1])
     const before = page.focused
@@ -87,10 +87,10 @@ it(
     const first = browser.overlays.toast
     browser.overlays.showZoom(120)
     expect(browser.overlays.toast).toEqual({ id: first?.id, kind: "Zoomed", zoom: 120 })
-    const corner = (browser.overlayView as FakeView).bounds
+    const corner = (browser.window.overlayView as FakeView).bounds
     browser.overlays.showToast("CopiedUrl")
     expect(browser.overlays.toast?.id).not.toBe(first?.id)
-    expect((browser.overlayView as FakeView).bounds).not.toEqual(corner)
+    expect((browser.window.overlayView as FakeView).bounds).not.toEqual(corner)
     yield* browser.pass(1999)
     expect(browser.overlays.toast?.kind).toBe("CopiedUrl")
     yield* browser.pass(1)

@@ -1,5 +1,5 @@
 import type { EngineTrialForm } from "@ferrune/engine"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { oneEngine, type PageEngines } from "./page-engines.ts"
 import { trialUrl } from "./site-engines.ts"
 import { trialPage, trialState } from "./trial-page.ts"
@@ -7,7 +7,7 @@ import { trialPage, trialState } from "./trial-page.ts"
 type Trial = Exclude<EngineTrialForm, { readonly current: "Hybrid" }>
 
 /** The other engine shows its pages in a browser of its own. */
-export const makeHandOff = (browser: BrowserContext, { current, open }: Trial): PageEngines => {
+export const makeHandOff = (browser: Cores, { current, open }: Trial): PageEngines => {
   /** The origins that the user sent there, for as long as this browser runs. */
   const chromiumSites = new Set<string>()
   const pageToOffer = () => trialPage(browser, false)
@@ -22,7 +22,7 @@ export const makeHandOff = (browser: BrowserContext, { current, open }: Trial): 
     ...oneEngine(() => browser.engine),
     openedOutside: (url) => {
       const origin = trialUrl(url)?.origin
-      const { profile } = browser
+      const { shown: profile } = browser.profiles
       if (current !== "WebKit" || profile.private || profile.id !== "default") return false
       if (origin === undefined || !chromiumSites.has(origin)) return false
       openThere(url)
@@ -39,7 +39,7 @@ export const makeHandOff = (browser: BrowserContext, { current, open }: Trial): 
         if (page === undefined || current === "Chromium") return
         const { origin } = new URL(page)
         if (!chromiumSites.delete(origin)) chromiumSites.add(origin)
-        browser.publish()
+        browser.window.publish()
       },
     },
   }

@@ -1,7 +1,7 @@
 import type { EngineTrialForm, Page, PageEngine, PageHistory, Session, SessionFailed } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { historyOf, live, urlOf } from "../../core/tabs/browser-model.ts"
 import { sameSite } from "../../core/tabs/link-sites.ts"
@@ -25,7 +25,7 @@ interface Switch {
 
 /** Both engines show their pages in this window, each site in its own. */
 export const makeHybridPages = (
-  browser: BrowserContext,
+  browser: Cores,
   trial: Trial,
   saved: SiteEngines,
   save: (text: string) => void,
@@ -62,20 +62,20 @@ export const makeHybridPages = (
     )
 
   const swap = (tab: TabRecord, { url, history, keepsSignIn }: Switch) => {
-    if (browser.finding?.tab === tab.id) browser.stopFinding()
+    if (browser.tabs.finding?.tab === tab.id) browser.tabs.stopFinding()
     const engine = otherEngine(engineOfTab(tab))
-    browser.closePage(tab)
+    browser.tabs.closePage(tab)
     engines.set(tab, engine)
     if (keepsSignIn) signedIn.add(tab)
     Object.assign(tab, { url, committed: null, history })
     browser.persistence.changed(tab.profile)
-    if (isShown(browser, tab.id)) browser.select(tab.id)
-    else browser.wake(tab)
-    browser.publish()
+    if (isShown(browser, tab.id)) browser.tabs.select(tab.id)
+    else browser.tabs.wake(tab)
+    browser.window.publish()
   }
 
   const switchPage = (tab: TabRecord, url: string) => {
-    if (browser.isUnloading(tab.id)) return
+    if (browser.tabs.isUnloading(tab.id)) return
     const next = {
       url,
       history: switchedHistory(historyOf(tab), url),
@@ -83,7 +83,7 @@ export const makeHybridPages = (
     }
     if (!live(tab) || engineOfTab(tab) === "WebKit") return swap(tab, next)
     pending.set(tab.id, next)
-    browser.closeAsking(tab.id, false)
+    browser.tabs.closeAsking(tab.id, false)
   }
 
   const takePending = (id: TabId) => {
@@ -95,9 +95,9 @@ export const makeHybridPages = (
   const toggleSite = (page: string) => {
     siteEngines = toggledEngine(siteEngines, new URL(page).origin)
     save(savedSiteEngines.write(siteEngines))
-    const tab = browser.shownTab()
+    const tab = browser.tabs.active()
     if (tab && engineOfTab(tab) !== engineForAddress(page)) switchPage(tab, page)
-    else browser.publish()
+    else browser.window.publish()
   }
 
   return {
@@ -134,12 +134,12 @@ export const makeHybridPages = (
     stayed: (id) => void takePending(id),
 
     state: () => {
-      const tab = browser.shownTab()
+      const tab = browser.tabs.active()
       return trialState(browser, true, tab ? engineOfTab(tab) : "Chromium", siteEngine)
     },
     actions: {
       OpenInOtherEngine: () => {
-        const [tab, page] = [browser.shownTab(), trialPage(browser, true)]
+        const [tab, page] = [browser.tabs.active(), trialPage(browser, true)]
         if (page === undefined) return
         browser.overlays.closeIfShowing("Settings")
         if (tab) switchPage(tab, page)

@@ -1,12 +1,12 @@
 import { join } from "node:path"
 import { EngineTrial } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { loadSaved } from "../../core/storage/saved-file.ts"
 import { oneEngine, type PageEngines } from "./page-engines.ts"
 
 /** Only where there is a second engine is anything of it loaded. */
-export const pageEnginesOf = Effect.fnUntraced(function* (browser: BrowserContext): Effect.fn.Return<PageEngines> {
+export const pageEnginesOf = Effect.fnUntraced(function* (browser: Cores): Effect.fn.Return<PageEngines> {
   const trial = yield* EngineTrial
   if (trial === undefined) return oneEngine(() => browser.engine)
   const { makeHybridPages, makeHandOff, savedSiteEngines } = yield* Effect.promise(() => import("./trial.ts"))

@@ -26,7 +26,7 @@ const addWebKit = (browser: TestBrowser, carry: () => Effect.Effect<void> = () =
   }
   const save = vi.fn()
   const pageEngines = makeHybridPages(browser, trial, new Map(), save)
-  Object.assign(browser, { pageEngines })
+  browser.asked.pageEngines = pageEngines
   const act = (action: "OpenInOtherEngine" | "ToggleSiteEngine") => pageEngines.actions?.[action]?.(undefined, true)
   const engine = () => pageEngines.state?.().engineTrial?.current
   return { act, engine, carryCookies, save }
@@ -36,7 +36,7 @@ test(
   "a page that objects to being left stays in its engine, and can go later",
   inBrowser(function* (browser) {
     const { act, engine, carryCookies } = addWebKit(browser)
-    const tab = browser.openTab(browser.profile, NEWS, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, NEWS, true, "Today")
     yield* browser.pass()
     const page = pageOf(tab)
     page.objects = true
@@ -60,7 +60,7 @@ test(
   "a page loads though its cookies never come, unless it went elsewhere",
   inBrowser(function* (browser) {
     addWebKit(browser, () => Effect.never)
-    const [late, gone] = [1, 2].map(() => browser.openTab(browser.profile, FILM, true, "Today"))
+    const [late, gone] = [1, 2].map(() => browser.tabs.open(browser.profiles.shown, FILM, true, "Today"))
     yield* browser.pass()
     expect(pageOf(late).loads).toEqual([])
     pageOf(gone).load(NEWS)
@@ -73,14 +73,14 @@ test(
   "an address takes the tab into its site's engine, but a tab of an extension opens in Chromium",
   inBrowser(function* (browser) {
     const { engine, act, save } = addWebKit(browser)
-    const tab = browser.openTab(browser.profile, NEWS, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, NEWS, true, "Today")
     yield* browser.pass()
     expect(browser.pageEngines.navigated(tab, "https://example.com/more")).toBe(false)
     expect(browser.pageEngines.navigated(tab, FILM)).toBe(true)
     yield* browser.pass()
     expect([engine(), pageOf(tab).url(), pageOf(tab).canGoBack()]).toEqual(["WebKit", FILM, true])
 
-    browser.openTab(browser.profile, FILM, true, "Today", browser.pageEngines.keepInChromium)
+    browser.tabs.open(browser.profiles.shown, FILM, true, "Today", browser.pageEngines.keepInChromium)
     yield* browser.pass()
     expect(engine()).toBe("Chromium")
     act("ToggleSiteEngine")
@@ -93,7 +93,7 @@ test(
   inBrowser(function* (browser) {
     const open = vi.fn()
     const { actions, openedOutside, state } = makeHandOff(browser, { current: "WebKit", open })
-    browser.openTab(browser.profile, NEWS, true, "Today")
+    browser.tabs.open(browser.profiles.shown, NEWS, true, "Today")
     yield* browser.pass()
     expect(openedOutside(NEWS)).toBe(false)
     actions?.ToggleSiteEngine?.(undefined, true)
@@ -105,7 +105,7 @@ test(
     })
     expect(openedOutside("https://example.com/more")).toBe(true)
     expect(open.mock.calls).toEqual([["https://example.com/more"]])
-    browser.profile = browser.addProfile(ProfileId.make("work"))
+    browser.profiles.shown = browser.addProfile(ProfileId.make("work"))
     expect([openedOutside(NEWS), state?.().engineTrial?.origin]).toEqual([false, null])
   }),
 )

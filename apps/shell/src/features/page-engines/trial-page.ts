@@ -1,13 +1,16 @@
 import type { PageEngine } from "@ferrune/engine"
 import { type BrowserState, DEFAULT_PROFILE_ID } from "@ferrune/protocol"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import { trialUrl } from "./site-engines.ts"
 
-type Shown = Pick<BrowserContext, "profile" | "shownTab">
+type Shown = Pick<Cores, "profiles" | "tabs">
 
 /** The address of the shown page, if the other engine may show it too. */
-export const trialPage = ({ profile, shownTab }: Shown, sameWindow: boolean): string | undefined => {
+export const trialPage = (
+  { profiles: { shown: profile }, tabs: { active: shownTab } }: Shown,
+  sameWindow: boolean,
+): string | undefined => {
   const tab = shownTab()
   const url = (tab && live(tab)?.url()) ?? ""
   const isOffered = !profile.private && (sameWindow || profile.id === DEFAULT_PROFILE_ID)

@@ -1,19 +1,19 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { makePermissions } from "./permissions.ts"
 
-export const permissionsOf = (browser: BrowserContext) =>
+export const permissionsOf = (browser: Cores) =>
   makePermissions({
-    ...{ tabs: browser.tabs, desktop: browser.desktop, window: browser.window },
+    ...{ tabs: browser.tabs.all, desktop: browser.desktop, window: browser.window.host },
     tabOf: (page) => {
-      const id = browser.tabIdOf(page)
+      const id = browser.tabs.idOf(page)
       return id === undefined ? undefined : browser.tabs.get(id)
     },
-    profile: () => browser.profile,
+    profile: () => browser.profiles.shown,
     overlay: () => browser.overlays.shown?._tag,
     openOverlay: (next, focus) => browser.overlays.open(next, focus),
     closeOverlay: () => browser.overlays.close(),
     write: (path, text) => browser.write(path, text),
-    publish: () => browser.publish(),
-    tearingDown: () => browser.tearingDown(),
+    publish: () => browser.window.publish(),
+    tearingDown: () => browser.window.tearingDown(),
     runFork: browser.runFork,
   })

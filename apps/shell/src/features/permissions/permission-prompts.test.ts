@@ -11,7 +11,7 @@ const MAIL = { scheme: "mailto", app: "Mail" }
 const PHONE = { scheme: "tel", app: "Phone" }
 
 const open = (browser: TestBrowser, owner?: ProfileRecord) => {
-  const tab = browser.openTab(owner ?? browser.profile, `${A}/`, true, "Today")
+  const tab = browser.tabs.open(owner ?? browser.profiles.shown, `${A}/`, true, "Today")
   embed(pageOf(tab))
   return Effect.as(browser.pass(), tab)
 }
@@ -23,7 +23,7 @@ const request = (page: FakePage, permissions: ReadonlyArray<SitePermission>, ove
   ({ page, permissions, requestingUrl: page.url(), mainFrame: true, link: null, ...over }) satisfies PermissionRequest
 
 /** What became of a request: granted, refused, or still waiting. */
-const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.profile) => {
+const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.profiles.shown) => {
   const answer: { granted?: boolean } = {}
   browser.runFork(
     browser.permissions.request(owner, asked).pipe(
@@ -48,15 +48,15 @@ it(
     browser.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
     expect([both.granted, again.granted, browser.overlays.shown]).toEqual([true, true, null])
-    expect(browser.called("write")).toHaveLength(1)
-    expect(browser.profile.decisions).toEqual([
+    expect(browser.called("saveText")).toHaveLength(1)
+    expect(browser.profiles.shown.decisions).toEqual([
       { origin: A, permission: "Camera", setting: "Allow" },
       { origin: A, permission: "Microphone", setting: "Allow" },
     ])
 
-    const other = browser.openTab(browser.profile, `${A}/other`, true, "Today")
+    const other = browser.tabs.open(browser.profiles.shown, `${A}/other`, true, "Today")
     const check = (permissions: ReadonlyArray<SitePermission>) =>
-      browser.permissions.check(browser.profile, { page: pageOf(other), requestingOrigin: A, permissions })
+      browser.permissions.check(browser.profiles.shown, { page: pageOf(other), requestingOrigin: A, permissions })
     expect([check(["Camera"]), check(["Camera", "Location"]), check([])]).toEqual([true, false, false])
 
     browser.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
@@ -78,7 +78,7 @@ it(
     embed(pageOf(other), frame.requestingUrl)
     const second = ask(browser, request(pageOf(other), ["Cookies"], frame))
     yield* browser.pass()
-    expect([first.granted, second.granted, browser.profile.decisions]).toEqual([true, undefined, []])
+    expect([first.granted, second.granted, browser.profiles.shown.decisions]).toEqual([true, undefined, []])
   }),
 )
 
@@ -90,7 +90,7 @@ it(
     browser.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
     const second = ask(browser, request(pageOf(tab), ["Location"]))
     yield* browser.pass()
-    expect([first.granted, second.granted, browser.profile.decisions]).toEqual([true, true, []])
+    expect([first.granted, second.granted, browser.profiles.shown.decisions]).toEqual([true, true, []])
 
     const other = yield* open(browser)
     const elsewhere = ask(browser, request(pageOf(other), ["Location"]))
@@ -123,8 +123,8 @@ it(
     const dismissed = ask(browser, request(pageOf(tab), ["Notifications"]))
     browser.permissions.answer(promptOf(browser, tab).id, "Dismiss")
     const again = ask(browser, request(pageOf(tab), ["Notifications"]))
-    browser.openPeek(browser.profile, `${A}/peek`, tab.id)
-    const peek = ask(browser, request(browser.peek!.view.page as FakePage, ["Location"]))
+    browser.window.openPeek(browser.profiles.shown, `${A}/peek`, tab.id)
+    const peek = ask(browser, request(browser.window.peek!.view.page as FakePage, ["Location"]))
     const nobody = ask(browser, request(pageOf(tab), ["Location"], { requestingUrl: "about:blank" }))
     yield* browser.pass()
     expect([dismissed, again, peek, nobody].map(({ granted }) => granted)).toEqual([false, false, false, false])
@@ -147,7 +147,7 @@ it(
     embed(pageOf(tab))
     browser.permissions.answer(id, "Allow")
     yield* browser.pass()
-    expect([framed.granted, own.granted, browser.profile.decisions]).toEqual([false, undefined, []])
+    expect([framed.granted, own.granted, browser.profiles.shown.decisions]).toEqual([false, undefined, []])
   }),
 )
 
@@ -169,7 +169,7 @@ it(
 
     yield* open(browser)
     expect(browser.overlays.shown).toBeNull()
-    browser.select(tab.id)
+    browser.tabs.select(tab.id)
     expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
   }),
 )
@@ -182,6 +182,7 @@ it(
     const asked = ask(browser, request(pageOf(tab), ["Camera"]), owner)
     browser.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
-    expect([asked.granted, owner.decisions.length, browser.called("write")]).toEqual([true, 1, []])
+    const saved = browser.called("saveText").map(([, file]) => file)
+    expect([asked.granted, owner.decisions.length, saved]).toEqual([true, 1, ["/user/profiles.json"]])
   }),
 )

@@ -1,15 +1,15 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { makePictures } from "./pictures.ts"
 
-export const picturesOf = (browser: BrowserContext) =>
+export const picturesOf = (browser: Cores) =>
   makePictures({
     storage: browser.storage,
     desktop: browser.desktop,
-    shownTab: () => browser.shownTab(),
-    shownProfile: () => browser.profile,
-    samplesEdges: () => browser.prefs.addressBar === "TopBar",
+    shownTab: () => browser.tabs.active(),
+    shownProfile: () => browser.profiles.shown,
+    samplesEdges: () => browser.window.prefs.addressBar === "TopBar",
     listFile: (path, owner) => browser.downloads.addFile(path, owner.private ? owner.id : null),
     now: browser.now,
     runFork: browser.runFork,
-    publish: () => browser.publish(),
+    publish: () => browser.window.publish(),
   })

@@ -1,8 +1,8 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { PAGE_RADIUS } from "../../core/tabs/page/page-full-screen.ts"
 import { makeSidePanels } from "./side-panels.ts"
 
-export const sidePanelsOf = (browser: BrowserContext) =>
+export const sidePanelsOf = (browser: Cores) =>
   makeSidePanels({
     createView: (owner) => {
       const view = browser.engine.createPageView(owner.session)
@@ -10,14 +10,14 @@ export const sidePanelsOf = (browser: BrowserContext) =>
       return view
     },
     runFork: browser.runFork,
-    shownProfile: () => browser.profile,
-    isOpen: (owner) => !browser.tearingDown() && browser.profiles.includes(owner),
-    hasRoom: () => browser.overlays.shown === null && browser.fullScreenTab === null,
-    openWindow: (owner, url, disposition) => browser.openWindowFrom(owner, url, disposition, false),
-    openTab: (owner, url, isActive) => void browser.openTab(owner, url, isActive, "Today"),
-    contextMenu: (page, request, owner) => browser.contextMenu(page, request, owner),
-    frame: () => browser.panelFrame(),
-    layout: () => browser.layout(),
-    detach: (view) => browser.detach(view),
-    publish: () => browser.publish(),
+    shownProfile: () => browser.profiles.shown,
+    isOpen: (owner) => !browser.window.tearingDown() && browser.profiles.all.includes(owner),
+    hasRoom: () => browser.overlays.shown === null && browser.tabs.fullScreenTab === null,
+    openWindow: (owner, url, disposition) => browser.tabs.openWindowFrom(owner, url, disposition, false),
+    openTab: (owner, url, isActive) => void browser.tabs.open(owner, url, isActive, "Today"),
+    contextMenu: (page, request, owner) => browser.commands.contextMenu(page, request, owner),
+    frame: () => browser.window.panelFrame(),
+    layout: () => browser.window.layout(),
+    detach: (view) => browser.window.detach(view),
+    publish: () => browser.window.publish(),
   })

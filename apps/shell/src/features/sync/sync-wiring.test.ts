@@ -20,7 +20,7 @@ const NOW: SyncRequest = { _tag: "Now" }
 /** This browser and a second device, with a folder between them. */
 const share = (browser: TestBrowser) => {
   const at = folders()
-  Object.assign(browser, { userData: at("here"), profileOf: (id: string) => browser.profiles.find((p) => p.id === id) })
+  Object.assign(browser, { userData: at("here") })
   Object.assign(browser.persistence, { checkpoint: Effect.succeed(true) })
   const host: SyncHost = { ...keeper, dropbox: () => undefined, openSettings: false, choose: async () => at("shared") }
 
@@ -71,8 +71,13 @@ it(
     expect([pins[0]?.view, pins[2] === renamed, renamed?.name]).toEqual([null, true, "Theirs"])
     expect(browser.idsIn("Today")).toContain(moved?.id)
     expect([moved?.lastShown, moved?.name, moved?.syncId]).toEqual([browser.now(), null, undefined])
-    expect(browser.profile.activeTabId).toBeNull()
-    expect(browser.syncStatus).toEqual({ connected: true, busy: false, lastSync: browser.now(), problem: null })
+    expect(browser.profiles.shown.activeTabId).toBeNull()
+    expect(browser.profiles.syncStatus).toEqual({
+      connected: true,
+      busy: false,
+      lastSync: browser.now(),
+      problem: null,
+    })
   }),
 )
 
@@ -81,14 +86,14 @@ it(
   inBrowser(function* (browser) {
     const { start, elsewhere } = share(browser)
     const themeId = ThemeId.make("custom-1")
-    browser.themes = { themeId, themes: [{ ...DEFAULT_THEME, id: themeId, origin: "Custom" }] }
-    browser.profile.themeId = themeId
+    browser.profiles.themes = { themeId, themes: [{ ...DEFAULT_THEME, id: themeId, origin: "Custom" }] }
+    browser.profiles.shown.themeId = themeId
     const sync = yield* start()
     yield* sync(CREATE)
-    expect(browser.themes.themeId).toBe(themeId)
+    expect(browser.profiles.themes.themeId).toBe(themeId)
     yield* elsewhere((item) => (itemKey(item) === "theme/custom-1" ? [] : item))
     yield* sync(NOW)
-    expect([browser.themes, browser.profile.themeId]).toEqual([
+    expect([browser.profiles.themes, browser.profiles.shown.themeId]).toEqual([
       { themeId: DEFAULT_THEME_ID, themes: [] },
       DEFAULT_THEME_ID,
     ])
@@ -101,12 +106,12 @@ it(
     const { start, elsewhere } = share(browser)
     const { id, url } = browser.add("Pinned")
     yield* (yield* start())(CREATE)
-    browser.profile.dispatch({ _tag: "Close", id, keep: false })
+    browser.profiles.shown.dispatch({ _tag: "Close", id, keep: false })
     const restarted = yield* start({ ...WHOLE, sidebarsMissing: new Set([DEFAULT_PROFILE_ID]) })
     yield* restarted(NOW)
     expect(urlsOf(yield* elsewhere())).toEqual([url])
     const [back] = browser.idsIn("Pinned")
-    browser.profile.dispatch({ _tag: "Close", id: back!, keep: false })
+    browser.profiles.shown.dispatch({ _tag: "Close", id: back!, keep: false })
     yield* restarted(NOW)
     expect(urlsOf(yield* elsewhere())).toEqual([])
   }),
@@ -117,21 +122,21 @@ it(
   inBrowser(function* (browser) {
     const { start, elsewhere } = share(browser)
     yield* (yield* start(WHOLE, { choose: async () => undefined }))(CREATE)
-    expect(browser.syncStatus).toEqual({ connected: false, busy: false, lastSync: null, problem: null })
+    expect(browser.profiles.syncStatus).toEqual({ connected: false, busy: false, lastSync: null, problem: null })
     const sync = yield* start()
     yield* sync({ ...CREATE, dropbox: true })
-    expect(browser.syncStatus?.problem).toMatch(/^Création impossible/)
+    expect(browser.profiles.syncStatus?.problem).toMatch(/^Création impossible/)
     yield* sync({ _tag: "Join", passphrase: PASSPHRASE })
-    expect(browser.syncStatus?.problem).toMatch(/^Connexion impossible/)
+    expect(browser.profiles.syncStatus?.problem).toMatch(/^Connexion impossible/)
     yield* sync(CREATE)
 
     const { url, profile } = browser.add("Pinned")
-    browser.profile = browser.addProfile("private-1", { private: true })
+    browser.profiles.shown = browser.addProfile("private-1", { private: true })
     yield* sync(NOW)
-    browser.profile = profile
+    browser.profiles.shown = profile
     Object.assign(browser.persistence, { checkpoint: Effect.succeed(false) })
     yield* sync(NOW)
-    expect(browser.syncStatus).toMatchObject({
+    expect(browser.profiles.syncStatus).toMatchObject({
       connected: true,
       problem: expect.stringMatching(/^Synchronisation imp/),
     })
@@ -142,6 +147,6 @@ it(
     yield* sync({ _tag: "Disconnect" })
     expect(urlsOf(yield* elsewhere())).toEqual([url])
     yield* start()
-    expect(browser.syncStatus?.connected).toBe(false)
+    expect(browser.profiles.syncStatus?.connected).toBe(false)
   }),
 )

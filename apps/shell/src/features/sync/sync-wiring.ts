@@ -1,10 +1,11 @@
 import { join } from "node:path"
-import { type AgencyReply, Channel, type SyncStatus } from "@ferrune/protocol"
-import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
-import { profilesText } from "../../core/profiles/profiles.ts"
+import { type AgencyReply, Channel, SyncRequest, type SyncStatus } from "@ferrune/protocol"
+import { Effect, Option, Schema } from "effect"
+import type { Cores } from "../../core/cores.ts"
+import { profilesText } from "../../core/profiles/managing.ts"
 import { PROFILES_FILE, type ProfileMeta } from "../../core/profiles/saved-profiles.ts"
 import { addThemes, normalize, savedThemes } from "../../core/profiles/themes.ts"
+import { listenerOf } from "../../core/state/channels.ts"
 import { savedLayout } from "../../core/storage/saved-layout.ts"
 import { savedRaded } from "../../core/storage/saved-settings.ts"
 import { makeSync, type Sync } from "./controller.ts"
@@ -12,86 +13,97 @@ import type { Restored } from "./exchange.ts"
 import type { Synced } from "./model.ts"
 import { applySidebar } from "./sidebar.ts"
 
-const applyRadedPreferences = (browser: BrowserContext, { radedPreferences }: Synced) => {
+const decodeSyncRequest = Schema.decodeUnknownOption(SyncRequest)
+
+const applyRadedPreferences = (browser: Cores, { radedPreferences }: Synced) => {
   for (const [id, preferences] of radedPreferences) {
     const value = JSON.stringify(preferences)
-    if (value === JSON.stringify(browser.radedPreferences.get(id))) continue
-    browser.radedPreferences.set(id, preferences)
+    if (value === JSON.stringify(browser.profiles.radedPreferences.get(id))) continue
+    browser.profiles.radedPreferences.set(id, preferences)
     const reply: AgencyReply = { id: "radedPreferences", ok: true, message: id, value }
-    if (id === browser.profile.id) browser.ui.page.send(Channel.agencyReply, reply)
+    if (id === browser.profiles.shown.id) browser.window.ui.page.send(Channel.agencyReply, reply)
   }
 }
 
-const applyProfiles = (browser: BrowserContext, { metas, sidebars }: Synced) => {
-  const wasHome = browser.profile.activeTabId === null
+const applyProfiles = (browser: Cores, { metas, sidebars }: Synced) => {
+  const wasHome = browser.profiles.shown.activeTabId === null
   for (const { id, name, icon, themeId } of metas) {
-    const owner = browser.profileOf(id)
+    const owner = browser.profiles.get(id)
     if (owner === undefined || owner.private) continue
     Object.assign(owner, { name, icon, themeId })
-    const add = (url: string) => browser.addTab(owner, "Pinned", { url })
-    browser.arrange(owner, applySidebar(owner, browser.tabs, sidebars.get(id), add))
+    const add = (url: string) => browser.tabs.add(owner, "Pinned", { url })
+    browser.tabs.arrange(owner, applySidebar(owner, browser.tabs.all, sidebars.get(id), add))
   }
   // The store has made a tab active, in the middle of whatever the user did there.
-  if (wasHome) browser.profile.dispatch({ _tag: "Home" })
-  browser.showTabs()
+  if (wasHome) browser.profiles.shown.dispatch({ _tag: "Home" })
+  browser.window.showTabs()
 }
 
-const applyThemes = (browser: BrowserContext, { themes }: Synced) => {
-  const kept = browser.themes.themes.filter((own) => themes.some(({ id }) => id === own.id))
-  browser.themes = normalize(addThemes({ themeId: browser.profile.themeId, themes: kept }, themes))
+const applyThemes = (browser: Cores, { themes }: Synced) => {
+  const kept = browser.profiles.themes.themes.filter((own) => themes.some(({ id }) => id === own.id))
+  browser.profiles.themes = normalize(addThemes({ themeId: browser.profiles.shown.themeId, themes: kept }, themes))
 }
 
-const apply = (browser: BrowserContext, synced: Synced) => {
+const apply = (browser: Cores, synced: Synced) => {
   const { addressBar, confirmQuit } = synced.prefs
   applyRadedPreferences(browser, synced)
   applyProfiles(browser, synced)
   applyThemes(browser, synced)
-  if (addressBar !== undefined) browser.setAddressBar(addressBar)
-  if (confirmQuit !== undefined) browser.changeLayout({ confirmQuit })
-  browser.publish()
+  if (addressBar !== undefined) browser.window.setAddressBar(addressBar)
+  if (confirmQuit !== undefined) browser.window.changeLayout({ confirmQuit })
+  browser.window.publish()
 }
 
-const persist = Effect.fnUntraced(function* (browser: BrowserContext) {
+const persist = Effect.fnUntraced(function* (browser: Cores) {
   const save = (name: string, text: string) => browser.storage.save(join(browser.userData, name), text)
   const written = yield* Effect.all([
-    save(savedRaded.name, savedRaded.write([...browser.radedPreferences])),
+    save(savedRaded.name, savedRaded.write([...browser.profiles.radedPreferences])),
     save(PROFILES_FILE, profilesText(browser)),
-    save(savedThemes.name, savedThemes.write(browser.themes)),
-    save(savedLayout.name, savedLayout.write(browser.prefs)),
+    save(savedThemes.name, savedThemes.write(browser.profiles.themes)),
+    save(savedLayout.name, savedLayout.write(browser.window.prefs)),
     browser.persistence.checkpoint,
   ])
   return written.every(Boolean)
 })
 
-const addProfile = Effect.fnUntraced(function* (browser: BrowserContext, meta: ProfileMeta) {
-  const { owner, ready } = yield* browser.startProfile(meta)
+const addProfile = Effect.fnUntraced(function* (browser: Cores, meta: ProfileMeta) {
+  const { owner, ready } = yield* browser.profiles.start(meta)
   // Should the exchange fail after this, the next start must know whose folder that is.
-  browser.saveProfiles()
+  browser.profiles.save()
   yield* Effect.forkIn(ready, owner.scope)
 })
 
-const tell = (browser: BrowserContext, status: SyncStatus) => {
-  const before = browser.syncStatus
-  browser.syncStatus = status
+const tell = (browser: Cores, status: SyncStatus) => {
+  const before = browser.profiles.syncStatus
+  browser.profiles.syncStatus = status
   const isNews = status.connected !== before?.connected || (status.problem === null) !== (before.problem === null)
-  if (isNews || browser.overlays.shown?._tag === "Settings") browser.publish()
+  if (isNews || browser.overlays.shown?._tag === "Settings") browser.window.publish()
 }
 
 /** Lets sync read and change the profiles, pins, themes and settings. */
-export const wireSync = (browser: BrowserContext, restored: Restored): Effect.Effect<Sync> =>
+export const wireSync = (browser: Cores, restored: Restored): Effect.Effect<Sync> =>
   makeSync({
     root: browser.userData,
     restored,
-    available: () => !browser.profile.private && !browser.tearingDown(),
+    available: () => !browser.profiles.shown.private && !browser.window.tearingDown(),
     model: () => ({
-      profiles: browser.profiles,
-      tabs: browser.tabs,
-      themes: browser.themes.themes,
-      prefs: browser.prefs,
-      orbit: browser.radedPreferences,
+      profiles: browser.profiles.all,
+      tabs: browser.tabs.all,
+      themes: browser.profiles.themes.themes,
+      prefs: browser.window.prefs,
+      orbit: browser.profiles.radedPreferences,
     }),
-    addProfile: (meta) => browser.profileStarts.withPermit(addProfile(browser, meta)),
+    addProfile: (meta) => browser.profiles.starts.withPermit(addProfile(browser, meta)),
     apply: (synced) => apply(browser, synced),
     persist: Effect.suspend(() => persist(browser)),
     publish: (status) => tell(browser, status),
+  })
+
+/** Only the open settings may ask: a request says where all pins go, and under which passphrase. */
+export const listenForSync = (browser: Cores, sync: Sync): void =>
+  void listenerOf(browser)(Channel.sync, ({ page, fromUiDocument, fromMainFrame, payload }) => {
+    const isFromOverlay = page === browser.window.overlayView.page && fromUiDocument && fromMainFrame
+    if (!isFromOverlay || browser.overlays.shown?._tag !== "Settings" || browser.profiles.shown.private) return
+    const request = Option.getOrUndefined(decodeSyncRequest(payload))
+    if (request !== undefined) browser.runFork(sync(request))
   })

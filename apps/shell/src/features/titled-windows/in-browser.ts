@@ -1,13 +1,13 @@
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
 import { makeTitledWindows } from "./titled-windows.ts"
 
-export const titledWindowsOf = (browser: BrowserContext) =>
+export const titledWindowsOf = (browser: Cores) =>
   makeTitledWindows({
     windows: browser.windows,
     uiHost: browser.uiHost,
     runFork: browser.runFork,
-    present: (window) => presentWindow(window, browser.windowMode),
-    owner: () => browser.publicProfile(),
+    present: (window) => presentWindow(window, browser.window.mode),
+    owner: () => browser.profiles.publicProfile(),
     scope: browser.scope,
   })

@@ -1,9 +1,9 @@
 import { Effect } from "effect"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { Telemetry } from "./telemetry-service.ts"
 import { makeUsage } from "./usage.ts"
 
-export const usageOf = (browser: BrowserContext) =>
+export const usageOf = (browser: Cores) =>
   Effect.map(Telemetry, (telemetry) =>
-    makeUsage({ telemetry, isPrivate: () => browser.profile.private, publish: browser.publish }),
+    makeUsage({ telemetry, isPrivate: () => browser.profiles.shown.private, publish: browser.window.publish }),
   )

@@ -1,5 +1,5 @@
 import type { ActionId, BrowserState, ShellCommand } from "@ferrune/protocol"
-import type { ActionSource } from "../../core/operations.ts"
+import type { ActionSource } from "../../core/commands/actions/handlers.ts"
 import { COUNTED } from "./counted-commands.ts"
 
 type Attribute = string | number | boolean

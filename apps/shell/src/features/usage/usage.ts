@@ -1,6 +1,6 @@
 import type { ActionId, BrowserState, ShellCommand } from "@ferrune/protocol"
+import type { ActionSource } from "../../core/commands/actions/handlers.ts"
 import type { Feature } from "../../core/feature.ts"
-import type { ActionSource } from "../../core/operations.ts"
 import type { Telemetry } from "./telemetry.ts"
 import { actionUsage, commandUsage, launchUsage, processGoneUsage, type UsageEvent } from "./usage-event.ts"
 

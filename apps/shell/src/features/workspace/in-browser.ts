@@ -1,5 +1,5 @@
 import { Channel, manageOrigin } from "@ferrune/protocol"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
 import { makeCurrentWorkspace } from "./current-workspace.ts"
@@ -7,34 +7,34 @@ import type { FetchForProfile } from "./service-call.ts"
 import { makeWorkspace } from "./workspace.ts"
 
 /** Requests with the profile's own cookies, or nothing while the service has no address. */
-export const serviceFetchOf = (browser: BrowserContext, address: string): FetchForProfile | undefined =>
+export const serviceFetchOf = (browser: Cores, address: string): FetchForProfile | undefined =>
   address === ""
     ? undefined
-    : (id, url, options) => (browser.profileOf(id) ?? browser.profile).session.fetch(url, options)
+    : (id, url, options) => (browser.profiles.get(id) ?? browser.profiles.shown).session.fetch(url, options)
 
-export const currentWorkspaceOf = (browser: BrowserContext): (() => string) => {
+export const currentWorkspaceOf = (browser: Cores): (() => string) => {
   const current = makeCurrentWorkspace()
   return () => {
-    const { profile } = browser
-    const shown = browser.shownTab()
+    const { shown: profile } = browser.profiles
+    const shown = browser.tabs.active()
     return current({
       id: profile.id,
       private: profile.private,
       shown: shown ? urlOf(shown) : "",
-      all: () => [...browser.tabs.values()].filter((tab) => tab.profile === profile).map(urlOf),
+      all: () => [...browser.tabs.all.values()].filter((tab) => tab.profile === profile).map(urlOf),
     })
   }
 }
 
-export const workspaceOf = (browser: BrowserContext, current: () => string) => {
+export const workspaceOf = (browser: Cores, current: () => string) => {
   const workspace = makeWorkspace({
     fetch: serviceFetchOf(browser, manageOrigin),
-    shownProfile: () => browser.profile,
+    shownProfile: () => browser.profiles.shown,
     current,
-    tearingDown: browser.tearingDown,
+    tearingDown: browser.window.tearingDown,
     openProfileSettings: () => browser.overlays.open({ _tag: "Settings", section: "Profiles" }),
-    newProfile: browser.newProfile,
-    reply: (reply) => browser.ui.page.send(Channel.workspaceReply, reply),
+    newProfile: browser.profiles.openNew,
+    reply: (reply) => browser.window.ui.page.send(Channel.workspaceReply, reply),
     runFork: browser.runFork,
   })
   hearMainDocument(browser, Channel.workspace, workspace.answer)

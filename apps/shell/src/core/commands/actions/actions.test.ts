@@ -8,7 +8,7 @@ import type { FakePage } from "../../tabs/fake-page.ts"
 const A = "https://a.test/"
 
 const run = (browser: TestBrowser, ...actions: ReadonlyArray<ActionId>) => {
-  for (const action of actions) browser.runUserAction(action, "Ui")
+  for (const action of actions) browser.commands.runUserAction(action, "Ui")
 }
 
 it(
@@ -16,11 +16,11 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     const [first, second, third] = [A, A, A].map((url) => browser.add("Today", url))
-    browser.select(first!.id)
+    browser.tabs.select(first!.id)
     run(browser, "PreviousTab")
-    expect(browser.profile.activeTabId).toBe(third!.id)
+    expect(browser.profiles.shown.activeTabId).toBe(third!.id)
     run(browser, "NextTab", "NextTab")
-    expect(browser.profile.activeTabId).toBe(second!.id)
+    expect(browser.profiles.shown.activeTabId).toBe(second!.id)
     run(browser, "ClearToday")
     yield* browser.pass()
     expect(browser.idsIn("Today")).toEqual([second!.id])
@@ -33,16 +33,18 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     const [top, one, two, three] = ["top", "one", "two", "three"].map(() => browser.add("Pinned").id)
-    const folder = browser.createFolder(browser.profile, null, 0, [one!, two!, three!])
-    browser.select(two!)
+    const folder = browser.tabs.createFolder(browser.profiles.shown, null, 0, [one!, two!, three!])
+    browser.tabs.select(two!)
     const tree = () =>
-      browser.profile.pinnedTree.map((node) => (node._tag === "Tab" ? node.id : node.children.map(({ id }) => id)))
+      browser.profiles.shown.pinnedTree.map((node) =>
+        node._tag === "Tab" ? node.id : node.children.map(({ id }) => id),
+      )
     run(browser, "TogglePin")
     expect([tree(), browser.idsIn("Today")]).toEqual([[[one, three], top], [two]])
     run(browser, "TogglePin")
     expect(tree()).toEqual([[one, two, three], top])
     run(browser, "TogglePin")
-    browser.removeFolder(folder, false)
+    browser.tabs.removeFolder(folder, false)
     run(browser, "TogglePin")
     expect(tree()).toEqual([one, two, three, top])
   }),
@@ -52,23 +54,25 @@ it(
   "acts on the window that has the keyboard, and on the preview before the tab below it",
   inBrowser(function* (browser) {
     commanding(browser)
-    const tab = browser.openTab(browser.profile, A, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     yield* browser.pass()
-    browser.openPeek(browser.profile, "https://b.test/", tab.id)
-    const peek = browser.peek!.view.page
+    browser.window.openPeek(browser.profiles.shown, "https://b.test/", tab.id)
+    const peek = browser.window.peek!.view.page
     run(browser, "CopyUrl", "Reload")
     expect(browser.called("writeText")).toEqual([["writeText", peek.url()]])
     expect([pageOf(tab).loads, (peek as FakePage).loads]).toEqual([[A], ["https://b.test/", "reload"]])
     run(browser, "CloseTab")
-    expect([browser.peek, browser.tabs.has(tab.id)]).toEqual([null, true])
+    expect([browser.window.peek, browser.tabs.has(tab.id)]).toEqual([null, true])
 
     const little = { id: "1", window: { close: () => calls.push("closed") } } as unknown as RazaziVavRecord
     const calls: Array<string> = []
-    Object.assign(browser, {
-      focusedRazaziVav: () => little,
+    Object.assign(browser.window, {
+      focusedLittleWindow: () => little,
+      openLittleWindowAsTab: (id: string) => calls.push(`opened ${id}`),
+    })
+    Object.assign(browser.tabs, {
       runPageAction: (_: unknown, action: string, close: () => void) =>
         action === "CloseTab" ? close() : calls.push(action),
-      openRazaziVavInWindow: (id: string) => calls.push(`opened ${id}`),
     })
     Object.assign(little, { view: { page: {} } })
     run(browser, "Reload", "CloseTab", "OpenInTab", "NewTab")
@@ -86,7 +90,7 @@ it(
     run(browser, "OpenLocation")
     expect(browser.overlays.shown).toEqual({ _tag: "Palette", mode: "CurrentTab" })
     run(browser, "ToggleSidebar")
-    expect([browser.overlays.shown, browser.prefs.sidebarVisible]).toEqual([null, false])
+    expect([browser.overlays.shown, browser.window.prefs.sidebarVisible]).toEqual([null, false])
     yield* browser.pass()
   }),
 )
@@ -95,7 +99,7 @@ it(
   "says that an address is copied only when it is",
   inBrowser(function* (browser) {
     commanding(browser)
-    browser.openTab(browser.profile, A, true, "Today")
+    browser.tabs.open(browser.profiles.shown, A, true, "Today")
     yield* browser.pass()
     const clipboard: Array<string> = []
     let works = false

@@ -1,11 +1,10 @@
 import { type ActionId, actionAvailable } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
-import type { CommandOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { RazaziVavRecord } from "../../state/records.ts"
 import { live } from "../../tabs/browser-model.ts"
 import { isPageAction } from "../../tabs/page/page-actions.ts"
 import { presentWindow } from "../../window/present-window.ts"
-import type { Handlers } from "./handlers.ts"
+import type { ActionSource, Handlers } from "./handlers.ts"
 import { overlayActions } from "./overlay-actions.ts"
 import { shownPageActions } from "./shown-page-actions.ts"
 import { tabActions } from "./tab-actions.ts"
@@ -15,7 +14,7 @@ import { windowActions } from "./window-actions.ts"
 const KEEPS_PALETTE: ReadonlySet<ActionId> = new Set(["NewTab", "OpenLocation", "SplitView"])
 
 /** Runs the named actions of the user, wherever they come from, in the window that has the keyboard. */
-export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "runUserAction" | "runAction"> => {
+export const makeActions = (browser: Cores) => {
   const core: Partial<Handlers> = {
     ...tabActions(browser),
     ...shownPageActions(browser),
@@ -24,27 +23,27 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
   }
 
   const runAction = (id: ActionId, reopenable: boolean) => {
-    if (!actionAvailable(id, browser.state())) return
+    if (!actionAvailable(id, browser.window.state())) return
     if (!KEEPS_PALETTE.has(id)) browser.overlays.closeIfShowing("Palette")
-    const tab = browser.shownTab()
+    const tab = browser.tabs.active()
     const handler = browser.features.actions[id] ?? core[id]
     handler?.(tab && live(tab), reopenable)
   }
 
   /** False for what concerns the main window after all. */
   const runInLittleWindow = (little: RazaziVavRecord, id: ActionId): boolean => {
-    if (id === "OpenInTab") browser.openRazaziVavInWindow(little.id)
-    else if (id === "CopyUrl") browser.copyRazaziVavUrl(little, "CopiedUrl")
-    else if (id === "CopyMarkdownUrl") browser.copyRazaziVavUrl(little, "CopiedMarkdownUrl")
-    else if (isPageAction(id)) browser.runPageAction(little.view.page, id, little.window.close, little.owner)
+    if (id === "OpenInTab") browser.window.openLittleWindowAsTab(little.id)
+    else if (id === "CopyUrl") browser.window.copyLittleWindowUrl(little, "CopiedUrl")
+    else if (id === "CopyMarkdownUrl") browser.window.copyLittleWindowUrl(little, "CopiedMarkdownUrl")
+    else if (isPageAction(id)) browser.tabs.runPageAction(little.view.page, id, little.window.close, little.owner)
     else return false
     return true
   }
 
   const runInPeek = (id: ActionId): boolean => {
-    const peek = browser.overlays.shown?._tag === "Peek" ? browser.peek : null
+    const peek = browser.overlays.shown?._tag === "Peek" ? browser.window.peek : null
     if (peek === null || !isPageAction(id)) return false
-    browser.runPageAction(peek.view.page, id, browser.overlays.close, peek.owner)
+    browser.tabs.runPageAction(peek.view.page, id, browser.overlays.close, peek.owner)
     return true
   }
 
@@ -55,7 +54,7 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
     if (own === undefined) return false
     if (id === "CloseTab") own.window.close()
     else if (!isPageAction(id)) {
-      presentWindow(browser.window, browser.windowMode)
+      presentWindow(browser.window.host, browser.window.mode)
       return false
     }
     return true
@@ -63,13 +62,13 @@ export const makeActions = (browser: BrowserContext): Pick<CommandOperations, "r
 
   return {
     runAction,
-    runUserAction: (id, from, reopenable = true) => {
+    runUserAction: (id: ActionId, from: ActionSource, reopenable: boolean = true) => {
       browser.usage.ranAction(id, from)
       if (runInOwnWindow(id)) return
-      const little = browser.focusedRazaziVav()
+      const little = browser.window.focusedLittleWindow()
       if (little) {
         if (runInLittleWindow(little, id)) return
-        presentWindow(browser.window, browser.windowMode)
+        presentWindow(browser.window.host, browser.window.mode)
       } else if (runInPeek(id)) return
       runAction(id, reopenable)
     },

@@ -1,10 +1,10 @@
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** What opens over the window. */
-export const overlayActions = (browser: BrowserContext) => {
+export const overlayActions = (browser: Cores) => {
   const showSidebar = () => {
-    if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
+    if (!browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
   }
 
   return {

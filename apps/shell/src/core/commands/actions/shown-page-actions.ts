@@ -1,13 +1,13 @@
 import type { Page } from "@ferrune/engine"
 import type { ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { PageAction } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import { markdownLink } from "../../tabs/link-sites.ts"
+import type { PageAction } from "../../tabs/page/page-actions.ts"
 import { type Handlers, onPage } from "./handlers.ts"
 
 export const tellingCapture = <Refusal>(
-  { overlays }: BrowserContext,
+  { overlays }: Cores,
   capture: Effect.Effect<{ readonly copied: boolean }, Refusal>,
 ): Effect.Effect<void, Refusal> =>
   Effect.map(capture, ({ copied }) => {
@@ -15,8 +15,8 @@ export const tellingCapture = <Refusal>(
   })
 
 /** What acts on the page of the shown tab. */
-export const shownPageActions = (browser: BrowserContext) => {
-  const run = (action: PageAction) => onPage((page) => browser.runPageAction(page, action, () => {}))
+export const shownPageActions = (browser: Cores) => {
+  const run = (action: PageAction) => onPage((page) => browser.tabs.runPageAction(page, action, () => {}))
 
   const copy = (textOf: (page: Page) => string, toast: ToastKind) =>
     onPage((page) => {
@@ -28,21 +28,21 @@ export const shownPageActions = (browser: BrowserContext) => {
     CopyMarkdownUrl: copy((page) => markdownLink(page.title(), page.url()), "CopiedMarkdownUrl"),
     Reload: run("Reload"),
     ReloadWithoutCache: run("ReloadWithoutCache"),
-    ClearCache: () => browser.clearCache(browser.profile),
+    ClearCache: () => browser.tabs.clearCache(browser.profiles.shown),
     ClearCacheAndReload: (page) => {
-      const tab = browser.shownTab()
-      if (tab) browser.clearCache(browser.profile, page ?? browser.wake(tab).page)
+      const tab = browser.tabs.active()
+      if (tab) browser.tabs.clearCache(browser.profiles.shown, page ?? browser.tabs.wake(tab).page)
     },
     GoBack: run("GoBack"),
     GoForward: run("GoForward"),
-    ZoomIn: () => browser.zoomShown("In"),
-    ZoomOut: () => browser.zoomShown("Out"),
-    ActualSize: () => browser.zoomShown("Reset"),
+    ZoomIn: () => browser.tabs.zoomShown("In"),
+    ZoomOut: () => browser.tabs.zoomShown("Out"),
+    ActualSize: () => browser.tabs.zoomShown("Reset"),
     Print: run("Print"),
     TakeScreenshot: () => void browser.runFork(tellingCapture(browser, browser.pictures.capture)),
     OpenDevTools: run("OpenDevTools"),
-    FindInPage: () => browser.openFind(),
-    FindNext: () => browser.findAgain(true),
-    FindPrevious: () => browser.findAgain(false),
+    FindInPage: () => browser.tabs.openFind(),
+    FindNext: () => browser.tabs.findAgain(true),
+    FindPrevious: () => browser.tabs.findAgain(false),
   } satisfies Partial<Handlers>
 }

@@ -1,32 +1,32 @@
 import { clearedToday, WEB_STORE_URL } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import { originOf } from "../../profiles/site-permissions.ts"
 import { type Handlers, onPage } from "./handlers.ts"
 import { makeZoneToggle } from "./zone-toggle.ts"
 
 /** Opening, choosing, keeping and closing tabs. */
-export const tabActions = (browser: BrowserContext) => {
+export const tabActions = (browser: Cores) => {
   const toggleActiveZone = makeZoneToggle(browser)
 
-  const openTab = (url: string) => void browser.openTab(browser.profile, url, true, "Today")
+  const openTab = (url: string) => void browser.tabs.open(browser.profiles.shown, url, true, "Today")
 
   const cycle = (step: 1 | -1) => {
-    const { order, activeTabId } = browser.profile
+    const { order, activeTabId } = browser.profiles.shown
     const at = order.findIndex(({ id }) => id === activeTabId)
     const next = order.at((at + step) % order.length)
-    if (at !== -1 && next) browser.select(next.id)
+    if (at !== -1 && next) browser.tabs.select(next.id)
   }
 
   return {
     NewTab: () => browser.overlays.openPalette("NewTab"),
     OpenLocation: () => browser.overlays.openPalette("CurrentTab"),
     CloseTab: (_, reopenable) => {
-      const { activeTabId } = browser.profile
-      if (activeTabId !== null) browser.closeAsking(activeTabId, reopenable)
+      const { activeTabId } = browser.profiles.shown
+      if (activeTabId !== null) browser.tabs.closeAsking(activeTabId, reopenable)
     },
-    ReopenClosedTab: () => browser.reopenClosedTab(),
+    ReopenClosedTab: () => browser.tabs.reopenClosed(),
     DuplicateTab: onPage((page) => openTab(page.url())),
-    OpenInTab: () => void browser.peekToTab(),
+    OpenInTab: () => void browser.window.peekToTab(),
     ViewSource: onPage((page) => {
       if (originOf(page.url()) !== null) openTab(`view-source:${page.url()}`)
     }),
@@ -35,9 +35,9 @@ export const tabActions = (browser: BrowserContext) => {
     TogglePin: () => toggleActiveZone("Pinned"),
     ToggleFavorite: () => toggleActiveZone("Favorite"),
     ClearToday: (_, reopenable) => {
-      const { profile } = browser
+      const { shown: profile } = browser.profiles
       const cleared = clearedToday(profile.order, profile.splits, profile.activeTabId)
-      browser.archive(
+      browser.tabs.archive(
         profile,
         cleared.map(({ id }) => id),
         "Cleared",
@@ -47,11 +47,11 @@ export const tabActions = (browser: BrowserContext) => {
     AddExtension: () => openTab(WEB_STORE_URL),
     SplitView: () => browser.overlays.openPalette("Split"),
     SeparateSplit: () => {
-      const { profile } = browser
+      const { shown: profile } = browser.profiles
       const split = profile.splits.find(
         ({ tabs }) => profile.activeTabId !== null && tabs.includes(profile.activeTabId),
       )
-      if (split) browser.separateSplit(profile, split.id)
+      if (split) browser.tabs.separateSplit(profile, split.id)
     },
   } satisfies Partial<Handlers>
 }

@@ -1,31 +1,25 @@
 import { SIDEBAR_WIDTH } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import { becomeDefaultBrowser } from "../../window/window-events.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** The window, its sidebar, its profiles, and the browser as a whole. */
-export const windowActions = (browser: BrowserContext) =>
+export const windowActions = (browser: Cores) =>
   ({
-    NewProfile: () => browser.newProfile(),
-    NewPrivateProfile: () => browser.newPrivateProfile(),
-    ClosePrivateProfile: () => void browser.runFork(browser.closePrivateProfile),
-    NextProfile: () => browser.stepProfile(1),
-    PreviousProfile: () => browser.stepProfile(-1),
-    ToggleSidebar: () => browser.toggleSidebar(),
+    NewProfile: () => browser.profiles.openNew(),
+    NewPrivateProfile: () => browser.profiles.openPrivate(),
+    ClosePrivateProfile: () => void browser.runFork(browser.profiles.closePrivate),
+    NextProfile: () => browser.profiles.step(1),
+    PreviousProfile: () => browser.profiles.step(-1),
+    ToggleSidebar: () => browser.window.toggleSidebar(),
     ResetSidebarWidth: () => {
-      browser.resize(SIDEBAR_WIDTH)
-      browser.saveLayout()
+      browser.window.resize(SIDEBAR_WIDTH)
+      browser.window.saveLayout()
     },
-    SwitchAddressBar: () => browser.switchAddressBar(),
-    NewFolder: () => browser.newFolder(),
+    SwitchAddressBar: () => browser.window.switchAddressBar(),
+    NewFolder: () => browser.tabs.newFolder(),
     MakeDefaultBrowser: () => void becomeDefaultBrowser(browser),
-    ToggleFullScreen: () => browser.window.setFullScreen(!browser.window.isFullScreen()),
-    OpenUiDevTools: () => browser.ui.page.openDevTools(true),
-    CheckForUpdates: () => {
-      // The answer shows there.
-      if (!browser.prefs.sidebarVisible) browser.toggleSidebar()
-      browser.updater.check()
-    },
-    RestartToUpdate: () => browser.afterAskingAboutDownloads(browser.updater.restart),
-    ToggleAgentControl: () => browser.toggleAgentControl(),
+    ToggleFullScreen: () => browser.window.host.setFullScreen(!browser.window.host.isFullScreen()),
+    OpenUiDevTools: () => browser.window.ui.page.openDevTools(true),
+    ToggleAgentControl: () => browser.tabs.toggleAgentControl(),
   }) satisfies Partial<Handlers>

@@ -1,6 +1,7 @@
 import { findFolder, levelOf, placeInZone, splitOf, type TabId, type TabZone } from "@ferrune/protocol"
-import type { BrowserContext, LeftPlace } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
+import type { LeftPlace } from "../../tabs/variables.ts"
 
 const placeOf = ({ order, splits, pinnedTree }: ProfileRecord, id: TabId): LeftPlace | undefined => {
   const lead = splitOf(splits, id)?.tabs[0] ?? id
@@ -12,22 +13,22 @@ const placeOf = ({ order, splits, pinnedTree }: ProfileRecord, id: TabId): LeftP
 }
 
 /** Moves the shown tab into the zone or back out of it, each time to where it stood there before. */
-export const makeZoneToggle = (browser: BrowserContext) => {
+export const makeZoneToggle = (browser: Cores) => {
   const moveTo = (owner: ProfileRecord, id: TabId, zone: TabZone, place: LeftPlace | undefined) => {
-    if (place?.zone !== zone) return browser.move(id, zone, Number.POSITIVE_INFINITY)
+    if (place?.zone !== zone) return browser.tabs.move(id, zone, Number.POSITIVE_INFINITY)
     const { folder, index, child } = place
     const isThere = folder === null || findFolder(owner.pinnedTree, folder) !== undefined
-    if (zone === "Pinned" && isThere) browser.movePinnedTab(id, folder, child)
-    else browser.move(id, zone, index)
+    if (zone === "Pinned" && isThere) browser.tabs.movePinned(id, folder, child)
+    else browser.tabs.move(id, zone, index)
   }
 
   return (zone: TabZone): void => {
-    const owner = browser.profile
+    const owner = browser.profiles.shown
     const id = owner.activeTabId
     const place = id === null ? undefined : placeOf(owner, id)
     if (id === null || place === undefined) return
-    const earlier = browser.leftPlaces.get(id)
-    browser.leftPlaces.set(id, place)
+    const earlier = browser.tabs.leftPlaces.get(id)
+    browser.tabs.leftPlaces.set(id, place)
     moveTo(owner, id, place.zone === zone ? "Today" : zone, earlier)
   }
 }

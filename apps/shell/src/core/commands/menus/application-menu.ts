@@ -1,7 +1,7 @@
 import type { EditRole, MenuItem } from "@ferrune/engine"
 import { type ActionId, APP_MENUS, type AppMenu, actionAvailable, actionOf } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import { presentWindow } from "../../window/present-window.ts"
 import { acceleratorOf, IS_MAC, profileAccelerator, QUIT_ACCELERATOR, tabAccelerator } from "../keyboard.ts"
 import { action, inGroups } from "./menu-items.ts"
@@ -14,29 +14,29 @@ const NUMBERED_PROFILES = 9
 const submenu = (label: string, items: Items): MenuItem => ({ _tag: "Submenu", label, items })
 const edit = (...roles: ReadonlyArray<EditRole>): Items => roles.map((role) => ({ _tag: "Edit", role }))
 
-const tabItems = (browser: BrowserContext): Items => [
+const tabItems = (browser: Cores): Items => [
   ...Array.from({ length: NUMBERED_TABS }, (_, index) => ({
-    ...action(`Tab ${index + 1}`, () => browser.selectTabAt(index)),
+    ...action(`Tab ${index + 1}`, () => browser.tabs.selectAt(index)),
     accelerator: tabAccelerator(index + 1),
   })),
-  { ...action("Last Tab", () => browser.selectTabAt(-1)), accelerator: tabAccelerator(9) },
+  { ...action("Last Tab", () => browser.tabs.selectAt(-1)), accelerator: tabAccelerator(9) },
 ]
 
-const profileItems = (browser: BrowserContext, mac: boolean): Items =>
-  browser.profiles.slice(0, NUMBERED_PROFILES).map((profile, index) => ({
-    ...action(profile.name, () => browser.selectProfileAt(index)),
-    checked: profile === browser.profile,
+const profileItems = (browser: Cores, mac: boolean): Items =>
+  browser.profiles.all.slice(0, NUMBERED_PROFILES).map((profile, index) => ({
+    ...action(profile.name, () => browser.profiles.selectAt(index)),
+    checked: profile === browser.profiles.shown,
     accelerator: profileAccelerator(index + 1, mac),
   }))
 
 const ICON_SIZE = 32
 
-const extensionItems = (browser: BrowserContext): Items => {
-  const { extensions } = browser.profile.session
+const extensionItems = (browser: Cores): Items => {
+  const { extensions } = browser.profiles.shown.session
   const open = (id: string, name: string) => {
-    presentWindow(browser.window, browser.windowMode)
+    presentWindow(browser.window.host, browser.window.mode)
     browser.runFork(
-      Effect.catch(browser.clickExtensionButton(id), (cause) =>
+      Effect.catch(browser.profiles.clickExtensionButton(id), (cause) =>
         Effect.logWarning(`Could not click ${name}'s button`, cause),
       ),
     )
@@ -47,33 +47,33 @@ const extensionItems = (browser: BrowserContext): Items => {
   return items.length > 0 ? items : [action("No Extensions", () => {}, false)]
 }
 
-const aboutItem = ({ desktop, engine, window, runFork }: BrowserContext): MenuItem => {
+const aboutItem = ({ desktop, engine, runFork, window: { host: window } }: Cores): MenuItem => {
   const detail = `Version ${desktop.version}\n${engine.version}`
   return action("About Ferrune Browser", () =>
     runFork(desktop.ask(window, { kind: "Info", message: "Ferrune Browser", detail })),
   )
 }
 
-const quitItem = (browser: BrowserContext): MenuItem => ({
-  ...action("Quit Ferrune", () => browser.runFork(browser.requestQuit)),
+const quitItem = (browser: Cores): MenuItem => ({
+  ...action("Quit Ferrune", () => browser.runFork(browser.commands.requestQuit)),
   accelerator: QUIT_ACCELERATOR,
 })
 
 type ActionItems = (...ids: ReadonlyArray<ActionId>) => Items
 
-const actionItems = (browser: BrowserContext, mac: boolean): ActionItems => {
-  const state = browser.state()
+const actionItems = (browser: Cores, mac: boolean): ActionItems => {
+  const state = browser.window.state()
   return (...ids) =>
     ids.map((id) => ({
       _tag: "Action",
       label: actionOf(id).title,
       accelerator: acceleratorOf(id, mac),
       enabled: actionAvailable(id, state),
-      run: () => browser.runUserAction(id, "Menu"),
+      run: () => browser.commands.runUserAction(id, "Menu"),
     }))
 }
 
-const menusOf = (browser: BrowserContext, actions: ActionItems, mac: boolean): Readonly<Record<AppMenu, Items>> => {
+const menusOf = (browser: Cores, actions: ActionItems, mac: boolean): Readonly<Record<AppMenu, Items>> => {
   const offMac = (items: Items) => (mac ? [] : items)
   return {
     File: inGroups(
@@ -118,22 +118,22 @@ const menusOf = (browser: BrowserContext, actions: ActionItems, mac: boolean): R
     ),
     Extensions: inGroups(extensionItems(browser), actions("AddExtension", "ManageExtensions")),
     Window: [
-      action("Minimize", () => browser.run({ _tag: "PressWindowButton", button: "Minimize" })),
-      action("Zoom", () => browser.run({ _tag: "PressWindowButton", button: "Zoom" })),
-      action("Close", browser.window.close),
+      action("Minimize", () => browser.commands.run({ _tag: "PressWindowButton", button: "Minimize" })),
+      action("Zoom", () => browser.commands.run({ _tag: "PressWindowButton", button: "Zoom" })),
+      action("Close", browser.window.host.close),
     ],
     Help: inGroups(actions("ShowShortcuts"), offMac([aboutItem(browser)])),
   }
 }
 
 /** What macOS keeps under the application's name. */
-const ownMenu = (browser: BrowserContext, actions: ActionItems): MenuItem =>
+const ownMenu = (browser: Cores, actions: ActionItems): MenuItem =>
   submenu(
     "Ferrune Browser",
     inGroups([aboutItem(browser)], actions("ShowSettings", "ChangeAppIcon", "ClearBrowsingData"), [quitItem(browser)]),
   )
 
-export const applicationMenu = (browser: BrowserContext, mac = IS_MAC): Items => {
+export const applicationMenu = (browser: Cores, mac = IS_MAC): Items => {
   const actions = actionItems(browser, mac)
   const menus = menusOf(browser, actions, mac)
   return [...(mac ? [ownMenu(browser, actions)] : []), ...APP_MENUS.map((label) => submenu(label, menus[label]))]

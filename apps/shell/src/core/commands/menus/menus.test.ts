@@ -41,11 +41,11 @@ it(
   "offers what a right click was made on",
   inBrowser(function* (browser) {
     commanding(browser)
-    Object.assign(browser.profile.session.extensions, { menuItems: () => [] })
-    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    Object.assign(browser.profiles.shown.session.extensions, { menuItems: () => [] })
+    const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     yield* browser.pass()
     const menuOn = (request: Partial<ContextMenuRequest>) => {
-      browser.contextMenu(pageOf(tab), { ...nothing, ...request })
+      browser.commands.contextMenu(pageOf(tab), { ...nothing, ...request })
       const [, items] = browser.called("popup").at(-1) ?? []
       return (items as ReadonlyArray<MenuItem>).map(textOf)
     }
@@ -84,13 +84,13 @@ it(
     commanding(browser)
     const other = browser.addProfile("other")
     const [tab, shownTab] = [browser.add("Pinned"), browser.add("Today")]
-    const outer = browser.createFolder(browser.profile, null, 0, [])
-    browser.renameFolder(outer, "Outer")
-    const inner = browser.createFolder(browser.profile, outer, 0, [tab.id])
-    browser.renameFolder(inner, "Inner")
-    browser.select(shownTab.id)
+    const outer = browser.tabs.createFolder(browser.profiles.shown, null, 0, [])
+    browser.tabs.renameFolder(outer, "Outer")
+    const inner = browser.tabs.createFolder(browser.profiles.shown, outer, 0, [tab.id])
+    browser.tabs.renameFolder(inner, "Inner")
+    browser.tabs.select(shownTab.id)
 
-    browser.tabMenu(tab.id, 1, 2)
+    browser.commands.tabMenu(tab.id, 1, 2)
     expect(shown(browser)).toEqual([
       "Add to Favorites",
       "Unpin Tab",
@@ -108,17 +108,17 @@ it(
       "Close Tab",
     ])
     choose(browser, "Remove from Folder")
-    expect(browser.profile.pinnedTree.map(({ id }) => id)).toEqual([outer, tab.id])
-    browser.tabMenu(tab.id, 1, 2)
+    expect(browser.profiles.shown.pinnedTree.map(({ id }) => id)).toEqual([outer, tab.id])
+    browser.commands.tabMenu(tab.id, 1, 2)
     choose(browser, "Outer › Inner")
-    browser.tabMenu(tab.id, 1, 2)
+    browser.commands.tabMenu(tab.id, 1, 2)
     choose(browser, "Open in Split View")
-    browser.tabMenu(shownTab.id, 1, 2)
+    browser.commands.tabMenu(shownTab.id, 1, 2)
     expect(shown(browser)).toContain("Separate Split View")
     expect(shown(browser)).not.toContain("Open in Split View")
     choose(browser, "Profile other")
-    expect([browser.tabs.has(shownTab.id), browser.profile, other.order.length]).toEqual([false, other, 1])
-    expect(browser.profile.closed).toEqual([])
+    expect([browser.tabs.has(shownTab.id), browser.profiles.shown, other.order.length]).toEqual([false, other, 1])
+    expect(browser.profiles.shown.closed).toEqual([])
     yield* browser.pass()
   }),
 )
@@ -128,18 +128,18 @@ it(
   inBrowser(function* (browser) {
     commanding(browser)
     const [one, two] = [browser.add("Pinned"), browser.add("Pinned")]
-    const folder = browser.createFolder(browser.profile, null, 0, [])
+    const folder = browser.tabs.createFolder(browser.profiles.shown, null, 0, [])
     const last = () => {
-      browser.folderMenu(folder, 0, 0)
+      browser.commands.folderMenu(folder, 0, 0)
       return shown(browser).at(-1)
     }
     expect(last()).toBe("(Delete Folder and Its 0 Tabs)")
-    browser.movePinnedTab(one.id, folder, 0)
+    browser.tabs.movePinned(one.id, folder, 0)
     expect(last()).toBe("Delete Folder and Its Tab")
-    browser.movePinnedTab(two.id, folder, 0)
+    browser.tabs.movePinned(two.id, folder, 0)
     expect(last()).toBe("Delete Folder and Its 2 Tabs")
     choose(browser, "Delete Folder and Its 2 Tabs")
-    expect([browser.profile.pinnedTree, browser.profile.closed.length]).toEqual([[], 2])
+    expect([browser.profiles.shown.pinnedTree, browser.profiles.shown.closed.length]).toEqual([[], 2])
     yield* browser.pass()
   }),
 )
@@ -148,12 +148,12 @@ it(
   "offers for a site what there is to undo",
   inBrowser(function* (browser) {
     commanding(browser)
-    const tab = browser.openTab(browser.profile, "https://a.test/", true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     yield* browser.pass()
-    browser.profile.decisions = [{ origin: "https://a.test", permission: "Camera", setting: "Allow" }]
+    browser.profiles.shown.decisions = [{ origin: "https://a.test", permission: "Camera", setting: "Allow" }]
     pageOf(tab).zoomed = 1.5
     const menu = () => {
-      browser.siteMenu(0, 0)
+      browser.commands.siteMenu(0, 0)
       return shown(browser)
     }
     expect(menu()).toEqual([
@@ -187,12 +187,12 @@ it(
     const all = applicationMenu(browser).map(textOf)
     expect(all).toContain("Extensions: (No Extensions), -, Add Chrome Extension…, Vesk Store & Extensions…")
     const installed = ["Zoom", "écrire", "Dark"].map((name) => ({ id: `of ${name}`, name, version: "1" }))
-    Object.assign(browser.profile.session.extensions, { list: () => installed })
+    Object.assign(browser.profiles.shown.session.extensions, { list: () => installed })
     const extensions = applicationMenu(browser).find((menu) => textOf(menu).startsWith("Extensions"))
     expect(extensions && textOf(extensions)).toMatch(/^Extensions: Dark, écrire, Zoom, -/)
     const [dark] = extensions?._tag === "Submenu" ? extensions.items : []
     if (dark?._tag === "Action") dark.run()
-    const anchor = { x: browser.window.contentSize().width - 40, y: 8, width: 32, height: 32 }
+    const anchor = { x: browser.window.host.contentSize().width - 40, y: 8, width: 32, height: 32 }
     expect(browser.called("activate")[0]).toContainEqual(
       expect.objectContaining({ id: "of Dark", menu: false, anchor }),
     )

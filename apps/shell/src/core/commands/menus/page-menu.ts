@@ -1,6 +1,6 @@
 import type { ContextMenuRequest, MenuItem, Page } from "@ferrune/engine"
-import type { BrowserContext } from "../../context.ts"
-import type { CommandOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
+import type { ProfileRecord } from "../../state/records.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
 import { action, inGroups } from "./menu-items.ts"
 
@@ -24,7 +24,7 @@ const spellingItems = (page: Page, request: ContextMenuRequest): ReadonlyArray<M
 }
 
 /** What a right click on a page offers, in whichever window the page is. */
-export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "contextMenu"> => {
+export const makePageMenu = (browser: Cores) => {
   const linkItems = (page: Page, url: string): ReadonlyArray<MenuItem> => {
     if (url === "") return []
     // A page must not lead to local files and the browser's own pages by way of a link.
@@ -40,7 +40,7 @@ export const makePageMenu = (browser: BrowserContext): Pick<CommandOperations, "
       : []
 
   return {
-    contextMenu: (page, request, owner = browser.ownerOf(page)) =>
+    contextMenu: (page: Page, request: ContextMenuRequest, owner: ProfileRecord = browser.tabs.ownerOf(page)) =>
       browser.desktop.popup(
         inGroups(
           linkItems(page, request.linkUrl),

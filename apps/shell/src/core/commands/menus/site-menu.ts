@@ -1,13 +1,12 @@
-import type { BrowserContext } from "../../context.ts"
-import type { CommandOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import { originOf, withoutOrigin } from "../../profiles/site-permissions.ts"
 import { live } from "../../tabs/browser-model.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 /** What the site controls offer besides what they show. */
-export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "siteMenu"> => ({
-  siteMenu: (x, y) => {
-    const tab = browser.shownTab()
+export const makeSiteMenu = (browser: Cores) => ({
+  siteMenu: (x: number, y: number) => {
+    const tab = browser.tabs.active()
     const page = tab && live(tab)
     if (!tab || !page) return
     const owner = tab.profile
@@ -24,7 +23,11 @@ export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "
     }
     const items = inGroups(
       [
-        choice("Clear Cookies and Site Data", () => void browser.runFork(browser.clearSiteData(page)), origin !== null),
+        choice(
+          "Clear Cookies and Site Data",
+          () => void browser.runFork(browser.tabs.clearSiteData(page)),
+          origin !== null,
+        ),
         choice(
           "Reset Permissions for This Site",
           forgetPermissions,
@@ -32,13 +35,13 @@ export const makeSiteMenu = (browser: BrowserContext): Pick<CommandOperations, "
         ),
       ],
       [
-        choice("Actual Size", () => browser.zoomSite("Reset", page), Math.round(page.zoom() * 100) !== 100),
+        choice("Actual Size", () => browser.tabs.zoomSite("Reset", page), Math.round(page.zoom() * 100) !== 100),
         choice("Reload Without Cache", page.reloadIgnoringCache),
       ],
       [
         choice(
           "View Page Source",
-          () => browser.openTab(owner, `view-source:${page.url()}`, true, "Today"),
+          () => browser.tabs.open(owner, `view-source:${page.url()}`, true, "Today"),
           origin !== null,
         ),
       ],

@@ -1,15 +1,15 @@
 import type { ProfileForExtensions } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { downloadsFor } from "./downloads.ts"
 
-export const clearingFor = (browser: BrowserContext, owner: () => ProfileRecord): ProfileForExtensions["clear"] => {
+export const clearingFor = (browser: Cores, owner: () => ProfileRecord): ProfileForExtensions["clear"] => {
   const downloads = downloadsFor(browser, owner)
   return async ({ history, cookies, cache, downloads: isListCleared }, since) => {
     const { session } = owner()
     if (history) {
-      browser.changeHistory(
+      browser.tabs.changeHistory(
         owner(),
         owner().history.filter(({ lastVisit }) => lastVisit < since),
       )

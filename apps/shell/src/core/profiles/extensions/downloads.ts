@@ -1,10 +1,10 @@
 import type { DownloadsForExtensions } from "@ferrune/engine"
 import type { DownloadId } from "@ferrune/protocol"
 import { downloadFromMemory } from "../../../features/downloads/download-from-memory.ts"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 
-export const downloadsFor = (browser: BrowserContext, owner: () => ProfileRecord): DownloadsForExtensions => {
+export const downloadsFor = (browser: Cores, owner: () => ProfileRecord): DownloadsForExtensions => {
   const { downloads } = browser
   const list = () => downloads.entries().filter(({ profile }) => profile === owner().id)
   const on = (id: string, act: (id: DownloadId) => void) => {

@@ -1,15 +1,15 @@
 import { Effect } from "effect"
 import { ICON_REQUEST } from "../../../features/pictures/icons.ts"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { urlOf } from "../../tabs/browser-model.ts"
 
 const originOf = (url: string) => URL.parse(url)?.origin
 
 /** The icon of a page that the profile has open or has visited, or else one of its site. */
-export const faviconsFor = (browser: BrowserContext, owner: () => ProfileRecord) => {
+export const faviconsFor = (browser: Cores, owner: () => ProfileRecord) => {
   const sourceOf = (url: string): string | undefined => {
-    const open = [...browser.tabs.values()].filter(({ profile }) => profile === owner())
+    const open = [...browser.tabs.all.values()].filter(({ profile }) => profile === owner())
     const known = [...open.map((tab) => ({ url: urlOf(tab), favicon: tab.favicon })), ...owner().history].filter(
       ({ favicon }) => favicon,
     )

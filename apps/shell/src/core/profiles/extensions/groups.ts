@@ -1,14 +1,14 @@
 import type { GroupsForExtensions } from "@ferrune/engine"
 import { GroupColor, type TabGroup, type TabId } from "@ferrune/protocol"
 import { Schema } from "effect"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 
 const isColor = Schema.is(GroupColor)
 
-export const groupsFor = (browser: BrowserContext, owner: () => ProfileRecord): GroupsForExtensions => {
+export const groupsFor = (browser: Cores, owner: () => ProfileRecord): GroupsForExtensions => {
   const isOwn = (id: string): id is TabId => browser.tabs.get(id as TabId)?.profile === owner()
-  const list = () => browser.groupsShown().filter(({ tabs: [first = ""] }) => isOwn(first))
+  const list = () => browser.tabs.groupsShown().filter(({ tabs: [first = ""] }) => isOwn(first))
   const find = (id: string): TabGroup => {
     const group = list().find((one) => one.id === id)
     if (group === undefined) throw new Error("The group is gone")
@@ -19,13 +19,13 @@ export const groupsFor = (browser: BrowserContext, owner: () => ProfileRecord): 
     list,
     add: (tabs, group) => {
       const own = tabs.filter(isOwn)
-      if (group === undefined) return browser.createGroup("", "Gray", own)
-      browser.addToGroup(find(group).id, own)
+      if (group === undefined) return browser.tabs.createGroup("", "Gray", own)
+      browser.tabs.addToGroup(find(group).id, own)
       return group
     },
-    leave: (tabs) => browser.ungroup(tabs.filter(isOwn)),
+    leave: (tabs) => browser.tabs.ungroup(tabs.filter(isOwn)),
     change: (id, { color, ...patch }) =>
-      browser.changeGroup(find(id).id, { ...patch, ...(isColor(color) ? { color } : {}) }),
+      browser.tabs.changeGroup(find(id).id, { ...patch, ...(isColor(color) ? { color } : {}) }),
     move: (id, index) => {
       const { tabs } = find(id)
       const [first, ...rest] = tabs
@@ -34,9 +34,9 @@ export const groupsFor = (browser: BrowserContext, owner: () => ProfileRecord): 
       const next = others[index]
       const today = owner().order.filter((row) => row.zone === "Today" && row.id !== first)
       const at = next === undefined ? today.length : today.findIndex((row) => row.id === next.id)
-      browser.move(first, "Today", Math.max(0, at))
-      browser.arrange(owner(), { _tag: "Group", joining: rest, members: [first] })
-      browser.publish()
+      browser.tabs.move(first, "Today", Math.max(0, at))
+      browser.tabs.arrange(owner(), { _tag: "Group", joining: rest, members: [first] })
+      browser.window.publish()
     },
   }
 }

@@ -1,11 +1,11 @@
 import type { PinnedRow } from "@ferrune/engine"
 import type { PinnedNode, TabId } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { titleOf, urlOf } from "../../tabs/browser-model.ts"
 
 /** What the user keeps in the sidebar: the favourites, and the pinned tabs in their folders. */
-export const pinnedOf = (browser: BrowserContext, owner: () => ProfileRecord) => {
+export const pinnedOf = (browser: Cores, owner: () => ProfileRecord) => {
   const rowOf = (id: TabId): ReadonlyArray<PinnedRow> => {
     const tab = browser.tabs.get(id)
     return tab ? [{ id, title: tab.name ?? titleOf(tab), url: urlOf(tab) }] : []

@@ -10,8 +10,8 @@ it(
       browser.add("Today", "https://own.test/"),
       browser.add("Today", "https://other.test/", hidden),
     ]
-    browser.createGroup("Secret", "Red", [other.id])
-    const { tabs, groups } = profileForExtensions(browser, () => browser.profile)
+    browser.tabs.createGroup("Secret", "Red", [other.id])
+    const { tabs, groups } = profileForExtensions(browser, () => browser.profiles.shown)
 
     expect(tabs.order().map(({ id }) => id)).toEqual([own.id])
     expect([tabs.find(own.id)?.url, tabs.find(other.id)]).toEqual(["https://own.test/", undefined])
@@ -31,7 +31,7 @@ it(
   inBrowser(function* (browser) {
     const pin = browser.add("Pinned").id
     const [a = "", b = "", c = "", d = ""] = Array.from({ length: 4 }, (): string => browser.add("Today").id)
-    const { tabs, groups } = profileForExtensions(browser, () => browser.profile)
+    const { tabs, groups } = profileForExtensions(browser, () => browser.profiles.shown)
     const order = () => tabs.order().map(({ id }) => id)
 
     tabs.move(d, 2)

@@ -1,6 +1,6 @@
 import type { ProfileForExtensions } from "@ferrune/engine"
 import { searchUrl } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { clearingFor } from "./clearing.ts"
 import { downloadsFor } from "./downloads.ts"
@@ -11,7 +11,7 @@ import { pinnedOf } from "./pinned.ts"
 import { tabsFor } from "./tabs.ts"
 
 /** What the browser lets a profile's extensions see and do. */
-export const profileForExtensions = (browser: BrowserContext, owner: () => ProfileRecord): ProfileForExtensions => ({
+export const profileForExtensions = (browser: Cores, owner: () => ProfileRecord): ProfileForExtensions => ({
   tabs: tabsFor(browser, owner),
   groups: groupsFor(browser, owner),
   history: historyFor(browser, owner),
@@ -19,10 +19,10 @@ export const profileForExtensions = (browser: BrowserContext, owner: () => Profi
   downloads: downloadsFor(browser, owner),
   pinned: pinnedOf(browser, owner),
   favicon: faviconsFor(browser, owner),
-  searchUrl: (text) => searchUrl(browser.prefs.searchEngine, text),
+  searchUrl: (text) => searchUrl(browser.window.prefs.searchEngine, text),
   clear: clearingFor(browser, owner),
   onChange: (listener) => {
-    browser.changeListeners.add(listener)
-    return () => void browser.changeListeners.delete(listener)
+    browser.window.changeListeners.add(listener)
+    return () => void browser.window.changeListeners.delete(listener)
   },
 })

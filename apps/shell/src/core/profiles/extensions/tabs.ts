@@ -1,10 +1,10 @@
 import type { TabsForExtensions } from "@ferrune/engine"
 import { TabId, type TabZone } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
 import { live, titleOf, urlOf } from "../../tabs/browser-model.ts"
 
-export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): TabsForExtensions => {
+export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExtensions => {
   const find = (id: string): TabRecord | undefined => {
     const tab = browser.tabs.get(TabId.make(id))
     return tab?.profile === owner() ? tab : undefined
@@ -25,7 +25,7 @@ export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): Ta
         tab && {
           id,
           page: live(tab)?.id,
-          group: browser.groupOf(tab.id)?.id ?? null,
+          group: browser.tabs.groupOf(tab.id)?.id ?? null,
           opener: tab.opener ?? null,
           favicon: tab.favicon,
           lastShown: tab.lastShown,
@@ -39,37 +39,39 @@ export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): Ta
       )
     },
     ofPage: (page) => {
-      const id = browser.tabOfContents.get(page)
+      const id = browser.tabs.tabOfContents.get(page)
       return id !== undefined && find(id) ? id : undefined
     },
     // A profile that isn't shown keeps its selection for when it is.
     select: (id) =>
       on(id, (tab) =>
-        owner() === browser.profile ? browser.select(tab.id) : void owner().dispatch({ _tag: "Select", id: tab.id }),
+        owner() === browser.profiles.shown
+          ? browser.tabs.select(tab.id)
+          : void owner().dispatch({ _tag: "Select", id: tab.id }),
       ),
-    close: (id) => on(id, (tab) => browser.close(tab.id, true)),
+    close: (id) => on(id, (tab) => browser.tabs.close(tab.id, true)),
     move: (id, index) =>
       on(id, (tab) => {
         const zone = zoneOf(id)
-        browser.move(tab.id, zone, index - owner().order.findIndex((row) => row.zone === zone))
+        browser.tabs.move(tab.id, zone, index - owner().order.findIndex((row) => row.zone === zone))
       }),
     pin: (id, isPinned) =>
       on(id, (tab) => {
-        if (browser.keepsPlace(tab.id) === isPinned) return
-        browser.move(tab.id, isPinned ? "Pinned" : "Today", isPinned ? Number.POSITIVE_INFINITY : 0)
+        if (browser.tabs.keepsPlace(tab.id) === isPinned) return
+        browser.tabs.move(tab.id, isPinned ? "Pinned" : "Today", isPinned ? Number.POSITIVE_INFINITY : 0)
       }),
     sleep: (id) =>
       on(id, (tab) => {
-        browser.sleep(tab)
-        browser.publish()
+        browser.tabs.sleep(tab)
+        browser.window.publish()
       }),
     load: (id, url) =>
       on(id, (tab) => {
         const page = live(tab)
         if (page) return url === undefined ? page.reload() : page.load(url)
         if (url !== undefined) Object.assign(tab, { url, history: null })
-        browser.wake(tab)
-        browser.publish()
+        browser.tabs.wake(tab)
+        browser.window.publish()
       }),
     duplicate: (id) => {
       const source = find(id)
@@ -78,10 +80,10 @@ export const tabsFor = (browser: BrowserContext, owner: () => ProfileRecord): Ta
       const at = owner()
         .order.filter((row) => row.zone === zone)
         .findIndex((row) => row.id === id)
-      const copy = browser.addTab(owner(), zone, { ...source, url: urlOf(source), title: titleOf(source) }, at + 1)
+      const copy = browser.tabs.add(owner(), zone, { ...source, url: urlOf(source), title: titleOf(source) }, at + 1)
       copy.history = live(source)?.history() ?? source.history
       copy.opener = source.id
-      if (owner() === browser.profile) browser.select(copy.id)
+      if (owner() === browser.profiles.shown) browser.tabs.select(copy.id)
       return copy.id
     },
     setOpener: (id, opener) =>

@@ -1,8 +1,7 @@
 import type { Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { HangOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import { isShown } from "../shown-tabs.ts"
 
 const MAX_TITLE = 80
@@ -13,13 +12,13 @@ const named = (title: string): string => {
   return `“${letters.length > MAX_TITLE ? `${letters.slice(0, MAX_TITLE).join("").trim()}…` : title}”`
 }
 
-export const makeHangQuestions = (browser: BrowserContext): HangOperations => {
+export const makeHangQuestions = (browser: Cores) => {
   const hanging = new Map<TabId, Page>()
   const questions = new Map<TabId, Fiber.Fiber<unknown, unknown>>()
 
   const ask = (page: Page) =>
     browser.desktop
-      .ask(browser.window, {
+      .ask(browser.window.host, {
         kind: "Warning",
         message: "This page isn't responding",
         detail: `${named(page.title())} has stopped responding. You can wait for it, or reload it.`,
@@ -33,29 +32,29 @@ export const makeHangQuestions = (browser: BrowserContext): HangOperations => {
         }),
       )
 
-  const show = (id: TabId) => {
+  const showHangQuestion = (id: TabId) => {
     const page = hanging.get(id)
-    if (page === undefined || questions.has(id) || !isShown(browser, id) || browser.tearingDown()) return
+    if (page === undefined || questions.has(id) || !isShown(browser, id) || browser.window.tearingDown()) return
     const question = browser.runFork(ask(page))
     questions.set(id, question)
     question.addObserver(() => questions.get(id) === question && questions.delete(id))
   }
 
-  const hide = (id: TabId) => {
+  const hideHangQuestion = (id: TabId) => {
     questions.get(id)?.interruptUnsafe()
     questions.delete(id)
   }
 
   return {
-    askAboutHang: (id, page) => {
+    askAboutHang: (id: TabId, page: Page) => {
       hanging.set(id, page)
-      show(id)
+      showHangQuestion(id)
     },
-    stopAskingAboutHang: (id) => {
+    stopAskingAboutHang: (id: TabId) => {
       hanging.delete(id)
-      hide(id)
+      hideHangQuestion(id)
     },
-    showHangQuestion: show,
-    hideHangQuestion: hide,
+    showHangQuestion,
+    hideHangQuestion,
   }
 }

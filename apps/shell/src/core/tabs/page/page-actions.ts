@@ -1,12 +1,12 @@
 import type { Page } from "@ferrune/engine"
+import type { ActionId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { FindOperations, PageAction } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { markdownLink } from "../link-sites.ts"
 
 /** The actions that run on any page, in a tab or not. */
-const PAGE_ACTIONS: ReadonlySet<string> = new Set<PageAction>([
+const PAGE_ACTIONS = [
   "CloseTab",
   "CopyUrl",
   "CopyMarkdownUrl",
@@ -20,11 +20,13 @@ const PAGE_ACTIONS: ReadonlySet<string> = new Set<PageAction>([
   "ActualSize",
   "Print",
   "OpenDevTools",
-])
+] as const satisfies ReadonlyArray<ActionId>
+export type PageAction = (typeof PAGE_ACTIONS)[number]
 
-export const isPageAction = (action: string): action is PageAction => PAGE_ACTIONS.has(action)
+export const isPageAction = (action: string): action is PageAction =>
+  (PAGE_ACTIONS as ReadonlyArray<string>).includes(action)
 
-export const makePageActions = (browser: BrowserContext): Pick<FindOperations, "runPageAction" | "clearCache"> => {
+export const makePageActions = (browser: Cores) => {
   const clear = Effect.fn("Browser.clearCache")(
     function* (owner: ProfileRecord, reload?: Page) {
       yield* owner.session.clearCache
@@ -34,7 +36,7 @@ export const makePageActions = (browser: BrowserContext): Pick<FindOperations, "
     Effect.catch((cause) => Effect.logWarning("Could not clear the cache", cause)),
   )
 
-  const clearCache: FindOperations["clearCache"] = (owner, reload) => void browser.runFork(clear(owner, reload))
+  const clearCache = (owner: ProfileRecord, reload?: Page) => void browser.runFork(clear(owner, reload))
 
   const actionsOf = (page: Page, close: () => void, owner: ProfileRecord): Record<PageAction, () => void> => ({
     CloseTab: close,
@@ -45,16 +47,21 @@ export const makePageActions = (browser: BrowserContext): Pick<FindOperations, "
     ClearCacheAndReload: () => clearCache(owner, page),
     GoBack: () => page.canGoBack() && page.goBack(),
     GoForward: () => page.canGoForward() && page.goForward(),
-    ZoomIn: () => browser.zoomSite("In", page),
-    ZoomOut: () => browser.zoomSite("Out", page),
-    ActualSize: () => browser.zoomSite("Reset", page),
+    ZoomIn: () => browser.tabs.zoomSite("In", page),
+    ZoomOut: () => browser.tabs.zoomSite("Out", page),
+    ActualSize: () => browser.tabs.zoomSite("Reset", page),
     Print: page.print,
     OpenDevTools: () => page.openDevTools(false),
   })
 
   return {
     clearCache,
-    runPageAction: (page, action, close, owner = browser.profile) => {
+    runPageAction: (
+      page: Page,
+      action: PageAction,
+      close: () => void,
+      owner: ProfileRecord = browser.profiles.shown,
+    ) => {
       if (!page.isDestroyed()) actionsOf(page, close, owner)[action]()
     },
   }

@@ -1,8 +1,7 @@
 import { forEachEvent, type PageEvent, type View } from "@ferrune/engine"
 import type { PageProblem } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { TabOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
 import { isShown } from "../shown-tabs.ts"
 import { PAGE_RADIUS } from "./page-full-screen.ts"
@@ -20,12 +19,12 @@ type Handlers = {
 /** Ends with the page's other events. */
 const later = (delay: number, work: Effect.Effect<unknown>) => Effect.forkChild(Effect.delay(work, delay))
 
-export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "attach"> => {
+export const makePageEvents = (browser: Cores) => {
   const setProblem = (tab: TabRecord, problem: PageProblem | null) => {
     if (problem === null && tab.problem === null) return
     tab.problem = problem
-    browser.layout()
-    browser.publish()
+    browser.window.layout()
+    browser.window.publish()
   }
 
   const forgetPrompts = (tab: TabRecord) => {
@@ -36,7 +35,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
   const handlersOf = (tab: TabRecord, view: View): Handlers => {
     const { page } = view
     const { id } = tab
-    const woke = Effect.sync(() => browser.woke(tab, view))
+    const woke = Effect.sync(() => browser.tabs.woke(tab, view))
     const sampleEdge = browser.pictures.sampleEdge(tab)
     const pictureAfterLoad = Effect.suspend(() =>
       isShown(browser, id) && tab.view === view && !page.isLoading() ? browser.pictures.takeSnapshot(tab) : Effect.void,
@@ -44,39 +43,39 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
 
     return {
       Destroyed: () => {
-        browser.stopAskingAboutHang(id)
-        if (tab.contents === page) browser.finishClosing(id)
+        browser.tabs.stopAskingAboutHang(id)
+        if (tab.contents === page) browser.tabs.finishClosing(id)
       },
-      StartedLoading: browser.publish,
+      StartedLoading: browser.window.publish,
       StoppedLoading: () => {
-        browser.woke(tab, view)
-        browser.publish()
+        browser.tabs.woke(tab, view)
+        browser.window.publish()
         return Effect.all([
           later(EDGE_SAMPLE_DELAY_MS, sampleEdge),
           isShown(browser, id) ? later(SNAPSHOT_AFTER_LOAD_MS, pictureAfterLoad) : Effect.void,
         ])
       },
-      FinishedLoad: () => browser.woke(tab, view),
+      FinishedLoad: () => browser.tabs.woke(tab, view),
       DomReady: () => later(WAKING_AFTER_DOM_READY_MS, Effect.andThen(woke, sampleEdge)),
       TitleChanged: ({ title, explicit }) => {
         tab.title = title
         browser.persistence.cosmetic(tab.profile)
-        if (explicit) browser.describePage(tab.profile, { url: page.url(), title, favicon: null })
-        browser.publish()
+        if (explicit) browser.tabs.describePage(tab.profile, { url: page.url(), title, favicon: null })
+        browser.window.publish()
       },
       Navigated: ({ url }) => {
-        browser.remember(tab, url, "", false)
+        browser.tabs.remember(tab, url, "", false)
         browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
-        if (browser.finding?.tab === id) browser.overlays.closeIfShowing("Find")
+        if (browser.tabs.finding?.tab === id) browser.overlays.closeIfShowing("Find")
         tab.media = null
         tab.heardAt = page.isAudible() ? performance.now() : null
-        browser.publish()
+        browser.window.publish()
         return tab.waking ? later(WAKING_DEADLINE_MS, woke) : undefined
       },
       NavigatedInPage: ({ url, mainFrame }) => {
-        if (mainFrame) browser.remember(tab, url, page.title() === url ? "" : page.title(), true)
-        browser.publish()
+        if (mainFrame) browser.tabs.remember(tab, url, page.title() === url ? "" : page.title(), true)
+        browser.window.publish()
         return mainFrame ? later(EDGE_SAMPLE_DELAY_MS, sampleEdge) : undefined
       },
       StartedNavigation: ({ mainFrame, sameDocument }) => {
@@ -87,37 +86,38 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
       },
       LoadFailed: ({ code, description, mainFrame, aborted }) => {
         if (!mainFrame || aborted) return
-        browser.woke(tab, view)
+        browser.tabs.woke(tab, view)
         setProblem(tab, { _tag: "LoadFailed", code, description })
       },
       RendererGone: ({ crashed }) => {
-        browser.stopAskingAboutHang(id)
+        browser.tabs.stopAskingAboutHang(id)
         browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
-        browser.leavePageFullScreen(id)
-        browser.woke(tab, view)
+        browser.tabs.leavePageFullScreen(id)
+        browser.tabs.woke(tab, view)
         if (crashed && !page.isDestroyed()) setProblem(tab, { _tag: "Crashed" })
       },
-      Unresponsive: () => browser.askAboutHang(id, page),
-      Responsive: () => browser.stopAskingAboutHang(id),
+      Unresponsive: () => browser.tabs.askAboutHang(id, page),
+      Responsive: () => browser.tabs.stopAskingAboutHang(id),
       AudioChanged: ({ audible }) => {
         if (audible) tab.heardAt = performance.now()
-        browser.publish()
+        browser.window.publish()
       },
       FaviconsChanged: ({ favicons }) => {
         tab.favicon = favicons[0] ?? null
         browser.persistence.cosmetic(tab.profile)
-        browser.describePage(tab.profile, { url: page.url(), title: "", favicon: tab.favicon })
-        browser.publish()
+        browser.tabs.describePage(tab.profile, { url: page.url(), title: "", favicon: tab.favicon })
+        browser.window.publish()
       },
-      FoundInPage: (found) => browser.foundInPage(id, found),
-      ContextMenu: ({ request }) => browser.contextMenu(page, request),
-      OpenedWindow: ({ popup }) => browser.followPopup(tab.profile, popup, browser.drivenOrOpenedByDriven(page)),
+      FoundInPage: (found) => browser.tabs.foundInPage(id, found),
+      ContextMenu: ({ request }) => browser.commands.contextMenu(page, request),
+      OpenedWindow: ({ popup }) =>
+        browser.tabs.followPopup(tab.profile, popup, browser.tabs.drivenOrOpenedByDriven(page)),
       // An agent's clicks don't move the user's focus.
-      MouseDown: () => browser.isDriven(id) || browser.focusPane(id),
-      Focused: () => browser.focusPane(id),
-      EnteredFullScreen: () => browser.enterPageFullScreen(tab, view),
-      LeftFullScreen: () => browser.leavePageFullScreen(id),
+      MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
+      Focused: () => browser.tabs.focusPane(id),
+      EnteredFullScreen: () => browser.tabs.enterPageFullScreen(tab, view),
+      LeftFullScreen: () => browser.tabs.leavePageFullScreen(id),
     }
   }
 
@@ -136,7 +136,7 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
     const { extensions } = profile.session
     profile.adding = tab.id
     try {
-      extensions.tabAdded(view.page, browser.window)
+      extensions.tabAdded(view.page, browser.window.host)
     } finally {
       profile.adding = null
     }
@@ -144,16 +144,16 @@ export const makePageEvents = (browser: BrowserContext): Pick<TabOperations, "at
     if (active?.view && active.view !== view) extensions.tabSelected(active.view.page)
   }
 
-  const attach: TabOperations["attach"] = (tab, view) => {
+  const attach = (tab: TabRecord, view: View) => {
     const { page } = view
     view.setBorderRadius(PAGE_RADIUS)
     tab.view = view
     tab.contents = page
     browser.pageEngines.attached(tab, view)
-    browser.tabOfContents.set(page.id, tab.id)
+    browser.tabs.tabOfContents.set(page.id, tab.id)
     announce(tab, view)
-    if (browser.isDriven(tab.id)) page.setBackgroundThrottling(false)
-    if (page.url()) browser.remember(tab, page.url(), page.title(), false)
+    if (browser.tabs.isDriven(tab.id)) page.setBackgroundThrottling(false)
+    if (page.url()) browser.tabs.remember(tab, page.url(), page.title(), false)
     page.handle(answerPage(browser, tab, page))
     tab.watcher = watch(tab, view)
   }

@@ -1,31 +1,31 @@
-import type { BrowserContext } from "../../context.ts"
-import type { TabOperations } from "../../operations.ts"
+import type { View } from "@ferrune/engine"
+import type { TabId } from "@ferrune/protocol"
+import type { Cores } from "../../cores.ts"
+import type { TabRecord } from "../../state/records.ts"
 import { isShown } from "../shown-tabs.ts"
 
 export const PAGE_RADIUS = 10
 
-type PageFullScreen = Pick<TabOperations, "enterPageFullScreen" | "leavePageFullScreen">
-
-export const makePageFullScreen = (browser: BrowserContext): PageFullScreen => ({
-  enterPageFullScreen: (tab, view) => {
-    if (browser.tearingDown() || !isShown(browser, tab.id)) return
-    browser.fullScreenTab = tab.id
+export const makePageFullScreen = (browser: Cores) => ({
+  enterPageFullScreen: (tab: TabRecord, view: View) => {
+    if (browser.window.tearingDown() || !isShown(browser, tab.id)) return
+    browser.tabs.fullScreenTab = tab.id
     view.setBorderRadius(0)
-    if (!browser.window.isFullScreen()) {
-      browser.fullScreenForPage = true
-      browser.window.setFullScreen(true)
+    if (!browser.window.host.isFullScreen()) {
+      browser.tabs.fullScreenForPage = true
+      browser.window.host.setFullScreen(true)
     }
-    browser.layout()
+    browser.window.layout()
   },
 
-  leavePageFullScreen: (id) => {
-    if (browser.fullScreenTab !== id) return
-    browser.fullScreenTab = null
-    if (browser.tearingDown()) return
+  leavePageFullScreen: (id: TabId) => {
+    if (browser.tabs.fullScreenTab !== id) return
+    browser.tabs.fullScreenTab = null
+    if (browser.window.tearingDown()) return
     browser.tabs.get(id)?.view?.setBorderRadius(PAGE_RADIUS)
-    const ours = browser.fullScreenForPage
-    browser.fullScreenForPage = false
-    if (ours && browser.window.isFullScreen()) browser.window.setFullScreen(false)
-    browser.layout()
+    const ours = browser.tabs.fullScreenForPage
+    browser.tabs.fullScreenForPage = false
+    if (ours && browser.window.host.isFullScreen()) browser.window.host.setFullScreen(false)
+    browser.window.layout()
   },
 })

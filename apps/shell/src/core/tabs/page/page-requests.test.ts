@@ -17,13 +17,13 @@ it.each<[TabZone, Disposition, string, string]>([
   ["Today", "NewWindow", "javascript:alert(1)", "nothing"],
 ])("a link in a %s tab to a %s with %s opens a %s", (zone, disposition, url, expected) =>
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, HERE, true, zone)
+    const tab = browser.tabs.open(browser.profiles.shown, HERE, true, zone)
     yield* browser.pass()
     const verdict = pageOf(tab).handlers.openWindow?.(url, disposition)
-    const opened = [...browser.tabs.values()].find((other) => other !== tab)
+    const opened = [...browser.tabs.all.values()].find((other) => other !== tab)
     const answer = () => {
-      if (browser.peek?.url === url) return "peek"
-      if (opened) return browser.shownTab() === opened ? "shown tab" : "background tab"
+      if (browser.window.peek?.url === url) return "peek"
+      if (opened) return browser.tabs.active() === opened ? "shown tab" : "background tab"
       return verdict === "Allow" ? "window" : "nothing"
     }
     expect(answer()).toBe(expected)
@@ -33,15 +33,15 @@ it.each<[TabZone, Disposition, string, string]>([
 it(
   "gives agents a tab for each window, behind what the user sees",
   inBrowser(function* (browser) {
-    const [driven, shown] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
-    browser.setAgent({ clients: 1, driving: [driven!.id] })
+    const [driven, shown] = [1, 2].map(() => browser.tabs.open(browser.profiles.shown, HERE, true, "Today"))
+    browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
     yield* browser.pass()
     const ask = (disposition: Disposition) => pageOf(driven).handlers.openWindow?.(ELSEWHERE, disposition)
     expect([ask("ForegroundTab"), ask("NewWindow")]).toEqual(["Deny", "Deny"])
-    expect([browser.tabs.size, browser.shownTab()]).toEqual([4, shown])
-    browser.select(driven!.id)
+    expect([browser.tabs.all.size, browser.tabs.active()]).toEqual([4, shown])
+    browser.tabs.select(driven!.id)
     ask("ForegroundTab")
-    expect(browser.shownTab()).toBe([...browser.tabs.values()].at(-1))
+    expect(browser.tabs.active()).toBe([...browser.tabs.all.values()].at(-1))
   }),
 )
 
@@ -50,15 +50,15 @@ it(
   inBrowser(function* (browser) {
     const openFrom = (page: FakePage) => {
       page.handlers.openWindow?.(ELSEWHERE, "ForegroundTab")
-      return [...browser.tabs.values()].at(-1)!
+      return [...browser.tabs.all.values()].at(-1)!
     }
-    const driven = browser.openTab(browser.profile, HERE, true, "Today")
+    const driven = browser.tabs.open(browser.profiles.shown, HERE, true, "Today")
     const own = openFrom(pageOf(driven))
-    browser.setAgent({ clients: 1, driving: [driven.id] })
+    browser.tabs.setAgent({ clients: 1, driving: [driven.id] })
     const middle = openFrom(pageOf(driven))
     const last = openFrom(pageOf(middle))
-    browser.close(middle.id, false)
-    browser.close(driven.id, false)
+    browser.tabs.close(middle.id, false)
+    browser.tabs.close(driven.id, false)
 
     const [popup, inner] = [new FakePage(), new FakePage()]
     pageOf(last).emit({ _tag: "OpenedWindow", popup })
@@ -67,9 +67,9 @@ it(
     const fromPopup = openFrom(inner)
 
     const marked = () =>
-      [pageOf(own), pageOf(last), popup, inner, pageOf(fromPopup)].map(browser.drivenOrOpenedByDriven)
+      [pageOf(own), pageOf(last), popup, inner, pageOf(fromPopup)].map(browser.tabs.drivenOrOpenedByDriven)
     expect(marked()).toEqual([false, true, true, true, true])
-    browser.stopAgents()
+    browser.tabs.stopAgents()
     expect(marked()).toEqual([false, false, false, false, false])
   }),
 )
@@ -78,10 +78,10 @@ it(
   "keeps a driven page rendering, and opens one that sleeps",
   inBrowser(function* (browser) {
     const tab = browser.add("Today")
-    browser.setAgent({ clients: 1, driving: [tab.id, "404" as typeof tab.id] })
-    expect(browser.agent.driving).toEqual([tab.id])
+    browser.tabs.setAgent({ clients: 1, driving: [tab.id, "404" as typeof tab.id] })
+    expect(browser.tabs.agent.driving).toEqual([tab.id])
     expect(pageOf(tab).throttled).toBe(false)
-    browser.setAgent({ clients: 0, driving: [] })
+    browser.tabs.setAgent({ clients: 0, driving: [] })
     expect(pageOf(tab).throttled).toBe(true)
     yield* browser.pass()
   }),
@@ -90,7 +90,7 @@ it(
 it(
   "takes Escape for the shown tab's permission prompt, and leaves Control+K to the page",
   inBrowser(function* (browser) {
-    const [tab, other] = [1, 2].map(() => browser.openTab(browser.profile, HERE, true, "Today"))
+    const [tab, other] = [1, 2].map(() => browser.tabs.open(browser.profiles.shown, HERE, true, "Today"))
     const press = (key: string) => [other, tab].map((one) => pageOf(one).handlers.keyDown?.(key))
     yield* browser.pass()
     expect(press("FerruneCommand")).toEqual([false, false])

@@ -1,18 +1,18 @@
 import type { Page, PageHandlers } from "@ferrune/engine"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
 import { opensFromPage, sameSite } from "../link-sites.ts"
 
 /** What a tab's page asks before it opens a window, sees a key or goes. */
-export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page): PageHandlers => {
-  const isShownTab = () => browser.shownTab() === tab
+export const answerPage = (browser: Cores, tab: TabRecord, page: Page): PageHandlers => {
+  const isShownTab = () => browser.tabs.active() === tab
 
   /** Links from kept tabs to other sites are previewed, so that the kept tab stays where it is. */
   const peeks = (url: string) =>
-    browser.keepsPlace(tab.id) &&
+    browser.tabs.keepsPlace(tab.id) &&
     isShownTab() &&
     browser.overlays.shown === null &&
-    !browser.drivenOrOpenedByDriven(page) &&
+    !browser.tabs.drivenOrOpenedByDriven(page) &&
     !sameSite(page.url(), url)
 
   const dismissPrompt = () => {
@@ -25,12 +25,18 @@ export const answerPage = (browser: BrowserContext, tab: TabRecord, page: Page):
   return {
     openWindow: (url, disposition) => {
       if (disposition === "ForegroundTab" && opensFromPage(url) && peeks(url)) {
-        browser.openPeek(tab.profile, url, tab.id)
+        browser.window.openPeek(tab.profile, url, tab.id)
         return "Deny"
       }
-      return browser.openWindowFrom(tab.profile, url, disposition, browser.drivenOrOpenedByDriven(page), tab.id)
+      return browser.tabs.openWindowFrom(
+        tab.profile,
+        url,
+        disposition,
+        browser.tabs.drivenOrOpenedByDriven(page),
+        tab.id,
+      )
     },
     keyDown: (key) => (key === "Escape" && dismissPrompt()) || browser.features.pageKey(tab, key),
-    beforeUnload: (signal) => browser.mayUnload(tab.id, signal),
+    beforeUnload: (signal) => browser.tabs.mayUnload(tab.id, signal),
   }
 }

@@ -1,11 +1,11 @@
 import type { Page } from "@ferrune/engine"
 import { type BrowserState, boostFor, boostHostFor, type Site } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
+import type { Cores } from "../../cores.ts"
 import { originOf, permissionsFor } from "../../profiles/site-permissions.ts"
 import { live } from "../browser-model.ts"
 
-const siteOf = (browser: BrowserContext, page: Page): Site => {
-  const { decisions, boosts } = browser.ownerOf(page)
+const siteOf = (browser: Cores, page: Page): Site => {
+  const { decisions, boosts } = browser.tabs.ownerOf(page)
   const url = page.url()
   const capture = browser.pictures.lastCapture()
   const origin = originOf(url)
@@ -20,8 +20,8 @@ const siteOf = (browser: BrowserContext, page: Page): Site => {
   }
 }
 
-export const siteStateOf = (browser: BrowserContext): Pick<BrowserState, "site"> => {
-  const tab = browser.shownTab()
+export const siteStateOf = (browser: Cores): Pick<BrowserState, "site"> => {
+  const tab = browser.tabs.active()
   const page = tab && live(tab)
   return { site: page ? siteOf(browser, page) : null }
 }

@@ -13,6 +13,7 @@ import {
   mapFolder,
   moveNode,
   NEW_FOLDER_NAME,
+  type PinnedNode,
   type PinnedTree,
   parentOf,
   removeNode,
@@ -21,24 +22,8 @@ import {
   tabNode,
   tabsOf,
 } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
-import type { SidebarOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
-
-type Folders = Pick<
-  SidebarOperations,
-  | "folderOwner"
-  | "folderPath"
-  | "movePinnedTab"
-  | "moveFolder"
-  | "renameFolderLater"
-  | "createFolder"
-  | "createFolderAt"
-  | "newFolder"
-  | "renameFolder"
-  | "toggleFolderCollapsed"
-  | "removeFolder"
->
 
 const withoutTabs = (tree: PinnedTree, tabs: ReadonlyArray<TabId>): PinnedTree =>
   tabs.reduce((rest, id) => removeNode(rest, id).tree, tree)
@@ -46,23 +31,23 @@ const withoutTabs = (tree: PinnedTree, tabs: ReadonlyArray<TabId>): PinnedTree =
 const withTabs = (tree: PinnedTree, parent: FolderId | null, index: number, tabs: ReadonlyArray<TabId>): PinnedTree =>
   tabs.reduce((grown, id, at) => insertNode(grown, parent, index + at, tabNode(id)), tree)
 
-export const folderPath: SidebarOperations["folderPath"] = (tree, folder) =>
+export const folderPath = (tree: ReadonlyArray<PinnedNode>, folder: FolderId): string =>
   foldersOf(tree)
     .filter(({ id }) => id === folder || holds(tree, id, folder))
     .map(({ name }) => name)
     .join(" › ")
 
-export const makeFolders = (browser: BrowserContext): Folders => {
-  const folderOwner: Folders["folderOwner"] = (folder) =>
-    browser.profiles.find((profile) => findFolder(profile.pinnedTree, folder))
+export const makeFolders = (browser: Cores) => {
+  const folderOwner = (folder: FolderId): ProfileRecord | undefined =>
+    browser.profiles.all.find((profile) => findFolder(profile.pinnedTree, folder))
 
   const changePinned = (
     owner: ProfileRecord,
     change: (tree: PinnedTree) => PinnedTree,
     pin?: ReadonlyArray<TabId>,
   ): void => {
-    browser.arrange(owner, { _tag: "SetPinned", tree: change(owner.pinnedTree), pin })
-    browser.publish()
+    browser.tabs.arrange(owner, { _tag: "SetPinned", tree: change(owner.pinnedTree), pin })
+    browser.window.publish()
   }
 
   const changeFolder = (folder: FolderId, change: (tree: PinnedTree) => PinnedTree) => {
@@ -70,20 +55,25 @@ export const makeFolders = (browser: BrowserContext): Folders => {
     if (owner) changePinned(owner, change)
   }
 
-  const movePinnedTab: Folders["movePinnedTab"] = (id, folder, index) => {
+  const movePinned = (id: TabId, folder: FolderId | null, index: number) => {
     const owner = browser.tabs.get(id)?.profile
     if (!owner || (folder !== null && !findFolder(owner.pinnedTree, folder))) return
     const moving = splitOf(owner.splits, id)?.tabs ?? [id]
     changePinned(owner, (tree) => withTabs(withoutTabs(tree, moving), folder, index, moving), moving)
   }
 
-  const renameFolderLater: Folders["renameFolderLater"] = (folder) => {
-    browser.renamingFolder = folder
-    if (folder !== null) browser.ui.page.focus()
-    browser.publish()
+  const renameFolderLater = (folder: FolderId | null) => {
+    browser.tabs.renamingFolder = folder
+    if (folder !== null) browser.window.ui.page.focus()
+    browser.window.publish()
   }
 
-  const createFolder: Folders["createFolder"] = (owner, parent, index, tabs) => {
+  const createFolder = (
+    owner: ProfileRecord,
+    parent: FolderId | null,
+    index: number,
+    tabs: ReadonlyArray<TabId>,
+  ): FolderId => {
     const folder = FolderId.make(randomUUID())
     const own = tabs.filter((id) => browser.tabs.get(id)?.profile === owner)
     const node = folderNode(folder, NEW_FOLDER_NAME, own.map(tabNode))
@@ -92,7 +82,7 @@ export const makeFolders = (browser: BrowserContext): Folders => {
     return folder
   }
 
-  const createFolderAt: Folders["createFolderAt"] = (target, dropped) => {
+  const createFolderAt = (target: TabId, dropped: TabId) => {
     const owner = browser.tabs.get(target)?.profile
     if (!owner || target === dropped || browser.tabs.get(dropped)?.profile !== owner) return
     const tree = withoutTabs(owner.pinnedTree, [dropped])
@@ -102,33 +92,34 @@ export const makeFolders = (browser: BrowserContext): Folders => {
     createFolder(owner, parent, index, [target, dropped])
   }
 
-  const renameFolder: Folders["renameFolder"] = (folder, text) => {
-    if (browser.renamingFolder === folder) browser.renamingFolder = null
+  const renameFolder = (folder: FolderId, text: string) => {
+    if (browser.tabs.renamingFolder === folder) browser.tabs.renamingFolder = null
     const name = cutName(text, FOLDER_NAME_MAX)
     if (name !== "") changeFolder(folder, (tree) => mapFolder(tree, folder, (node) => ({ ...node, name })))
-    browser.publish()
+    browser.window.publish()
   }
 
-  const removeFolder: Folders["removeFolder"] = (folder, closeTabs) => {
+  const removeFolder = (folder: FolderId, closeTabs: boolean) => {
     const owner = folderOwner(folder)
     const node = owner && findFolder(owner.pinnedTree, folder)
     if (!owner || !node) return
-    if (closeTabs) browser.remove(tabsOf([node]), true)
+    if (closeTabs) browser.tabs.remove(tabsOf([node]), true)
     changePinned(owner, (tree) => (closeTabs ? removeNode(tree, folder).tree : dissolveFolder(tree, folder)))
-    if (browser.renamingFolder !== null && !folderOwner(browser.renamingFolder)) renameFolderLater(null)
+    if (browser.tabs.renamingFolder !== null && !folderOwner(browser.tabs.renamingFolder)) renameFolderLater(null)
   }
 
   return {
     folderOwner,
     folderPath,
-    movePinnedTab,
-    moveFolder: (folder, parent, index) => changeFolder(folder, (tree) => moveNode(tree, folder, parent, index)),
+    movePinned,
+    moveFolder: (folder: FolderId, parent: FolderId | null, index: number) =>
+      changeFolder(folder, (tree) => moveNode(tree, folder, parent, index)),
     renameFolderLater,
     createFolder,
     createFolderAt,
-    newFolder: () => void createFolder(browser.profile, null, 0, []),
+    newFolder: () => void createFolder(browser.profiles.shown, null, 0, []),
     renameFolder,
-    toggleFolderCollapsed: (folder) =>
+    toggleFolderCollapsed: (folder: FolderId) =>
       changeFolder(folder, (tree) => mapFolder(tree, folder, (node) => ({ ...node, collapsed: !node.collapsed }))),
     removeFolder,
   }

@@ -1,69 +1,64 @@
 import { randomUUID } from "node:crypto"
-import { MAX_SPLIT_TABS, SplitId, splitOf } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
-import type { SidebarOperations } from "../../operations.ts"
+import { MAX_SPLIT_TABS, SplitId, type SplitSide, splitOf, type TabId } from "@ferrune/protocol"
+import type { Cores } from "../../cores.ts"
+import type { ProfileRecord } from "../../state/records.ts"
 import { shownTabs } from "../shown-tabs.ts"
 
-type Splits = Pick<
-  SidebarOperations,
-  "splitWithTab" | "splitWithNewTab" | "separateSplit" | "resizeSplit" | "beginTabDrag" | "endTabDrag"
->
+export const makeSplits = (browser: Cores) => {
+  const zoneOf = (id: string) => browser.profiles.shown.order.find((row) => row.id === id)?.zone
 
-export const makeSplits = (browser: BrowserContext): Splits => {
-  const zoneOf = (id: string) => browser.profile.order.find((row) => row.id === id)?.zone
-
-  const endTabDrag = () => {
+  const endDrag = () => {
     if (browser.overlays.shown?._tag !== "SplitDrop") return
     // Without an exit: the dragged tab has landed or is back in its place.
     browser.overlays.replace(null)
-    browser.layout()
+    browser.window.layout()
     browser.permissions.showNext()
-    browser.publish()
+    browser.window.publish()
   }
 
-  const splitWithTab: Splits["splitWithTab"] = (id, side) => {
-    endTabDrag()
+  const splitWith = (id: TabId, side: SplitSide) => {
+    endDrag()
     const splitId = SplitId.make(randomUUID())
-    if (browser.arrange(browser.profile, { _tag: "Split", id, side, splitId })) browser.select(id)
+    if (browser.tabs.arrange(browser.profiles.shown, { _tag: "Split", id, side, splitId })) browser.tabs.select(id)
   }
 
-  const splitWithNewTab = (input: string) => {
-    if (browser.openedElsewhere(input)) return
-    const url = browser.resolve(input)
-    const { profile } = browser
+  const splitWithNew = (input: string) => {
+    if (browser.tabs.openedElsewhere(input)) return
+    const url = browser.tabs.resolve(input)
+    const { shown: profile } = browser.profiles
     const anchor = profile.activeTabId
     const zone = anchor === null ? undefined : zoneOf(anchor)
     const isFull = (splitOf(profile.splits, anchor)?.tabs.length ?? 1) >= MAX_SPLIT_TABS
-    if (zone === undefined || zone === "Favorite" || isFull) browser.openTab(profile, url, true, "Today")
-    else splitWithTab(browser.addTab(profile, zone, { url }).id, "Right")
+    if (zone === undefined || zone === "Favorite" || isFull) browser.tabs.open(profile, url, true, "Today")
+    else splitWith(browser.tabs.add(profile, zone, { url }).id, "Right")
   }
 
-  const beginTabDrag: Splits["beginTabDrag"] = (id) => {
+  const beginDrag = (id: TabId) => {
     const shown = shownTabs(browser)
     const [first] = shown
-    if (first === undefined || browser.overlays.shown !== null || browser.fullScreenTab !== null) return
-    if (browser.tabs.get(id)?.profile !== browser.profile || (first.id === id && shown.length === 1)) return
+    if (first === undefined || browser.overlays.shown !== null || browser.tabs.fullScreenTab !== null) return
+    if (browser.tabs.get(id)?.profile !== browser.profiles.shown || (first.id === id && shown.length === 1)) return
     if (zoneOf(id) === "Favorite" || zoneOf(first.id) === "Favorite") return
     // The drag goes on in the sidebar.
     browser.overlays.open({ _tag: "SplitDrop", tab: id }, false)
   }
 
   return {
-    splitWithTab,
-    splitWithNewTab,
-    beginTabDrag,
-    endTabDrag,
+    splitWith,
+    splitWithNew,
+    beginDrag,
+    endDrag,
 
-    separateSplit: (owner, id) => {
+    separateSplit: (owner: ProfileRecord, id: SplitId) => {
       owner.dispatch({ _tag: "Separate", id })
-      if (owner === browser.profile) browser.showTabs()
-      browser.publish()
+      if (owner === browser.profiles.shown) browser.window.showTabs()
+      browser.window.publish()
     },
 
-    resizeSplit: (id, sizes) => {
-      for (const owner of browser.profiles) owner.dispatch({ _tag: "Resize", id, sizes })
-      browser.layout()
-      browser.publish()
+    resizeSplit: (id: SplitId, sizes: ReadonlyArray<number>) => {
+      for (const owner of browser.profiles.all) owner.dispatch({ _tag: "Resize", id, sizes })
+      browser.window.layout()
+      browser.window.publish()
     },
   }
 }

@@ -1,6 +1,5 @@
 import { describe, type PlacedTab, type Tab, type TabId } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
-import type { PublishingOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
 import { live, nameOf, titleOf, urlOf } from "../browser-model.ts"
 
@@ -18,10 +17,9 @@ const sameItems = <Item>(one: ReadonlyArray<Item>, other: ReadonlyArray<Item>) =
  * The published rows of the tabs. A row, and a whole list, stays the same object until something in it changes: that is
  * what makes a push cheap in a window with a thousand tabs.
  */
-export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations, "tabsOf"> => {
+export const makeTabRows = (browser: Cores) => {
   const rows = new WeakMap<TabRecord, Tab>()
   const lists = new WeakMap<ProfileRecord, ReadonlyArray<Tab>>()
-  const { tabs } = browser
 
   const isUntrusted = (url: string, { untrustedHosts } = browser.permissions) =>
     untrustedHosts.size > 0 && /^https:\/\//i.test(url) && untrustedHosts.has(URL.parse(url)?.host ?? "")
@@ -55,7 +53,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   const keptRow = (placed: PlacedTab, folders: ReadonlyMap<TabId, Tab["folder"]>): Tab | undefined => {
-    const tab = tabs.get(placed.id)
+    const tab = browser.tabs.get(placed.id)
     if (tab === undefined) return undefined
     const row = rowOf(placed, tab, folders.get(placed.id) ?? null)
     const kept = rows.get(tab)
@@ -65,7 +63,7 @@ export const makeTabRows = (browser: BrowserContext): Pick<PublishingOperations,
   }
 
   return {
-    tabsOf: (profile) => {
+    rowsOf: (profile: ProfileRecord): ReadonlyArray<Tab> => {
       const { folderOfTab } = describe(profile.pinnedTree, profile.id)
       const list = profile.order.map((placed) => keptRow(placed, folderOfTab)).filter((row) => row !== undefined)
       const kept = lists.get(profile)

@@ -1,37 +1,42 @@
-import type { TabId } from "@ferrune/protocol"
-import type { BrowserContext } from "../../context.ts"
-import type { SidebarOperations } from "../../operations.ts"
+import type { StoreAction } from "@ferrune/browser-state"
+import type { TabId, TabZone } from "@ferrune/protocol"
+import type { Cores } from "../../cores.ts"
+import type { ProfileRecord } from "../../state/records.ts"
 
-export const makeZones = (browser: BrowserContext): Pick<SidebarOperations, "arrange" | "move"> => {
+export const makeZones = (browser: Cores) => {
   const enterToday = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
     // Else a pin that was not looked at for long would be archived at once.
     tab.lastShown = browser.now()
     tab.name = null
-    if (browser.renamingTab === id) browser.renamingTab = null
+    if (browser.tabs.renamingTab === id) browser.tabs.renamingTab = null
   }
 
-  const arrange: SidebarOperations["arrange"] = (owner, action) => {
+  /**
+   * Sends the profile's store one action. A tab that comes into Today by it counts as just shown and loses its own
+   * name; one that leaves Today leaves its group.
+   */
+  const arrange = (owner: ProfileRecord, action: StoreAction): boolean => {
     const before = new Map(owner.order.map(({ id, zone }) => [id, zone]))
     if (!owner.dispatch(action)) return false
     for (const { id, zone } of owner.order) {
       const left = before.get(id)
       if (left === undefined || left === zone) continue
       if (zone === "Today") enterToday(id)
-      else if (left === "Today") browser.leaveGroup(id)
+      else if (left === "Today") browser.tabs.leaveGroup(id)
     }
     return true
   }
 
   return {
     arrange,
-    move: (id, zone, index) => {
+    move: (id: TabId, zone: TabZone, index: number) => {
       const owner = browser.tabs.get(id)?.profile
       if (owner === undefined) return
       arrange(owner, { _tag: "Move", id, zone, index })
-      if (owner === browser.profile) browser.showTabs()
-      browser.publish()
+      if (owner === browser.profiles.shown) browser.window.showTabs()
+      browser.window.publish()
     },
   }
 }

@@ -1,7 +1,6 @@
-import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf } from "@ferrune/protocol"
+import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf, type RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { SecondaryWindowOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { RazaziVavRecord, TabRecord } from "../../state/records.ts"
 import { animate } from "../animation.ts"
 import { razaziVavGrowth } from "../bounds.ts"
@@ -22,37 +21,35 @@ const PICTURE_SHOWN = `new Promise((resolve) => {
   look()
 })`
 
-type Growth = Pick<SecondaryWindowOperations, "openRazaziVavInWindow" | "moveRazaziVavIntoWindow">
-
 /** A little window becomes a tab of the main window, which it grows into when both can be seen. */
-export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
+export const makeLittleWindowGrowth = (browser: Cores) => {
   const asking = new Set<RazaziVavRecord>()
 
   const hasPage = (little: RazaziVavRecord) =>
-    browser.razaziVavs.get(little.id) === little && !little.view.page.isDestroyed()
+    browser.window.littleWindows.get(little.id) === little && !little.view.page.isDestroyed()
 
-  const moveRazaziVavIntoWindow = (little: RazaziVavRecord) => {
+  const moveLittleWindowIn = (little: RazaziVavRecord) => {
     if (!hasPage(little)) return
     const { owner, window, view, favicon, growth } = little
-    browser.razaziVavs.delete(little.id)
+    browser.window.littleWindows.delete(little.id)
     little.watcher?.interruptUnsafe()
     const url = view.page.url() || little.url
-    const tab = browser.addTab(owner, "Today", { url, title: view.page.title(), favicon })
-    browser.attach(tab, view)
+    const tab = browser.tabs.add(owner, "Today", { url, title: view.page.title(), favicon })
+    browser.tabs.attach(tab, view)
     tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, url), isElsewhere: true }
     const handOver = (isWanted: boolean) => {
-      presentWindow(browser.window, browser.windowMode)
+      presentWindow(browser.window.host, browser.window.mode)
       bringPage(tab, little)
-      if (isWanted) browser.select(tab.id)
+      if (isWanted) browser.tabs.select(tab.id)
       window.close()
     }
     if (growth === null) return handOver(true)
-    browser.select(tab.id)
-    browser.sendState()
+    browser.tabs.select(tab.id)
+    browser.window.sendState()
     browser.runFork(
       Effect.andThen(
         whenDrawn,
-        Effect.sync(() => handOver(browser.shownTab() === tab)),
+        Effect.sync(() => handOver(browser.tabs.active() === tab)),
       ),
     )
   }
@@ -61,36 +58,37 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
   const bringPage = (tab: TabRecord, { window, view }: RazaziVavRecord) => {
     window.removeView(view)
     if (tab.view !== view) return
-    browser.showPictureUntilWoken(tab, view)
+    browser.tabs.showPictureUntilWoken(tab, view)
   }
 
   /** The main window comes up only once it shows the new tab. */
   const whenDrawn = Effect.acquireUseRelease(
-    Effect.sync(() => browser.window.keepDrawing()),
-    () => browser.ui.page.run(PICTURE_SHOWN).pipe(Effect.timeoutOption(DRAWN_WITHIN_MS), Effect.ignore),
+    Effect.sync(() => browser.window.host.keepDrawing()),
+    () => browser.window.ui.page.run(PICTURE_SHOWN).pipe(Effect.timeoutOption(DRAWN_WITHIN_MS), Effect.ignore),
     (rest) => Effect.sync(rest),
   )
 
   const canGrow = () => {
-    const { window, desktop } = browser
+    const { desktop } = browser
+    const { host: window } = browser.window
     return !desktop.prefersReducedMotion() && window.isVisible() && !window.isMinimized() && !window.isFullScreen()
   }
 
   const grow = (little: RazaziVavRecord) => {
     const from = little.window.contentBounds()
     const step = (share: number) => {
-      if (browser.tearingDown() || !hasPage(little)) return false
+      if (browser.window.tearingDown() || !hasPage(little)) return false
       const { window, page } = razaziVavGrowth(
         from,
-        browser.window.contentBounds(),
+        browser.window.host.contentBounds(),
         DEZUVE_ROR_AROZOVA_DIREVO,
-        browser.tabLeft,
-        pageTopOf(browser.prefs.addressBar),
+        browser.window.tabLeft,
+        pageTopOf(browser.window.prefs.addressBar),
         sidebarEasing(share),
       )
       little.window.setContentBounds(window)
       little.view.setBounds(page)
-      if (share === 1) moveRazaziVavIntoWindow(little)
+      if (share === 1) moveLittleWindowIn(little)
       return true
     }
     little.growth = browser.runFork(animate(GROW_MS, step))
@@ -99,21 +97,20 @@ export const makeLittleWindowGrowth = (browser: BrowserContext): Growth => {
   const open = (little: RazaziVavRecord) => {
     if (little.growth !== null || !hasPage(little)) return
     if (canGrow()) grow(little)
-    else moveRazaziVavIntoWindow(little)
+    else moveLittleWindowIn(little)
   }
 
   /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
   const askAndOpen = async (little: RazaziVavRecord) => {
     asking.add(little)
-    const leaves = await browser.askToLeave(little.view.page, little.window)
+    const leaves = await browser.tabs.askToLeave(little.view.page, little.window)
     asking.delete(little)
     if (leaves) open(little)
   }
 
   return {
-    moveRazaziVavIntoWindow,
-    openRazaziVavInWindow: (id) => {
-      const little = browser.razaziVavs.get(id)
+    openLittleWindowAsTab: (id: RazaziVavId) => {
+      const little = browser.window.littleWindows.get(id)
       if (!little || little.growth !== null || asking.has(little)) return
       if (little.view.page.isInUse?.()) void askAndOpen(little)
       else open(little)

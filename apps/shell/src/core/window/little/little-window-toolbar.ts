@@ -1,24 +1,18 @@
-import type { ToastKind } from "@ferrune/protocol"
+import type { RazaziVav, RazaziVavId, RazaziVavNavigation, ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { nextToastId, TOAST_MS } from "../../../features/overlays/toasts.ts"
-import type { BrowserContext } from "../../context.ts"
-import type { SecondaryWindowOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { RazaziVavRecord } from "../../state/records.ts"
 import { markdownLink } from "../../tabs/link-sites.ts"
 
-type Toolbar = Pick<
-  SecondaryWindowOperations,
-  "showRazaziVavToast" | "copyRazaziVavUrl" | "navigateRazaziVav" | "focusedRazaziVav" | "razaziVavOf"
->
-
 /** What the toolbar of a little window shows and does. */
-export const makeLittleWindowToolbar = (browser: BrowserContext): Toolbar => {
+export const makeLittleWindowToolbar = (browser: Cores) => {
   const setToast = (little: RazaziVavRecord, toast: RazaziVavRecord["toast"]) => {
     little.toast = toast
-    browser.publish()
+    browser.window.publish()
   }
 
-  const showRazaziVavToast = (little: RazaziVavRecord, kind: ToastKind) => {
+  const showLittleWindowToast = (little: RazaziVavRecord, kind: ToastKind) => {
     little.toastWait?.interruptUnsafe()
     setToast(little, { id: nextToastId(), kind })
     const end = Effect.sync(() => setToast(little, null))
@@ -26,24 +20,23 @@ export const makeLittleWindowToolbar = (browser: BrowserContext): Toolbar => {
   }
 
   return {
-    showRazaziVavToast,
-    copyRazaziVavUrl: (little, kind) => {
+    copyLittleWindowUrl: (little: RazaziVavRecord, kind: "CopiedUrl" | "CopiedMarkdownUrl") => {
       const { page } = little.view
       if (page.isDestroyed()) return
       browser.desktop.writeText(kind === "CopiedUrl" ? page.url() : markdownLink(page.title(), page.url()))
-      showRazaziVavToast(little, kind)
+      showLittleWindowToast(little, kind)
     },
-    navigateRazaziVav: (id, navigation) => {
-      const page = browser.razaziVavs.get(id)?.view.page
+    navigateLittleWindow: (id: RazaziVavId, navigation: RazaziVavNavigation) => {
+      const page = browser.window.littleWindows.get(id)?.view.page
       if (navigation === "Back") page?.goBack()
       else if (navigation === "Forward") page?.goForward()
       else page?.reload()
     },
-    focusedRazaziVav: () => {
+    focusedLittleWindow: (): RazaziVavRecord | undefined => {
       const focused = browser.windows.focusedWindow()
-      return focused && [...browser.razaziVavs.values()].find(({ window }) => window === focused)
+      return focused && [...browser.window.littleWindows.values()].find(({ window }) => window === focused)
     },
-    razaziVavOf: ({ id, owner, view, favicon, title, toast }) => {
+    littleWindowOf: ({ id, owner, view, favicon, title, toast }: RazaziVavRecord): RazaziVav => {
       const { page } = view
       return {
         id,

@@ -1,8 +1,7 @@
 import { forEachEvent, type PageEvent, type WindowEvent } from "@ferrune/engine"
 import { DEZUVE_ROR_AROZOVA_DIREVO, RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { SecondaryWindowOperations } from "../../operations.ts"
+import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, RazaziVavRecord } from "../../state/records.ts"
 import { keepsSnapshot } from "../../storage/snapshots.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
@@ -16,13 +15,13 @@ const PAGE_RADIUS = 8
 const PICTURE_AFTER_LOAD_MS = 500
 
 /** Opens small windows of their own for links that other applications hand over. */
-export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindowOperations, "openRazaziVav"> => {
+export const makeLittleWindows = (browser: Cores) => {
   let lastId = 0
-  const isOpen = (little: RazaziVavRecord) => browser.razaziVavs.get(little.id) === little
+  const isOpen = (little: RazaziVavRecord) => browser.window.littleWindows.get(little.id) === little
 
   /** A link from outside never joins what is private. */
   const ownerOfLinks = () => {
-    const { profile, profiles, lastPublic } = browser
+    const { shown: profile, all: profiles, lastPublic } = browser.profiles
     const open = profiles.filter((one) => !one.private)
     return profile.private ? (open.find(({ id }) => id === lastPublic) ?? open[0] ?? profile) : profile
   }
@@ -59,19 +58,19 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     little.growth?.interruptUnsafe()
     // Otherwise the page has moved into the main window.
     if (isOpen(little)) {
-      browser.razaziVavs.delete(little.id)
+      browser.window.littleWindows.delete(little.id)
       little.watcher?.interruptUnsafe()
       little.view.page.close()
     }
     little.toolbar.page.close()
-    browser.publish()
+    browser.window.publish()
   }
 
   const hearWindow = (little: RazaziVavRecord, event: WindowEvent) => {
     if (event._tag === "Closed") return Effect.sync(() => closed(little))
     if (event._tag !== "Maximized") return Effect.void
     // The window is still on its way to its maximum.
-    const grow = () => (browser.tearingDown() ? undefined : browser.openRazaziVavInWindow(little.id))
+    const grow = () => (browser.window.tearingDown() ? undefined : browser.window.openLittleWindowAsTab(little.id))
     return Effect.delay(Effect.sync(grow), 0)
   }
 
@@ -88,23 +87,23 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     switch (event._tag) {
       case "StoppedLoading":
         browser.runFork(Effect.delay(keepPicture(little), PICTURE_AFTER_LOAD_MS))
-        return browser.publish()
+        return browser.window.publish()
       case "TitleChanged":
         little.title = event.explicit ? event.title : ""
-        return browser.publish()
+        return browser.window.publish()
       case "Navigated":
         little.title = ""
-        return browser.publish()
+        return browser.window.publish()
       case "StartedLoading":
       case "NavigatedInPage":
-        return browser.publish()
+        return browser.window.publish()
       case "FaviconsChanged":
         little.favicon = event.favicons[0] ?? null
-        return browser.publish()
+        return browser.window.publish()
       case "OpenedWindow":
-        return browser.followPopup(little.owner, event.popup, false, little.window)
+        return browser.tabs.followPopup(little.owner, event.popup, false, little.window)
       case "ContextMenu":
-        return browser.contextMenu(little.view.page, event.request, little.owner)
+        return browser.commands.contextMenu(little.view.page, event.request, little.owner)
       case "Destroyed":
         return little.window.close()
     }
@@ -116,12 +115,12 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
     browser.runFork(forEachEvent(window.events, (event) => hearWindow(little, event), "A little window's event"))
     view.page.handle({
       openWindow: (target, disposition) => {
-        const answer = browser.openWindowFrom(owner, target, disposition, false)
+        const answer = browser.tabs.openWindowFrom(owner, target, disposition, false)
         const opensTab = answer === "Deny" && opensFromPage(target)
-        if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window, browser.windowMode)
+        if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window.host, browser.window.mode)
         return answer
       },
-      beforeUnload: () => browser.askToLeave(view.page, window),
+      beforeUnload: () => browser.tabs.askToLeave(view.page, window),
     })
     little.watcher = browser.runFork(
       forEachEvent(view.page.events, (event) => Effect.sync(() => hearPage(little, event)), "A little page's event"),
@@ -129,12 +128,12 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
   }
 
   return {
-    openRazaziVav: (url) => {
-      if (browser.tearingDown()) return
+    openLittleWindow: (url: string) => {
+      if (browser.window.tearingDown()) return
       const little = make(ownerOfLinks(), url)
       const { id, owner, window, toolbar, view } = little
       browser.runFork(browser.features.followPage(view.page, owner))
-      browser.razaziVavs.set(id, little)
+      browser.window.littleWindows.set(id, little)
       view.setBorderRadius(PAGE_RADIUS)
       window.addView(toolbar)
       window.addView(view)
@@ -142,9 +141,9 @@ export const makeLittleWindows = (browser: BrowserContext): Pick<SecondaryWindow
       follow(little)
       browser.uiHost.loadUi(toolbar, { view: "little", id })
       view.page.load(url)
-      presentWindow(window, browser.windowMode)
+      presentWindow(window, browser.window.mode)
       view.page.focus()
-      browser.publish()
+      browser.window.publish()
     },
   }
 }

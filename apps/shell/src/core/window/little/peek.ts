@@ -1,44 +1,41 @@
 import { forEachEvent, type PageEvent } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { BrowserContext } from "../../context.ts"
-import type { SecondaryWindowOperations } from "../../operations.ts"
-import type { PeekRecord } from "../../state/records.ts"
+import type { Cores } from "../../cores.ts"
+import type { PeekRecord, ProfileRecord, TabRecord } from "../../state/records.ts"
 import { PAGE_RADIUS } from "../../tabs/page/page-full-screen.ts"
 
-type Peeks = Pick<SecondaryWindowOperations, "openPeek" | "dropPeek" | "peekToTab">
-
 /** The preview of a link in a card over the tab that it came from. */
-export const makePeek = (browser: BrowserContext): Peeks => {
-  const isAgents = (opener: TabId) => browser.isDriven(opener) || browser.tabs.get(opener)?.openedByAgent === true
+export const makePeek = (browser: Cores) => {
+  const isAgents = (opener: TabId) => browser.tabs.isDriven(opener) || browser.tabs.get(opener)?.openedByAgent === true
 
   const forget = (peek: PeekRecord) => {
-    browser.peek = null
+    browser.window.peek = null
     peek.watcher.interruptUnsafe()
   }
 
   const dropPeek = () => {
-    const { peek } = browser
+    const { peek } = browser.window
     if (peek === null) return
     forget(peek)
-    browser.detach(peek.view)
+    browser.window.detach(peek.view)
     peek.view.page.close()
   }
 
-  const peekToTab = () => {
-    const { peek } = browser
+  const peekToTab = (): TabRecord | undefined => {
+    const { peek } = browser.window
     if (peek === null || peek.view.page.isDestroyed()) return undefined
     const { page } = peek.view
     forget(peek)
-    const tab = browser.addTab(peek.owner, "Today", {
+    const tab = browser.tabs.add(peek.owner, "Today", {
       url: page.url() || peek.url,
       title: page.title(),
       favicon: peek.favicon,
     })
     tab.openedByAgent = isAgents(peek.opener)
-    browser.attach(tab, peek.view)
+    browser.tabs.attach(tab, peek.view)
     browser.overlays.close()
-    browser.select(tab.id)
+    browser.tabs.select(tab.id)
     return tab
   }
 
@@ -46,8 +43,8 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     const tab = peekToTab()
     if (tab === undefined) return
     tab.problem = { _tag: "Crashed" }
-    browser.layout()
-    browser.publish()
+    browser.window.layout()
+    browser.window.publish()
   }
 
   const hear = (peek: PeekRecord, event: PageEvent) => {
@@ -58,14 +55,14 @@ export const makePeek = (browser: BrowserContext): Peeks => {
       case "TitleChanged":
       case "Navigated":
       case "NavigatedInPage":
-        return browser.publish()
+        return browser.window.publish()
       case "FaviconsChanged":
         peek.favicon = event.favicons[0] ?? null
         return
       case "OpenedWindow":
-        return browser.followPopup(owner, event.popup, isAgents(opener))
+        return browser.tabs.followPopup(owner, event.popup, isAgents(opener))
       case "ContextMenu":
-        return browser.contextMenu(view.page, event.request, owner)
+        return browser.commands.contextMenu(view.page, event.request, owner)
       case "RendererGone":
         return event.crashed ? keepCrashed() : undefined
       case "Destroyed":
@@ -74,21 +71,21 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     }
   }
 
-  const openPeek: Peeks["openPeek"] = (owner, url, opener) => {
+  const openPeek = (owner: ProfileRecord, url: string, opener: TabId) => {
     dropPeek()
     const view = browser.pageEngines.createPeek(owner, url)
     const { page } = view
     browser.runFork(browser.features.followPage(page, owner))
     view.setBorderRadius(PAGE_RADIUS)
-    const current = () => (browser.peek?.view === view ? browser.peek : undefined)
+    const current = () => (browser.window.peek?.view === view ? browser.window.peek : undefined)
     page.handle({
-      openWindow: (target, disposition) => browser.openWindowFrom(owner, target, disposition, isAgents(opener)),
+      openWindow: (target, disposition) => browser.tabs.openWindowFrom(owner, target, disposition, isAgents(opener)),
       keyDown: (key) => {
         if (key !== "Escape" || !current()) return false
         browser.overlays.close()
         return true
       },
-      beforeUnload: () => browser.askToLeave(page),
+      beforeUnload: () => browser.tabs.askToLeave(page),
     })
     const hearCurrent = (event: PageEvent) => {
       const peek = current()
@@ -97,7 +94,7 @@ export const makePeek = (browser: BrowserContext): Peeks => {
     const watcher = browser.runFork(
       forEachEvent(page.events, (event) => Effect.sync(() => hearCurrent(event)), "A peek's event"),
     )
-    browser.peek = { owner, url, view, opener, watcher, favicon: null }
+    browser.window.peek = { owner, url, view, opener, watcher, favicon: null }
     browser.overlays.open({ _tag: "Peek" }, false)
     page.focus()
     browser.pageEngines.whenPeekSignedIn(owner, page, url, () => {

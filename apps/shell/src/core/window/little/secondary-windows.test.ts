@@ -13,50 +13,50 @@ const pageIn = (view: View) => view.page as FakePage
 it(
   "closes the preview with Escape or another tab, and turns it into a tab without loading it again",
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, A, true, "Today")
-    const other = browser.openTab(browser.profile, A, false, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    const other = browser.tabs.open(browser.profiles.shown, A, false, "Today")
     const peek = () => {
-      browser.openPeek(browser.profile, B, tab.id)
-      return pageIn(browser.peek!.view)
+      browser.window.openPeek(browser.profiles.shown, B, tab.id)
+      return pageIn(browser.window.peek!.view)
     }
     const escaped = peek()
-    expect(browser.window.views().map(pageIn).at(-1)).toBe(escaped)
+    expect(browser.window.host.views().map(pageIn).at(-1)).toBe(escaped)
     expect([escaped.handlers.keyDown?.("a"), escaped.handlers.keyDown?.("Escape")]).toEqual([false, true])
     const left = peek()
-    browser.select(other.id)
-    expect([escaped.isDestroyed(), left.isDestroyed(), browser.peek, browser.overlays.shown]).toEqual([
+    browser.tabs.select(other.id)
+    expect([escaped.isDestroyed(), left.isDestroyed(), browser.window.peek, browser.overlays.shown]).toEqual([
       true,
       true,
       null,
       null,
     ])
 
-    browser.select(tab.id)
+    browser.tabs.select(tab.id)
     const kept = peek()
-    const made = browser.peekToTab()
+    const made = browser.window.peekToTab()
     yield* browser.pass()
-    expect([browser.shownTab(), pageOf(made), kept.loads]).toEqual([made, kept, [B]])
-    expect([browser.overlays.shown, browser.peek, made?.url]).toEqual([null, null, B])
+    expect([browser.tabs.active(), pageOf(made), kept.loads]).toEqual([made, kept, [B]])
+    expect([browser.overlays.shown, browser.window.peek, made?.url]).toEqual([null, null, B])
   }),
 )
 
 it(
   "keeps a preview that crashed as a tab that says so",
   inBrowser(function* (browser) {
-    const tab = browser.openTab(browser.profile, A, true, "Today")
-    browser.openPeek(browser.profile, B, tab.id)
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    browser.window.openPeek(browser.profiles.shown, B, tab.id)
     yield* browser.pass()
-    pageIn(browser.peek!.view).emit({ _tag: "RendererGone", crashed: true })
+    pageIn(browser.window.peek!.view).emit({ _tag: "RendererGone", crashed: true })
     yield* browser.pass()
-    expect(browser.shownTab()).toMatchObject({ url: B, problem: { _tag: "Crashed" } })
+    expect(browser.tabs.active()).toMatchObject({ url: B, problem: { _tag: "Crashed" } })
   }),
 )
 
 it(
   "asks before a preview or its popup that objects is left",
   inBrowser(function* (browser) {
-    browser.openPeek(browser.profile, B, browser.openTab(browser.profile, A, true, "Today").id)
-    const [peek, popup] = [pageIn(browser.peek!.view), new FakeView().page]
+    browser.window.openPeek(browser.profiles.shown, B, browser.tabs.open(browser.profiles.shown, A, true, "Today").id)
+    const [peek, popup] = [pageIn(browser.window.peek!.view), new FakeView().page]
     peek.emit({ _tag: "OpenedWindow", popup })
     yield* browser.pass()
     const answers = [peek, popup].map(({ handlers }) => handlers.beforeUnload?.())
@@ -96,23 +96,23 @@ const openLittle = function* (browser: TestBrowser, reducedMotion = false) {
     uiHost: { createUiView: () => new FakeView(), loadUi: () => {} },
   })
   Object.assign(browser.desktop, { prefersReducedMotion: () => reducedMotion })
-  Object.assign(browser.window, { isVisible: () => true, isMinimized: () => false, keepDrawing: () => () => {} })
-  browser.openRazaziVav(B)
+  Object.assign(browser.window.host, { isVisible: () => true, isMinimized: () => false, keepDrawing: () => () => {} })
+  browser.window.openLittleWindow(B)
   yield* browser.pass()
-  const little: RazaziVavRecord = [...browser.razaziVavs.values()].at(-1)!
+  const little: RazaziVavRecord = [...browser.window.littleWindows.values()].at(-1)!
   return { little, window }
 }
 
 it(
   "gives a link from outside to a public profile, in a window that closes with its page",
   inBrowser(function* (browser) {
-    const open = browser.profile
-    browser.profile = browser.addProfile("hidden", { private: true })
+    const open = browser.profiles.shown
+    browser.profiles.shown = browser.addProfile("hidden", { private: true })
     const { little } = yield* openLittle(browser)
-    expect([little.owner, browser.razaziVavOf(little).url]).toEqual([open, B])
+    expect([little.owner, browser.window.littleWindowOf(little).url]).toEqual([open, B])
     pageIn(little.view).destroy()
     yield* browser.pass()
-    expect([browser.razaziVavs.size, pageIn(little.toolbar).isDestroyed()]).toEqual([0, true])
+    expect([browser.window.littleWindows.size, pageIn(little.toolbar).isDestroyed()]).toEqual([0, true])
   }),
 )
 
@@ -121,8 +121,8 @@ it(
   inBrowser(function* (browser) {
     const { little, window } = yield* openLittle(browser)
     const drawn = yield* Deferred.make<boolean>()
-    Object.assign(browser.ui.page, { run: () => Deferred.await(drawn) })
-    const showsPage = () => [window, browser.window].map((one) => one.views().includes(little.view))
+    Object.assign(browser.window.ui.page, { run: () => Deferred.await(drawn) })
+    const showsPage = () => [window, browser.window.host].map((one) => one.views().includes(little.view))
     window.tell({ _tag: "Maximized" })
     yield* browser.pass()
     yield* browser.pass(150)
@@ -130,16 +130,16 @@ it(
     expect(width > 960 && width < 1200).toBe(true)
     yield* browser.pass(200)
     yield* browser.pass(200)
-    expect(window.contentBounds()).toEqual(browser.window.contentBounds())
+    expect(window.contentBounds()).toEqual(browser.window.host.contentBounds())
     expect(showsPage()).toEqual([true, false])
     yield* Deferred.succeed(drawn, true)
     yield* browser.pass()
     expect(showsPage()).toEqual([false, true])
-    expect([browser.razaziVavs.size, pageOf(browser.shownTab()), pageIn(little.toolbar).isDestroyed()]).toEqual([
-      0,
-      little.view.page,
-      true,
-    ])
+    expect([
+      browser.window.littleWindows.size,
+      pageOf(browser.tabs.active()),
+      pageIn(little.toolbar).isDestroyed(),
+    ]).toEqual([0, little.view.page, true])
     expect(pageIn(little.view).isDestroyed()).toBe(false)
   }),
 )
@@ -148,8 +148,8 @@ it(
   "moves a little window's page at once when motion is reduced",
   inBrowser(function* (browser) {
     const { little } = yield* openLittle(browser, true)
-    browser.openRazaziVavInWindow(little.id)
-    expect(browser.shownTab()?.view).toBe(little.view)
+    browser.window.openLittleWindowAsTab(little.id)
+    expect(browser.tabs.active()?.view).toBe(little.view)
   }),
 )
 
@@ -162,11 +162,11 @@ it(
       [1, false],
       [0, true],
     ] as const) {
-      browser.openRazaziVavInWindow(little.id)
-      browser.openRazaziVavInWindow(little.id)
+      browser.window.openLittleWindowAsTab(little.id)
+      browser.window.openLittleWindowAsTab(little.id)
       browser.answer(button)
       yield* browser.pass()
-      expect([browser.shownTab()?.view === little.view, browser.question()]).toEqual([moves, undefined])
+      expect([browser.tabs.active()?.view === little.view, browser.question()]).toEqual([moves, undefined])
     }
   }),
 )

@@ -97,7 +97,7 @@ test(
   inBrowser(function* (browser) {
     const installed: Array<string> = []
     const made: Array<NewProfile> = []
-    const target = withExtensions(browser.profile, installed)
+    const target = withExtensions(browser.profiles.shown, installed)
     browser.add("Today", "https://open.example/")
     const { actions, commands, state } = makeArcImport({
       reader: {
@@ -110,11 +110,11 @@ test(
       openOverlay: browser.overlays.open,
       publish: () => {},
       runFork: browser.runFork,
-      shownProfile: () => browser.profile,
-      publicProfiles: () => browser.profiles,
-      isOpen: (profile) => browser.profiles.includes(profile),
+      shownProfile: () => browser.profiles.shown,
+      publicProfiles: () => browser.profiles.all,
+      isOpen: (profile) => browser.profiles.all.includes(profile),
       addressesIn: (owner) => knownAddresses(browser, owner),
-      addTabs: browser.addTabs,
+      addTabs: browser.tabs.addAll,
       makeProfile: (profile) =>
         Effect.sync(() => {
           made.push(profile)
@@ -138,7 +138,7 @@ test(
       problems: ["Refused", "words couldn't be installed from the Chrome Web Store."],
     })
     expect(made).toMatchObject([{ name: "Travel", theme: { id: "arc-Travel" }, icon: { emoji: "🌿" } }])
-    const travel = browser.profiles.find(({ id }) => id === "Travel")
+    const travel = browser.profiles.all.find(({ id }) => id === "Travel")
     expect([outline(browser, target), travel && outline(browser, travel)]).toEqual([
       [["Beds", "seeds", "roses"]],
       ["alps"],

@@ -1,15 +1,15 @@
 import { type Duration, Effect, Schedule } from "effect"
-import type { Sync } from "../features/sync/controller.ts"
-import type { BrowserContext } from "./context.ts"
-import { ARCHIVE_CHECK_MS } from "./storage/archive.ts"
-import { shownTabs } from "./tabs/shown-tabs.ts"
+import type { Cores } from "./core/cores.ts"
+import { ARCHIVE_CHECK_MS } from "./core/storage/archive.ts"
+import { shownTabs } from "./core/tabs/shown-tabs.ts"
+import type { Sync } from "./features/sync/controller.ts"
 
 const SYNC_CHECK: Duration.Input = "1 minute"
 const EDGE_CHECK: Duration.Input = "1 second"
 const LIFECYCLE_CHECK: Duration.Input = "1 minute"
 
 /** What the browser does again and again, each run spaced from the end of the one before. */
-export const startPeriodicJobs = (browser: BrowserContext, sync: Sync): void => {
+export const startPeriodicJobs = (browser: Cores, sync: Sync): void => {
   const every = (pause: Duration.Input, what: string, job: Effect.Effect<unknown>, firstAfter = pause) =>
     browser.runFork(
       job.pipe(
@@ -25,6 +25,6 @@ export const startPeriodicJobs = (browser: BrowserContext, sync: Sync): void => 
 
   every(SYNC_CHECK, "Syncing", sync({ _tag: "Now" }), 0)
   every(EDGE_CHECK, "Sampling the colours of the pages", sampleEdges)
-  every(LIFECYCLE_CHECK, "The memory saver", Effect.sync(browser.manageTabs))
-  every(ARCHIVE_CHECK_MS, "Archiving idle tabs", Effect.sync(browser.archiveIdleTabs))
+  every(LIFECYCLE_CHECK, "The memory saver", Effect.sync(browser.tabs.manage))
+  every(ARCHIVE_CHECK_MS, "Archiving idle tabs", Effect.sync(browser.tabs.archiveIdle))
 }

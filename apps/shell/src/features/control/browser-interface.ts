@@ -12,24 +12,38 @@ import type {
   TabZone,
 } from "@ferrune/protocol"
 import { Context, type Effect } from "effect"
-import { agentView } from "../features/control/agent-view.ts"
-import type { PictureGuard } from "../features/driving/guarded-picture.ts"
-import type { ModHost } from "../features/mods/mod-host.ts"
-import { tellingCapture } from "./commands/actions/shown-page-actions.ts"
-import type { BrowserContext, DownloadGate } from "./context.ts"
-import type { ActionSource, SidebarOperations, SiteOperations, TabOperations } from "./operations.ts"
-import type { PopupListener } from "./profiles/operations.ts"
+import type { ActionSource } from "../../core/commands/actions/handlers.ts"
+import { tellingCapture } from "../../core/commands/actions/shown-page-actions.ts"
+import type { Cores } from "../../core/cores.ts"
+import type { PopupListener } from "../../core/profiles/extension-events.ts"
+import type { Profiles } from "../../core/profiles.ts"
+import type { DownloadGate } from "../../core/tabs/variables.ts"
+import type { Tabs } from "../../core/tabs.ts"
+import type { PictureGuard } from "../driving/guarded-picture.ts"
+import type { Features } from "../features.ts"
+import type { ModHost } from "../mods/mod-host.ts"
+import { agentView } from "./agent-view.ts"
 
 type Remove = () => void
 
-type Sites = Pick<
-  SiteOperations,
-  "setSitePermission" | "zoomSite" | "setSiteMuted" | "clearSiteData" | "setExtensionPinned" | "clickExtensionButton"
+type OfTabs = Pick<
+  Tabs,
+  | "select"
+  | "setAgent"
+  | "move"
+  | "createGroup"
+  | "addToGroup"
+  | "ungroup"
+  | "groupOf"
+  | "setSitePermission"
+  | "zoomSite"
+  | "setSiteMuted"
+  | "clearSiteData"
 >
-type Sidebar = Pick<SidebarOperations, "move" | "createGroup" | "addToGroup" | "ungroup" | "groupOf">
+type OfProfiles = Pick<Profiles, "setExtensionPinned" | "clickExtensionButton">
 
 /** What the rest of the main process may ask of the browser. Nothing here shows an agent a private profile. */
-export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "select" | "setAgent"> {
+export interface BrowserInterface extends OfTabs, OfProfiles {
   readonly runUserAction: (action: ActionId, from: ActionSource) => void
   readonly runAgentAction: (action: ActionId) => void
   /** As the action of that name does, once the guard lets the picture through. */
@@ -59,7 +73,7 @@ export interface BrowserInterface extends Sites, Sidebar, Pick<TabOperations, "s
   readonly selectTabAt: (index: number) => void
   readonly selectProfileAt: (index: number) => void
   readonly close: (id: TabId) => void
-  readonly closeGroup: (id: Parameters<SidebarOperations["closeGroup"]>[0]) => void
+  readonly closeGroup: (id: GroupId) => void
   readonly boosts: () => ReadonlyArray<Boost>
   /** The boost of exactly this host, or a new one that is not saved yet. */
   readonly boostForHost: (host: string) => Boost
@@ -87,85 +101,85 @@ const adding =
     return () => void listeners.delete(listener)
   }
 
-const tabsOfInterface = (browser: BrowserContext) => {
+const tabsOfInterface = (browser: Cores) => {
   const isPrivateTab = (id: TabId) => browser.tabs.get(id)?.profile.private === true
   return {
-    hasGroup: (id) => browser.groups.some((group) => group.id === id && !group.tabs.some(isPrivateTab)),
+    hasGroup: (id) => browser.tabs.groups.some((group) => group.id === id && !group.tabs.some(isPrivateTab)),
     hasTab: (id) => browser.tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
-    contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.contentsOf(id)),
+    contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.tabs.contentsOf(id)),
     signInOf: (id) => browser.permissions.signIns.first(id),
     trustQuestionFor: (url) => browser.permissions.trustQuestionFor(url),
-    hasTabs: () => browser.tabs.size > 0,
-    activeTabId: () => (browser.profile.private ? null : browser.profile.activeTabId),
+    hasTabs: () => browser.tabs.all.size > 0,
+    activeTabId: () => (browser.profiles.shown.private ? null : browser.profiles.shown.activeTabId),
     openTab: (url, activate, zone) => {
-      const tab = browser.openTab(browser.profile, url, activate, zone)
+      const tab = browser.tabs.open(browser.profiles.shown, url, activate, zone)
       tab.openedByAgent = true
       return tab.id
     },
-    select: browser.select,
-    selectTabAt: browser.selectTabAt,
-    selectProfileAt: browser.selectProfileAt,
-    close: (id) => browser.close(id, false),
-    closeGroup: (id) => browser.closeGroup(id, false),
-    move: browser.move,
-    createGroup: browser.createGroup,
-    addToGroup: browser.addToGroup,
-    ungroup: browser.ungroup,
-    groupOf: browser.groupOf,
+    select: browser.tabs.select,
+    selectTabAt: browser.tabs.selectAt,
+    selectProfileAt: browser.profiles.selectAt,
+    close: (id) => browser.tabs.close(id, false),
+    closeGroup: (id) => browser.tabs.closeGroup(id, false),
+    move: browser.tabs.move,
+    createGroup: browser.tabs.createGroup,
+    addToGroup: browser.tabs.addToGroup,
+    ungroup: browser.tabs.ungroup,
+    groupOf: browser.tabs.groupOf,
   } satisfies Partial<BrowserInterface>
 }
 
-const sessionsOfInterface = (browser: BrowserContext) => {
-  const extensions = () => browser.profile.session.extensions
+const sessionsOfInterface = (browser: Cores, { boosts, mods }: Pick<Features, "boosts" | "mods">) => {
+  const extensions = () => browser.profiles.shown.session.extensions
   return {
-    session: () => browser.profile.session,
+    session: () => browser.profiles.shown.session,
     sessionOf: (id) => {
-      const owner = (id && browser.tabs.get(id)?.profile) ?? browser.profile
-      return (owner.private ? browser.publicProfile() : owner).session
+      const owner = (id && browser.tabs.get(id)?.profile) ?? browser.profiles.shown
+      return (owner.private ? browser.profiles.publicProfile() : owner).session
     },
-    installExtension: (id) => browser.publicProfile().session.extensions.install(id),
+    installExtension: (id) => browser.profiles.publicProfile().session.extensions.install(id),
     uninstallExtension: (id) => extensions().uninstall(id),
-    extensionAt: (url) => browser.profiles.map(({ session }) => session.extensions.ownerOf(url)).find(Boolean),
+    extensionAt: (url) => browser.profiles.all.map(({ session }) => session.extensions.ownerOf(url)).find(Boolean),
     extensionLogs: (id, since) => extensions().logs(id, since),
-    setExtensionPinned: browser.setExtensionPinned,
-    clickExtensionButton: browser.clickExtensionButton,
-    boosts: () => browser.profile.boosts,
-    boostForHost: (host) => browser.boosts.boostForHost(host),
-    saveBoost: (boost) => browser.boosts.saveBoost(boost),
-    deleteBoost: (id) => browser.boosts.deleteBoost(id),
-    mods: () => browser.mods.hostOf(browser.profile),
+    setExtensionPinned: browser.profiles.setExtensionPinned,
+    clickExtensionButton: browser.profiles.clickExtensionButton,
+    boosts: () => browser.profiles.shown.boosts,
+    boostForHost: (host) => boosts.boostForHost(host),
+    saveBoost: (boost) => boosts.saveBoost(boost),
+    deleteBoost: (id) => boosts.deleteBoost(id),
+    mods: () => mods.hostOf(browser.profiles.shown),
   } satisfies Partial<BrowserInterface>
 }
 
-export const browserInterface = (browser: BrowserContext): BrowserInterface => ({
-  runUserAction: browser.runUserAction,
-  runAgentAction: (action) => browser.runUserAction(action, "Ui", false),
+export const browserInterface = (browser: Cores, features: Features): BrowserInterface => ({
+  runUserAction: browser.commands.runUserAction,
+  runAgentAction: (action) => browser.commands.runUserAction(action, "Ui", false),
   takeScreenshot: (guard) => tellingCapture(browser, browser.pictures.captureFor(guard)),
-  requestQuit: () => void browser.runFork(browser.requestQuit),
-  run: browser.run,
-  state: browser.state,
+  requestQuit: () => void browser.runFork(browser.commands.requestQuit),
+  run: browser.commands.run,
+  state: browser.window.state,
   agentState: () => {
     const hidden = browser.downloads.privateIds()
-    return agentView(browser.state(), {
+    return agentView(browser.window.state(), {
       tab: (id) => browser.tabs.get(id)?.profile.private === false,
       download: (id) => !hidden.has(id),
     })
   },
-  agentControlOn: () => browser.agent.enabled,
-  privateOnScreen: () => browser.profile.private,
-  window: browser.window,
-  setSitePermission: browser.setSitePermission,
-  zoomSite: browser.zoomSite,
-  setSiteMuted: browser.setSiteMuted,
-  clearSiteData: browser.clearSiteData,
-  setAgent: browser.setAgent,
-  onPopup: adding(browser.popupListeners),
+  agentControlOn: () => browser.tabs.agent.enabled,
+  privateOnScreen: () => browser.profiles.shown.private,
+  window: browser.window.host,
+  setSitePermission: browser.tabs.setSitePermission,
+  zoomSite: browser.tabs.zoomSite,
+  setSiteMuted: browser.tabs.setSiteMuted,
+  clearSiteData: browser.tabs.clearSiteData,
+  setAgent: browser.tabs.setAgent,
+  onPopup: adding(browser.profiles.popupListeners),
   onDownload: (gate) => {
-    browser.admitDownload = gate
+    browser.tabs.admitDownload = gate
   },
-  onChange: adding(browser.changeListeners),
-  onStopAgents: adding(browser.stopListeners),
+  onChange: adding(browser.window.changeListeners),
+  onStopAgents: adding(browser.tabs.stopListeners),
   ...tabsOfInterface(browser),
-  ...sessionsOfInterface(browser),
+  ...sessionsOfInterface(browser, features),
 })

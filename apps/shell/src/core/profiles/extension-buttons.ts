@@ -1,41 +1,31 @@
+import type { ScriptFailed } from "@ferrune/engine"
 import { CONTENT_INSET, type ExtensionInstall } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { installWarnings } from "../../engine/extensions/install-warnings.ts"
-import type { BrowserContext } from "../context.ts"
-import type { SiteOperations } from "../operations.ts"
-import { pinnedExtensionsFile } from "../profiles/profile-files.ts"
+import type { Cores } from "../cores.ts"
 import { savedPinnedExtensions } from "../storage/saved-profile-files.ts"
-
-type ExtensionButtons = Pick<
-  SiteOperations,
-  | "setExtensionPinned"
-  | "toggleExtensionPinned"
-  | "clickExtensionButton"
-  | "installExtensionFromSettings"
-  | "approveExtensionInstall"
-  | "approveExtensionPermissions"
->
+import { pinnedExtensionsFile } from "./profile-files.ts"
 
 const ADD = 0
 const ANCHOR_SIZE = 32
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
 
-export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons => {
+export const makeExtensionButtons = (browser: Cores) => {
   const setExtensionPinned = (id: string, pin: boolean) => {
-    const { profile } = browser
+    const { shown: profile } = browser.profiles
     const others = [...profile.pinned].filter((pinned) => pinned !== id)
     profile.pinned = new Set(pin ? [...profile.pinned, id] : others)
     if (!profile.private) {
       browser.write(pinnedExtensionsFile(profile.dir), savedPinnedExtensions.write(profile.pinned))
     }
-    browser.publish()
+    browser.window.publish()
   }
 
   const ask = (message: string, manifest: unknown, yes: string) => {
     const warnings = installWarnings(manifest)
     return browser.desktop
-      .ask(browser.window, {
+      .ask(browser.window.host, {
         kind: "Question",
         message,
         detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),
@@ -48,22 +38,23 @@ export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons 
 
   return {
     setExtensionPinned,
-    toggleExtensionPinned: (id) => setExtensionPinned(id, !browser.profile.pinned.has(id)),
+    toggleExtensionPinned: (id: string) => setExtensionPinned(id, !browser.profiles.shown.pinned.has(id)),
 
-    clickExtensionButton: (id) => {
-      const x = browser.window.contentSize().width - CONTENT_INSET - ANCHOR_SIZE
+    /** As a click on its button in the toolbar: it opens its popup there, or hears the click when it has none. */
+    clickExtensionButton: (id: string): Effect.Effect<void, ScriptFailed> => {
+      const x = browser.window.host.contentSize().width - CONTENT_INSET - ANCHOR_SIZE
       const anchor = { x, y: CONTENT_INSET, width: ANCHOR_SIZE, height: ANCHOR_SIZE }
       const action = { id, menu: false, alignment: "bottom left", anchor } as const
-      return browser.profile.session.extensions.activate(browser.ui.page, action)
+      return browser.profiles.shown.session.extensions.activate(browser.window.ui.page, action)
     },
 
-    installExtensionFromSettings: (id) => {
-      const owner = browser.profile
+    installExtension: (id: string) => {
+      const owner = browser.profiles.shown
       const { extensions } = owner.session
       if (owner.extensionInstall?._tag === "Installing" || extensions.has(id)) return
       const show = (install: ExtensionInstall | null) => {
         owner.extensionInstall = install
-        if (!browser.tearingDown()) browser.publish()
+        if (!browser.window.tearingDown()) browser.window.publish()
       }
       show({ _tag: "Installing", id })
       browser.runFork(
@@ -76,7 +67,9 @@ export const makeExtensionButtons = (browser: BrowserContext): ExtensionButtons 
       )
     },
 
-    approveExtensionInstall: ({ name, manifest }) => ask(`Add “${name}”?`, manifest, "Add Extension"),
-    approveExtensionPermissions: ({ name, manifest }) => ask(`Allow “${name}” more?`, manifest, "Allow"),
+    approveExtensionInstall: ({ name, manifest }: { name: string; manifest: unknown }): Effect.Effect<boolean> =>
+      ask(`Add “${name}”?`, manifest, "Add Extension"),
+    approveExtensionPermissions: ({ name, manifest }: { name: string; manifest: unknown }): Effect.Effect<boolean> =>
+      ask(`Allow “${name}” more?`, manifest, "Allow"),
   }
 }

@@ -1,31 +1,27 @@
-import { type Overlay, TabId, type TabZone } from "@ferrune/protocol"
+import type { Page } from "@ferrune/engine"
+import { type Overlay, type PinnedTree, TabId, type TabZone } from "@ferrune/protocol"
 import { exitPageFullScreen } from "../../features/media/frames.ts"
-import type { BrowserContext } from "../context.ts"
-import type { NewPage, TabOperations } from "../operations.ts"
+import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
 import { isShown } from "./shown-tabs.ts"
 
-type Tabs = Pick<
-  TabOperations,
-  | "addTab"
-  | "addTabs"
-  | "openTab"
-  | "addSleepingTab"
-  | "reopenClosedTab"
-  | "select"
-  | "focusPane"
-  | "shownTab"
-  | "tabIdOf"
->
+/** What a tab is opened with. */
+export interface NewPage {
+  readonly url: string
+  readonly title?: string | undefined
+  readonly favicon?: string | null | undefined
+  readonly name?: string | null | undefined
+  readonly importedAs?: string | undefined
+}
 
 const leavesPageFocused = (overlay: Overlay | null): boolean =>
   overlay === null || overlay._tag === "PermissionPrompt" || overlay._tag === "SplitDrop"
 
-export const makeTabs = (browser: BrowserContext): Tabs => {
+export const makeOpening = (browser: Cores) => {
   let lastTabId = 0
 
-  const shownTab = () => browser.tabs.get(browser.profile.activeTabId ?? TabId.make(""))
+  const active = (): TabRecord | undefined => browser.tabs.get(browser.profiles.shown.activeTabId ?? TabId.make(""))
 
   const makeRecord = (owner: ProfileRecord, zone: TabZone, page: NewPage): TabRecord => {
     const tab: TabRecord = {
@@ -50,54 +46,72 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
       openedByAgent: false,
       importedAs: page.importedAs,
     }
-    browser.tabs.set(tab.id, tab)
+    browser.tabs.all.set(tab.id, tab)
     return tab
   }
 
-  const addTab: Tabs["addTab"] = (owner, zone, page, index = zone === "Today" ? 0 : Number.POSITIVE_INFINITY) => {
+  const add = (
+    owner: ProfileRecord,
+    zone: TabZone,
+    page: NewPage,
+    index: number = zone === "Today" ? 0 : Number.POSITIVE_INFINITY,
+  ): TabRecord => {
     const tab = makeRecord(owner, zone, page)
     owner.dispatch({ _tag: "Insert", id: tab.id, zone, index })
     return tab
   }
 
-  const addTabs: Tabs["addTabs"] = (owner, pages, arranged) => {
+  /** Adds sleeping tabs at the ends of their zones, however many; the answered tree has a place for the pinned ones. */
+  const addAll = (
+    owner: ProfileRecord,
+    pages: ReadonlyArray<NewPage & { readonly zone: TabZone }>,
+    arranged: (tabs: ReadonlyArray<TabRecord>) => PinnedTree,
+  ): ReadonlyArray<TabRecord> => {
     const tabs = pages.map((page) => makeRecord(owner, page.zone, page))
     const rows = tabs.map(({ id }, at) => ({ id, zone: pages[at]?.zone ?? "Today" }))
     owner.dispatch({ _tag: "InsertAll", rows, tree: arranged(tabs) })
     return tabs
   }
 
-  const isEmptyShown = (owner: ProfileRecord) => owner === browser.profile && owner.activeTabId === null
+  const isEmptyShown = (owner: ProfileRecord) => owner === browser.profiles.shown && owner.activeTabId === null
 
   const makeFirstActive = (tab: TabRecord) => {
     if (tab.profile.activeTabId === null) tab.profile.dispatch({ _tag: "Select", id: tab.id })
   }
 
-  const openTab: Tabs["openTab"] = (owner, url, activate, zone, prepare) => {
-    const tab = addTab(owner, zone, { url })
+  /** `prepare` gets the tab before it has a page. */
+  const open = (
+    owner: ProfileRecord,
+    url: string,
+    activate: boolean,
+    zone: TabZone,
+    prepare?: (tab: TabRecord) => void,
+  ): TabRecord => {
+    const tab = add(owner, zone, { url })
     prepare?.(tab)
     if (activate || isEmptyShown(owner)) {
       select(tab.id)
       return tab
     }
     makeFirstActive(tab)
-    browser.wake(tab)
-    browser.publish()
+    browser.tabs.wake(tab)
+    browser.window.publish()
     return tab
   }
 
-  const addSleepingTab: Tabs["addSleepingTab"] = (owner, zone, page) => {
-    const tab = addTab(owner, zone, page)
+  const addAsleep = (owner: ProfileRecord, zone: TabZone, page: NewPage): TabId => {
+    const tab = add(owner, zone, page)
     if (isEmptyShown(owner)) select(tab.id)
     else makeFirstActive(tab)
-    browser.publish()
+    browser.window.publish()
     return tab.id
   }
 
-  const reopenClosedTab: Tabs["reopenClosedTab"] = (owner = browser.profile) => {
+  /** The tab that was closed last, of the shown profile without another one. */
+  const reopenClosed = (owner: ProfileRecord = browser.profiles.shown): TabId | undefined => {
     const closed = owner.closed.at(-1)
     if (closed === undefined) return undefined
-    const tab = addTab(owner, closed.zone, closed)
+    const tab = add(owner, closed.zone, closed)
     tab.history = closed.history
     owner.dispatch({ _tag: "Reopen", id: tab.id })
     select(tab.id)
@@ -105,7 +119,7 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
   }
 
   const leaveOtherFullScreen = (id: TabId) => {
-    const { fullScreenTab } = browser
+    const { fullScreenTab } = browser.tabs
     const other = fullScreenTab === null || fullScreenTab === id ? undefined : browser.tabs.get(fullScreenTab)
     const page = other && live(other)
     if (page) browser.runFork(exitPageFullScreen(page))
@@ -114,42 +128,47 @@ export const makeTabs = (browser: BrowserContext): Tabs => {
   const select = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
-    browser.closeFindUnless(id)
+    browser.tabs.closeFindUnless(id)
     browser.overlays.closeIfShowing("Peek")
     leaveOtherFullScreen(id)
-    if (tab.profile !== browser.profile) browser.showProfile(tab.profile)
+    if (tab.profile !== browser.profiles.shown) browser.profiles.show(tab.profile)
     tab.profile.dispatch({ _tag: "Select", id })
-    browser.showTabs()
-    const { page } = tab.view ?? browser.wake(tab)
+    browser.window.showTabs()
+    const { page } = tab.view ?? browser.tabs.wake(tab)
     tab.profile.session.extensions.tabSelected(page)
     if (leavesPageFocused(browser.overlays.shown)) page.focus()
     browser.permissions.showNext()
-    browser.publish()
+    browser.window.publish()
   }
 
   const focusPane = (id: TabId) => {
     const tab = browser.tabs.get(id)
     const page = tab && live(tab)
-    if (!tab || !page || browser.tearingDown()) return
-    if (browser.profile.activeTabId === id || !isShown(browser, id)) return
+    if (!tab || !page || browser.window.tearingDown()) return
+    if (browser.profiles.shown.activeTabId === id || !isShown(browser, id)) return
     tab.profile.dispatch({ _tag: "Select", id })
     // Only now: the closing bar gives the keyboard to the active pane.
-    browser.closeFindUnless(id)
+    browser.tabs.closeFindUnless(id)
     tab.lastShown = browser.now()
     tab.profile.session.extensions.tabSelected(page)
     browser.permissions.showNext()
-    browser.publish()
+    browser.window.publish()
   }
 
   return {
-    addTab,
-    addTabs,
-    openTab,
-    addSleepingTab,
-    reopenClosedTab,
+    /** In the shown profile's sidebar order; a negative index counts from the end. */
+    selectAt: (index: number) => {
+      const tab = browser.profiles.shown.order.at(index)
+      if (tab !== undefined) select(tab.id)
+    },
+    add,
+    addAll,
+    open,
+    addAsleep,
+    reopenClosed,
     select,
     focusPane,
-    shownTab,
-    tabIdOf: (page) => browser.tabOfContents.get(page.id),
+    active,
+    idOf: (page: Page): TabId | undefined => browser.tabs.tabOfContents.get(page.id),
   }
 }

@@ -10,13 +10,18 @@ import {
   type Overlay,
 } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { Handlers } from "../../core/commands/handlers.ts"
-import type { BrowserContext } from "../../core/context.ts"
+import type { Cores } from "../../core/cores.ts"
+import type { Feature } from "../../core/feature.ts"
 import { live } from "../../core/tabs/browser-model.ts"
+import { Feedback } from "./feedback.ts"
 
 const FEEDBACK_SCREENSHOT_WIDTH = 1600
 
-const diagnosticsOf = ({ desktop, engine, profile, profiles }: BrowserContext): FeedbackDiagnostics => ({
+const diagnosticsOf = ({
+  desktop,
+  engine,
+  profiles: { shown: profile, all: profiles },
+}: Cores): FeedbackDiagnostics => ({
   version: desktop.version,
   platform: platform(),
   arch: arch(),
@@ -35,10 +40,12 @@ const screenshotOf = (page: Page) =>
     Effect.catchTag("CaptureFailed", () => Effect.succeed(null)),
   )
 
-export const feedbackCommands = (browser: BrowserContext) => {
+export const feedbackOf = Effect.fnUntraced(function* (browser: Cores) {
+  const feedback = yield* Feedback
+
   const show = (sheet: Overlay) => {
     browser.overlays.replace(sheet)
-    browser.publish()
+    browser.window.publish()
   }
 
   /** A sheet that was closed or replaced meanwhile is left alone. */
@@ -46,20 +53,22 @@ export const feedbackCommands = (browser: BrowserContext) => {
     const sending: Overlay = { _tag: "Feedback", sending: true, failed: false }
     show(sending)
     const screenshot = page ? yield* screenshotOf(page) : null
-    const isSent = yield* Effect.isSuccess(browser.feedback.send({ ...form, screenshot }))
+    const isSent = yield* Effect.isSuccess(feedback.send({ ...form, screenshot }))
     if (browser.overlays.shown === sending && !isSent) show({ _tag: "Feedback", sending: false, failed: true })
     if (browser.overlays.shown === sending) browser.overlays.close()
     if (isSent) browser.overlays.showToast("SentFeedback")
   })
 
   return {
-    SubmitFeedback: ({ kind, ...form }) => {
-      const title = cutName(form.title, MAX_FEEDBACK_TITLE)
-      if (browser.overlays.shown?._tag !== "Feedback" || browser.overlays.shown.sending || title === "") return
-      const details = cutName(form.details, MAX_FEEDBACK_DETAILS)
-      const diagnostics = kind === "Bug" && form.diagnostics ? diagnosticsOf(browser) : null
-      const tab = kind === "Bug" && form.screenshot ? browser.shownTab() : undefined
-      browser.runFork(submit({ kind, title, details, diagnostics }, tab && live(tab)))
+    commands: {
+      SubmitFeedback: ({ kind, ...form }) => {
+        const title = cutName(form.title, MAX_FEEDBACK_TITLE)
+        if (browser.overlays.shown?._tag !== "Feedback" || browser.overlays.shown.sending || title === "") return
+        const details = cutName(form.details, MAX_FEEDBACK_DETAILS)
+        const diagnostics = kind === "Bug" && form.diagnostics ? diagnosticsOf(browser) : null
+        const tab = kind === "Bug" && form.screenshot ? browser.tabs.active() : undefined
+        browser.runFork(submit({ kind, title, details, diagnostics }, tab && live(tab)))
+      },
     },
-  } satisfies Partial<Handlers>
-}
+  } satisfies Feature
+})

@@ -1,0 +1,85 @@
+import { forEachEvent } from "@ferrune/engine"
+import { Effect, Fiber, Layer } from "effect"
+import { shortcutsOf } from "./core/commands/keyboard.ts"
+import { applicationMenu } from "./core/commands/menus/application-menu.ts"
+import { type Cores, makeCores } from "./core/cores.ts"
+import { restoreProfiles, startProfiles } from "./core/profiles/start-profiles.ts"
+import { tellOfSavingTrouble } from "./core/saving-trouble.ts"
+import { listenToDocuments } from "./core/state/channels.ts"
+import { loadSettings } from "./core/state/settings.ts"
+import { makeSurroundings } from "./core/surroundings.ts"
+import { drawsButtons, openMainFrame } from "./core/window/main-frame.ts"
+import { followAppearance, followWindow, showWhenLoaded } from "./core/window/window-events.ts"
+import { IncomingLinks } from "./engine/desktop/incoming-links.ts"
+import { Browser, browserInterface } from "./features/control/browser-interface.ts"
+import { makeFeatures } from "./features/features.ts"
+import { openArrivingLink } from "./features/offline-pages/arriving-links.ts"
+import { servePictures } from "./features/pictures/served.ts"
+import { SyncHost } from "./features/sync/sync-host.ts"
+import { listenForSync, wireSync } from "./features/sync/sync-wiring.ts"
+import { startPeriodicJobs } from "./periodic.ts"
+
+const OVERLAY_QUERY = { view: "overlay" }
+
+const loadInterface = ({ uiHost, window: { ui, overlayView } }: Cores) =>
+  Effect.gen(function* () {
+    yield* Effect.all([ui.ready, overlayView.ready], { concurrency: "unbounded" })
+    uiHost.loadUi(ui)
+    uiHost.loadUi(overlayView, OVERLAY_QUERY)
+  })
+
+const reportLostProcesses = ({ engine, usage, runFork }: Cores) =>
+  runFork(
+    forEachEvent(
+      engine.processesGone,
+      ({ process, reason }) => {
+        usage.lostProcess(process, reason)
+        return Effect.logWarning(`A ${process} process went: ${reason}`)
+      },
+      "A process going",
+    ),
+  )
+
+/** Opens the window and fills it, then starts what goes on in the background. */
+const makeBrowser = Effect.gen(function* () {
+  const surroundings = yield* makeSurroundings
+  const drawnButtons = drawsButtons(surroundings.desktop)
+  const settings = yield* loadSettings(surroundings.userData, drawnButtons)
+  const frame = yield* openMainFrame(settings.prefs, drawnButtons)
+  const browser = makeCores(surroundings, settings, frame, () => features)
+  const features = yield* makeFeatures(browser)
+  const links = yield* IncomingLinks
+
+  servePictures(browser.pictures, browser.storage, browser.uiHost)
+  browser.desktop.setAppMenu(() => applicationMenu(browser))
+  listenToDocuments(browser)
+  followWindow(browser)
+  followAppearance(browser)
+  yield* browser.engine.handleCertificates(browser.permissions)
+
+  const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
+  const loading = yield* Effect.forkScoped(loadInterface(browser))
+  yield* startProfiles(browser, settings.profiles)
+  browser.window.layout()
+  yield* Fiber.join(loading)
+  const sidebarsMissing = yield* restoreProfiles(browser)
+
+  const sync = yield* wireSync(browser, { ...settings.readWhole, sidebarsMissing })
+  listenForSync(browser, sync)
+  startPeriodicJobs(browser, sync)
+  reportLostProcesses(browser)
+  browser.desktop.setShortcuts(shortcutsOf(browser))
+  browser.desktop.guardQuit(browser.commands.guardDownloads)
+  browser.window.host.guardClose(browser.commands.guardDownloads)
+  browser.desktop.beforeQuit(browser.profiles.saveEverything)
+  browser.runFork(browser.profiles.finishClearing)
+  browser.usage.launched(browser.window.state)
+  // The windows of links come up over the main one.
+  yield* Fiber.join(shown)
+  tellOfSavingTrouble(browser)
+  if ((yield* SyncHost)?.openSettings) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
+  links.take(openArrivingLink(browser, features.offlinePages))
+  return browserInterface(browser, features)
+})
+
+export const browserLayer = Layer.effect(Browser, makeBrowser)

@@ -1,0 +1,48 @@
+import type { Page } from "@ferrune/engine"
+import type { LayoutPrefs } from "@ferrune/protocol"
+import type { Cores } from "./cores.ts"
+import { makePreferences } from "./state/preferences.ts"
+import { makePublishing } from "./state/publishing.ts"
+import { makeState } from "./state/state.ts"
+import { makeAppIcon } from "./window/dock-icon.ts"
+import { makeLayout } from "./window/layout.ts"
+import { makeLittleWindowGrowth } from "./window/little/little-window-growth.ts"
+import { makeLittleWindowToolbar } from "./window/little/little-window-toolbar.ts"
+import { makeLittleWindows } from "./window/little/little-windows.ts"
+import { makePeek } from "./window/little/peek.ts"
+import type { MainFrame } from "./window/main-frame.ts"
+import { makeSidebarMotion } from "./window/sidebar-motion.ts"
+import { windowVariables } from "./window/variables.ts"
+import { makeWindowShowing } from "./window/window-events.ts"
+
+/** The main window, the small ones beside it, and what their documents are told. */
+export const makeWindow = (browser: Cores, frame: MainFrame, prefs: LayoutPrefs) => {
+  const isUiPage = (page: Page): boolean =>
+    page === frame.ui.page ||
+    page === frame.overlayView.page ||
+    browser.window.littleWindows.values().some(({ toolbar }) => toolbar.page === page) ||
+    browser.features.documents().some((document) => document.page === page)
+
+  return {
+    ...frame,
+    ...windowVariables(prefs),
+    isUiPage,
+    tearingDown: (): boolean => browser.window.closing || frame.host.isDestroyed(),
+
+    ...makeWindowShowing(browser),
+    ...makeLayout(browser, frame),
+    ...makeSidebarMotion(browser),
+    ...makeAppIcon(browser),
+
+    ...makeState(browser),
+    ...makePublishing(browser),
+    ...makePreferences(browser),
+
+    ...makePeek(browser),
+    ...makeLittleWindows(browser),
+    ...makeLittleWindowGrowth(browser),
+    ...makeLittleWindowToolbar(browser),
+  }
+}
+
+export type MainWindow = ReturnType<typeof makeWindow>

@@ -1,0 +1,17 @@
+import type { LayoutPrefs, RazaziVavId } from "@ferrune/protocol"
+import type { PeekRecord, RazaziVavRecord } from "../state/records.ts"
+import { tabLeftOf } from "./sidebar-motion.ts"
+
+/** What is known of the windows at any moment; each field has one owner that changes it. */
+export const windowVariables = (prefs: LayoutPrefs) => ({
+  prefs,
+  /** The left edge of the pages. */
+  tabLeft: tabLeftOf(prefs),
+  isShown: false,
+  closing: false,
+  isDefaultBrowser: false,
+  peek: null as PeekRecord | null,
+  littleWindows: new Map<RazaziVavId, RazaziVavRecord>(),
+  /** Called after each push of the state. */
+  changeListeners: new Set<() => void>(),
+})
