@@ -12,7 +12,7 @@ import { drawsButtons, openMainFrame } from "./core/window/main-frame.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./core/window/window-events.ts"
 import { IncomingLinks } from "./engine/desktop/incoming-links.ts"
 import { Browser, browserInterface } from "./features/control/browser-interface.ts"
-import { makeFeatures } from "./features/features.ts"
+import { type Features, makeFeatures } from "./features/features.ts"
 import { openArrivingLink } from "./features/offline-pages/arriving-links.ts"
 import { servePictures } from "./features/pictures/served.ts"
 import { SyncHost } from "./features/sync/sync-host.ts"
@@ -28,7 +28,7 @@ const loadInterface = ({ uiHost, window: { ui, overlayView } }: Cores) =>
     uiHost.loadUi(overlayView, OVERLAY_QUERY)
   })
 
-const reportLostProcesses = ({ engine, usage, runFork }: Cores) =>
+const reportLostProcesses = ({ engine, runFork }: Cores, { usage }: Features) =>
   runFork(
     forEachEvent(
       engine.processesGone,
@@ -50,12 +50,12 @@ const makeBrowser = Effect.gen(function* () {
   const features = yield* makeFeatures(browser)
   const links = yield* IncomingLinks
 
-  servePictures(browser.pictures, browser.storage, browser.uiHost)
+  servePictures(features.pictures, browser.storage, browser.uiHost)
   browser.desktop.setAppMenu(() => applicationMenu(browser))
   listenToDocuments(browser)
   followWindow(browser)
   followAppearance(browser)
-  yield* browser.engine.handleCertificates(browser.permissions)
+  yield* browser.engine.handleCertificates(features.permissions)
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))
@@ -67,13 +67,13 @@ const makeBrowser = Effect.gen(function* () {
   const sync = yield* wireSync(browser, { ...settings.readWhole, sidebarsMissing })
   listenForSync(browser, sync)
   startPeriodicJobs(browser, sync)
-  reportLostProcesses(browser)
+  reportLostProcesses(browser, features)
   browser.desktop.setShortcuts(shortcutsOf(browser))
   browser.desktop.guardQuit(browser.commands.guardDownloads)
   browser.window.host.guardClose(browser.commands.guardDownloads)
   browser.desktop.beforeQuit(browser.profiles.saveEverything)
   browser.runFork(browser.profiles.finishClearing)
-  browser.usage.launched(browser.window.state)
+  features.usage.launched(browser.window.state)
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
   tellOfSavingTrouble(browser)

@@ -3,13 +3,10 @@ import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
 import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZone } from "@ferrune/protocol"
 import { Clock, Effect, FiberSet, Scope } from "effect"
 import { TestClock } from "effect/testing"
-import { mediaOf } from "../features/media/in-browser.ts"
-import { overlaysOf } from "../features/overlays/in-browser.ts"
+import { makeServices } from "../features/features.ts"
 import { oneEngine } from "../features/page-engines/page-engines.ts"
-import { permissionsOf } from "../features/permissions/in-browser.ts"
-import { picturesOf } from "../features/pictures/in-browser.ts"
-import { sidePanelsOf } from "../features/side-panels/in-browser.ts"
-import { type Asked, type Cores, makeCores } from "./cores.ts"
+import type { Asked } from "./asked.ts"
+import { type Cores, makeCores } from "./cores.ts"
 import { joinFeatures } from "./feature.ts"
 import { NOTHING_SAVED, profileRecord } from "./profiles/profile-record.ts"
 import { NO_SAVED_THEMES } from "./profiles/themes.ts"
@@ -28,6 +25,8 @@ export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
  * them only notes that it was called.
  */
 export interface TestBrowser extends Cores {
+  /** The features among them, with all that they can do. */
+  readonly services: ReturnType<typeof makeServices>
   /** What the cores ask of the features; a test may put others in. */
   readonly asked: { -readonly [Name in keyof Asked]: Asked[Name] }
   readonly called: (name: string) => ReadonlyArray<Call>
@@ -172,13 +171,10 @@ const makeBrowser = Effect.gen(function* () {
     mode: "hidden",
   }
   const cores = makeCores(surroundings, settings, frame, () => asked)
+  const services = makeServices(cores, (...values) => note(["listFile", ...values]))
   const asked: Asked = {
     features: joinFeatures([]),
-    overlays: overlaysOf(cores),
-    permissions: permissionsOf(cores),
-    pictures: picturesOf(cores),
-    media: mediaOf(cores),
-    sidePanels: sidePanelsOf(cores),
+    ...services,
     pageEngines: oneEngine(() => cores.engine),
     downloads: noting({}, note),
     usage: noting({}, note),
@@ -189,6 +185,7 @@ const makeBrowser = Effect.gen(function* () {
 
   const browser: TestBrowser = Object.assign(cores, {
     asked,
+    services,
     called: (name: string) => calls.filter(([called]) => called === name),
     pass: (milliseconds = 0) =>
       Effect.andThen(

@@ -1,13 +1,5 @@
-import type { Downloads } from "../features/downloads/downloads.ts"
-import type { Media } from "../features/media/media.ts"
-import type { Overlays } from "../features/overlays/overlays.ts"
-import type { PageEngines } from "../features/page-engines/page-engines.ts"
-import type { Permissions } from "../features/permissions/permissions.ts"
-import type { Pictures } from "../features/pictures/pictures.ts"
-import type { SidePanels } from "../features/side-panels/side-panels.ts"
-import type { Usage } from "../features/usage/usage.ts"
+import type { Asked } from "./asked.ts"
 import { type Commands, makeCommands } from "./commands.ts"
-import type { Feature } from "./feature.ts"
 import { makeTabPersistence, type TabPersistence } from "./profiles/tab-persistence.ts"
 import { makeProfiles, type Profiles } from "./profiles.ts"
 import type { Settings } from "./state/settings.ts"
@@ -15,20 +7,6 @@ import type { Surroundings } from "./surroundings.ts"
 import { makeTabs, type Tabs } from "./tabs.ts"
 import type { MainFrame } from "./window/main-frame.ts"
 import { type MainWindow, makeWindow } from "./window.ts"
-
-/** What the cores ask of the features. */
-export interface Asked {
-  /** All that any feature adds. */
-  readonly features: Required<Feature>
-  readonly overlays: Overlays
-  readonly permissions: Permissions
-  readonly pictures: Pictures
-  readonly media: Media
-  readonly sidePanels: SidePanels
-  readonly pageEngines: PageEngines
-  readonly downloads: Downloads
-  readonly usage: Usage
-}
 
 /** The three cores, and what they share. */
 export interface Cores extends Surroundings, Asked {

@@ -18,22 +18,29 @@ import { overlaysOf } from "./overlays/in-browser.ts"
 import { pageEnginesOf } from "./page-engines/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
+import type { PicturesOptions } from "./pictures/pictures.ts"
 import { sidePanelsOf } from "./side-panels/in-browser.ts"
 import { titledWindowsOf } from "./titled-windows/in-browser.ts"
 import { updatesOf } from "./updates/in-browser.ts"
 import { usageOf } from "./usage/in-browser.ts"
 import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
+/** What the cores ask most, and the other features too. */
+export const makeServices = (browser: Cores, listFile: PicturesOptions["listFile"]) => ({
+  overlays: overlaysOf(browser),
+  permissions: permissionsOf(browser),
+  pictures: picturesOf(browser, listFile),
+  media: mediaOf(browser),
+  sidePanels: sidePanelsOf(browser),
+})
+
 /**
  * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list. A
  * folder's `in-browser.ts` says what it needs of the browser.
  */
 export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
-  const overlays = overlaysOf(browser)
-  const permissions = permissionsOf(browser)
-  const pictures = picturesOf(browser)
-  const media = mediaOf(browser)
-  const sidePanels = sidePanelsOf(browser)
+  const services = makeServices(browser, (path, owner) => downloads.addFile(path, owner.private ? owner.id : null))
+  const { overlays } = services
   const pageEngines = yield* pageEnginesOf(browser)
   const downloads = yield* downloadsOf(browser, overlays)
   const imports = importsOf(browser, overlays)
@@ -45,10 +52,10 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
   const usage = yield* usageOf(browser)
   const features = joinFeatures([
     pageEngines,
-    permissions,
-    pictures,
-    media,
-    sidePanels,
+    services.permissions,
+    services.pictures,
+    services.media,
+    services.sidePanels,
     downloads,
     mods,
     liveFoldersOf(browser, overlays),
@@ -62,15 +69,18 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
     yield* haptics,
     titledWindows,
     workspaceOf(browser, currentWorkspace),
-    assistantOf(browser, currentWorkspace, { ...offlinePages, ...localDeskOf(browser, titledWindows) }),
+    assistantOf(browser, downloads, currentWorkspace, {
+      ...offlinePages,
+      ...localDeskOf(browser, titledWindows, downloads),
+    }),
     commandLineToolOf(browser),
     yield* feedbackOf(browser),
     yield* updatesOf(browser),
   ])
   return {
     features,
-    ...{ overlays, permissions, pictures, media, sidePanels, pageEngines, downloads, usage },
-    ...{ mods, boosts, offlinePages },
+    ...services,
+    ...{ pageEngines, downloads, usage, mods, boosts, offlinePages },
   }
 })
 

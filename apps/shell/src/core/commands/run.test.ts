@@ -1,21 +1,7 @@
 import type { View } from "@ferrune/engine"
-import {
-  DEFAULT_THEME_ID,
-  type FeedbackReport,
-  MAX_FEEDBACK_SCREENSHOT,
-  PRESET_THEMES,
-  type ShellCommand,
-  ThemeId,
-} from "@ferrune/protocol"
-import { Effect, Scope } from "effect"
+import { DEFAULT_THEME_ID, PRESET_THEMES, type ShellCommand, ThemeId } from "@ferrune/protocol"
 import { expect, it } from "vitest"
-import { Feedback } from "../../features/feedback/feedback.ts"
-import { feedbackOf } from "../../features/feedback/in-browser.ts"
-import { updatesOf } from "../../features/updates/in-browser.ts"
-import { Updater } from "../../features/updates/native-updater.ts"
-import { makeUpdater } from "../../features/updates/updater.ts"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
-import { joinFeatures } from "../feature.ts"
 import { commanding } from "../state/state-fixture.ts"
 
 const A = "https://a.test/"
@@ -117,88 +103,5 @@ it(
     expect([browser.window.host.isFullScreen(), browser.called("minimize").length]).toEqual([false, 0])
     expect(browser.called("toggleMaximized")).toHaveLength(1)
     yield* browser.pass()
-  }),
-)
-
-it(
-  "says for a while why there are no updates, in a sidebar that it shows for that",
-  inBrowser(function* (browser) {
-    commanding(browser)
-    const updater = yield* Scope.provide(
-      makeUpdater({
-        version: "1.0.0",
-        source: { problem: "Not here" },
-        folder: "",
-        install: () => {},
-        runFork: browser.runFork,
-      }),
-      browser.scope,
-    )
-    const updates = Effect.provideService(updatesOf(browser), Updater, updater)
-    browser.asked.features = joinFeatures([yield* Scope.provide(updates, browser.scope)])
-    browser.window.changeLayout({ sidebarVisible: false })
-    browser.commands.run({ _tag: "RunAction", id: "CheckForUpdates" })
-    yield* browser.pass(11_999)
-    expect(browser.window.state()).toMatchObject({ sidebarVisible: true, update: { status: { _tag: "Failed" } } })
-    yield* browser.pass(1)
-    expect(browser.window.state().update).toMatchObject({ status: { _tag: "Idle" }, manual: false })
-  }),
-)
-
-it(
-  "never thanks for feedback that was not sent",
-  inBrowser(function* (browser) {
-    commanding(browser)
-    browser.asked.features = joinFeatures([yield* Effect.provide(feedbackOf(browser), Feedback.disabled)])
-    const submit = (title: string) =>
-      browser.commands.run({
-        _tag: "SubmitFeedback",
-        kind: "Idea",
-        title,
-        details: "",
-        screenshot: false,
-        diagnostics: false,
-      })
-    browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
-    submit(" ")
-    expect(browser.overlays.shown).toMatchObject({ sending: false, failed: false })
-    submit("Tabs on the right")
-    yield* browser.pass()
-    expect([browser.overlays.shown, browser.overlays.toast]).toEqual([
-      { _tag: "Feedback", sending: false, failed: true },
-      null,
-    ])
-  }),
-)
-
-it(
-  "sends a bug with the picture of its page, unless that is too large, and an idea without one",
-  inBrowser(function* (browser) {
-    commanding(browser)
-    const pictures: Array<string | null> = []
-    const send = ({ screenshot }: FeedbackReport) =>
-      Effect.sync(() => {
-        pictures.push(screenshot)
-        return { url: A }
-      })
-    browser.asked.features = joinFeatures([yield* Effect.provideService(feedbackOf(browser), Feedback, { send })])
-    const page = pageOf(browser.tabs.open(browser.profiles.shown, A, true, "Today"))
-    const submit = function* (kind: FeedbackReport["kind"], size: number) {
-      page.picture = new Uint8Array(size)
-      browser.overlays.open({ _tag: "Feedback", sending: false, failed: false })
-      browser.commands.run({
-        _tag: "SubmitFeedback",
-        kind,
-        title: "Tabs",
-        details: "",
-        screenshot: true,
-        diagnostics: false,
-      })
-      yield* browser.pass()
-    }
-    yield* submit("Bug", 3)
-    yield* submit("Bug", MAX_FEEDBACK_SCREENSHOT)
-    yield* submit("Idea", 3)
-    expect([pictures, browser.overlays.shown]).toEqual([["AAAA", null, null], null])
   }),
 )

@@ -1,27 +1,7 @@
-import type { UiMessage } from "@ferrune/engine"
-import { Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
-import { listenForSync } from "../../features/sync/sync-wiring.ts"
-import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
+import { inBrowser, pageOf } from "../browser-fixture.ts"
 import { FakePage } from "../tabs/fake-page.ts"
-import { listenToDocuments } from "./channels.ts"
-
-const listen = (browser: TestBrowser) => {
-  const tell = new Map<string, (message: UiMessage) => void>()
-  const messages = (channel: string) =>
-    Stream.callback<UiMessage>((queue) =>
-      Effect.sync(() => void tell.set(channel, (message) => Queue.offerUnsafe(queue, message))),
-    )
-  Object.assign(browser, { uiHost: { messages } })
-  listenToDocuments(browser)
-  return (channel: string, message: Partial<UiMessage>) =>
-    Effect.gen(function* () {
-      yield* browser.pass()
-      const usual = { page: browser.window.ui.page, fromMainFrame: true, fromUiDocument: true, payload: null }
-      tell.get(channel)?.({ ...usual, ...message })
-      yield* browser.pass()
-    })
-}
+import { listen } from "./state-fixture.ts"
 
 it(
   "runs valid commands of interface documents alone",
@@ -96,31 +76,5 @@ it(
     yield* send("vesk:command", { payload: { _tag: "PressWindowButton", button: "Close" }, page: toolbar.page })
     expect(window.close).toHaveBeenCalledOnce()
     expect(browser.called("run")).toEqual([])
-  }),
-)
-
-it(
-  "takes sync requests from the open settings of a public profile alone",
-  inBrowser(function* (browser) {
-    const send = listen(browser)
-    const requests: Array<unknown> = []
-    listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
-    const asked = { page: browser.window.overlayView.page, payload: { _tag: "Now" } }
-    yield* send("vesk:sync", asked)
-    browser.overlays.open({ _tag: "Settings", section: "Profiles" })
-    const wrongs = [
-      { page: browser.window.ui.page },
-      { fromMainFrame: false },
-      { fromUiDocument: false },
-      { payload: { _tag: "Join", passphrase: "short" } },
-    ]
-    for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
-    const { shown: profile } = browser.profiles
-    browser.profiles.shown = browser.addProfile("private-1", { private: true })
-    yield* send("vesk:sync", asked)
-    expect(requests).toEqual([])
-    browser.profiles.shown = profile
-    yield* send("vesk:sync", asked)
-    expect(requests).toEqual([asked.payload])
   }),
 )

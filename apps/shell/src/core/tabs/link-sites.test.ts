@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { linksIn, markdownLink, opensFromPage, registrableSiteOf, sameSite } from "./link-sites.ts"
+import { markdownLink, opensFromPage, registrableSiteOf, sameSite } from "./link-sites.ts"
 
 test("pages open web, mail and blank addresses, never files, scripts or the engine's own pages", () => {
   for (const address of ["", "about:blank", "https://a.example/", "mailto:a@b.example"]) {
@@ -17,13 +17,6 @@ test("pages open web, mail and blank addresses, never files, scripts or the engi
   ]) {
     expect(opensFromPage(address), address).toBe(false)
   }
-})
-
-test("the command line's links are its web addresses", () => {
-  expect(linksIn(["--flag=https://a.example", "https://b.example/", "file:///x", "word", "http://c.example"])).toEqual([
-    "https://b.example/",
-    "http://c.example",
-  ])
 })
 
 test.each([

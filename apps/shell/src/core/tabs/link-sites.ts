@@ -1,3 +1,5 @@
+import { isWebLink } from "../../process/web-link.ts"
+
 /** What a page may never open in a new tab or window. */
 const NOT_FROM_PAGES: ReadonlySet<string> = new Set([
   "file:",
@@ -22,16 +24,10 @@ const COUNTRY_SECOND_LEVEL: ReadonlySet<string> = new Set([
   "go",
 ])
 
-export const isWebLink = (address: string): boolean => /^https?:$/.test(URL.parse(address)?.protocol ?? "")
-
 export const opensFromPage = (address: string): boolean => {
   const scheme = URL.parse(address)?.protocol
   return address === "" || (scheme !== undefined && !NOT_FROM_PAGES.has(scheme))
 }
-
-/** The web links among command-line arguments. */
-export const linksIn = (args: ReadonlyArray<string>): ReadonlyArray<string> =>
-  args.filter((arg) => !arg.startsWith("-") && isWebLink(arg))
 
 export const registrableSiteOf = (address: string): string | null => {
   if (!isWebLink(address)) return null

@@ -1,6 +1,5 @@
 import type { Page } from "@ferrune/engine"
 import { type Overlay, type PinnedTree, TabId, type TabZone } from "@ferrune/protocol"
-import { exitPageFullScreen } from "../../features/media/frames.ts"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
@@ -122,7 +121,7 @@ export const makeOpening = (browser: Cores) => {
     const { fullScreenTab } = browser.tabs
     const other = fullScreenTab === null || fullScreenTab === id ? undefined : browser.tabs.get(fullScreenTab)
     const page = other && live(other)
-    if (page) browser.runFork(exitPageFullScreen(page))
+    if (page) browser.media.leaveFullScreen(page)
   }
 
   const select = (id: TabId) => {

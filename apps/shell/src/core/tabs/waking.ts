@@ -1,8 +1,6 @@
 import type { View } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { exitPageFullScreen } from "../../features/media/frames.ts"
-import { wantsSnapshot } from "../../features/pictures/of-pages.ts"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
@@ -72,7 +70,7 @@ export const makeWaking = (browser: Cores) => {
   }
 
   const keepPicture = (tab: TabRecord) => {
-    if (tab.view === null || !wantsSnapshot(tab)) return
+    if (tab.view === null || !browser.pictures.wantsSnapshot(tab)) return
     const release = browser.window.capture(tab.view)
     browser.runFork(
       browser.pictures
@@ -89,7 +87,7 @@ export const makeWaking = (browser: Cores) => {
     browser.tabs.hideHangQuestion(id)
     const page = live(tab)
     if (page === undefined) return
-    if (browser.tabs.fullScreenTab === id) browser.runFork(exitPageFullScreen(page))
+    if (browser.tabs.fullScreenTab === id) browser.media.leaveFullScreen(page)
     browser.media.float(id, page)
     // An agent's page goes on rendering.
     if (!browser.tabs.isDriven(id)) keepPicture(tab)

@@ -1,6 +1,6 @@
 import type { Bounds, Size, View } from "@ferrune/engine"
 import { type AddressBarPlace, CONTENT_INSET, pageTopOf, type Split, type TabId } from "@ferrune/protocol"
-import type { OverlayFit } from "../../features/overlays/overlays.ts"
+import type { OverlayFit } from "../asked.ts"
 import type { TabRecord } from "../state/records.ts"
 import {
   findBounds,

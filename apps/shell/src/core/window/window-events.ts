@@ -1,6 +1,5 @@
 import { forEachEvent, type WindowEvent } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
-import { exitPageFullScreen } from "../../features/media/frames.ts"
 import { noteRun } from "../../process/run-log.ts"
 import type { Cores } from "../cores.ts"
 import { live } from "../tabs/browser-model.ts"
@@ -40,7 +39,7 @@ const leaveFullScreen = (browser: Cores) => {
   if (id === null) return
   const tab = browser.tabs.get(id)
   const page = tab && live(tab)
-  if (page) browser.runFork(exitPageFullScreen(page))
+  if (page) browser.media.leaveFullScreen(page)
   browser.tabs.leavePageFullScreen(id)
 }
 

@@ -2,7 +2,7 @@ import { dirname } from "node:path"
 import { pathToFileURL } from "node:url"
 import type { Launch } from "@ferrune/platform"
 import { expect, test } from "vitest"
-import { listenForLinks } from "./incoming-links.ts"
+import { linksIn, listenForLinks } from "./incoming-links.ts"
 
 const FILE = import.meta.filename
 const FILE_ADDRESS = pathToFileURL(FILE).href
@@ -54,4 +54,11 @@ test("later starts wait until the browser is ready, then hand over at once, and 
     ),
   )
   expect(links.taken).toEqual(["http://b.example/", FILE_ADDRESS])
+})
+
+test("the command line's links are its web addresses", () => {
+  expect(linksIn(["--flag=https://a.example", "https://b.example/", "file:///x", "word", "http://c.example"])).toEqual([
+    "https://b.example/",
+    "http://c.example",
+  ])
 })

@@ -4,7 +4,7 @@ import { fileURLToPath, pathToFileURL } from "node:url"
 import type { Launch } from "@ferrune/platform"
 import { quarnPilots } from "@ferrune/protocol"
 import { Context, Layer } from "effect"
-import { linksIn } from "../../core/tabs/link-sites.ts"
+import { isWebLink } from "../../process/web-link.ts"
 
 const PILOT_SWITCH = "--ferrune-pilot="
 
@@ -12,6 +12,10 @@ export interface LinkInbox {
   /** Hands over what waits, and from then on each address as it comes. */
   readonly take: (handle: (address: string) => void) => void
 }
+
+/** The web links among command-line arguments. */
+export const linksIn = (args: ReadonlyArray<string>): ReadonlyArray<string> =>
+  args.filter((arg) => !arg.startsWith("-") && isWebLink(arg))
 
 const pilotsIn = (args: ReadonlyArray<string>) =>
   quarnPilots.filter(({ id }) => args.includes(`${PILOT_SWITCH}${id}`)).map(({ url }) => url)

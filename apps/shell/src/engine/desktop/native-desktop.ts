@@ -14,11 +14,11 @@ import {
   writeText,
 } from "@ferrune/platform"
 import { Effect, Layer, Queue, Stream } from "effect"
-import { makeDefaultBrowser } from "../../features/default-browser/default-browser.ts"
-import type { Launcher } from "../../features/default-browser/desktop-entry.ts"
 import { startQuitDeadline } from "../../process/quit-deadline.ts"
 import { ChromiumPlatform } from "../chromium/chromium-platform.ts"
 import { windows as natives } from "../chromium/natives.ts"
+import { makeDefaultBrowser } from "./default-browser/default-browser.ts"
+import type { Launcher } from "./default-browser/desktop-entry.ts"
 import { makeMenus } from "./native-menus.ts"
 import { pixelsOf, thumbnailOf } from "./pictures.ts"
 import { questions, showPageDialog } from "./questions.ts"

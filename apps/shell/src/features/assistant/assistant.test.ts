@@ -18,7 +18,7 @@ const assistantIn = (browser: TestBrowser) => {
   const operations = {
     ...pageOperations(browser, onPage),
     ...tabOperations(browser, onPage),
-    ...captureOperations(browser, onPage, undefined),
+    ...captureOperations(browser, { addFile: () => {} }, onPage, undefined),
   } as Operations
   const { answer } = makeAssistant({
     shownProfile: () => browser.profiles.shown,

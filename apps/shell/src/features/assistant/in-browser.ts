@@ -4,6 +4,7 @@ import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import type { TabRecord } from "../../core/state/records.ts"
+import type { Downloads } from "../downloads/downloads.ts"
 import { serviceFetchOf } from "../workspace/in-browser.ts"
 import { makeAssistant } from "./assistant.ts"
 import { captureOperations, type Share } from "./capture-operations.ts"
@@ -37,7 +38,12 @@ const takesCommandKey = (browser: Cores, reply: (reply: AgencyReply) => void) =>
 }
 
 /** Answers the workspace tools of the interface. */
-export const assistantOf = (browser: Cores, workspace: () => string, desk: Desk): Feature => {
+export const assistantOf = (
+  browser: Cores,
+  downloads: Pick<Downloads, "addFile">,
+  workspace: () => string,
+  desk: Desk,
+): Feature => {
   const reply = (sent: AgencyReply) => browser.window.ui.page.send(Channel.agencyReply, sent)
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
@@ -56,7 +62,7 @@ export const assistantOf = (browser: Cores, workspace: () => string, desk: Desk)
       ...settingsOperations(browser),
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),
-      ...captureOperations(browser, onPage, sharingOf(browser)),
+      ...captureOperations(browser, downloads, onPage, sharingOf(browser)),
       ...deskOperations(desk),
       Console,
     },

@@ -101,15 +101,15 @@ const adding =
     return () => void listeners.delete(listener)
   }
 
-const tabsOfInterface = (browser: Cores) => {
+const tabsOfInterface = (browser: Cores, { permissions }: Features) => {
   const isPrivateTab = (id: TabId) => browser.tabs.get(id)?.profile.private === true
   return {
     hasGroup: (id) => browser.tabs.groups.some((group) => group.id === id && !group.tabs.some(isPrivateTab)),
     hasTab: (id) => browser.tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
     contentsOf: (id) => (isPrivateTab(id) ? undefined : browser.tabs.contentsOf(id)),
-    signInOf: (id) => browser.permissions.signIns.first(id),
-    trustQuestionFor: (url) => browser.permissions.trustQuestionFor(url),
+    signInOf: (id) => permissions.signIns.first(id),
+    trustQuestionFor: (url) => permissions.trustQuestionFor(url),
     hasTabs: () => browser.tabs.all.size > 0,
     activeTabId: () => (browser.profiles.shown.private ? null : browser.profiles.shown.activeTabId),
     openTab: (url, activate, zone) => {
@@ -130,7 +130,7 @@ const tabsOfInterface = (browser: Cores) => {
   } satisfies Partial<BrowserInterface>
 }
 
-const sessionsOfInterface = (browser: Cores, { boosts, mods }: Pick<Features, "boosts" | "mods">) => {
+const sessionsOfInterface = (browser: Cores, { boosts, mods }: Features) => {
   const extensions = () => browser.profiles.shown.session.extensions
   return {
     session: () => browser.profiles.shown.session,
@@ -155,12 +155,12 @@ const sessionsOfInterface = (browser: Cores, { boosts, mods }: Pick<Features, "b
 export const browserInterface = (browser: Cores, features: Features): BrowserInterface => ({
   runUserAction: browser.commands.runUserAction,
   runAgentAction: (action) => browser.commands.runUserAction(action, "Ui", false),
-  takeScreenshot: (guard) => tellingCapture(browser, browser.pictures.captureFor(guard)),
+  takeScreenshot: (guard) => tellingCapture(browser, features.pictures.captureFor(guard)),
   requestQuit: () => void browser.runFork(browser.commands.requestQuit),
   run: browser.commands.run,
   state: browser.window.state,
   agentState: () => {
-    const hidden = browser.downloads.privateIds()
+    const hidden = features.downloads.privateIds()
     return agentView(browser.window.state(), {
       tab: (id) => browser.tabs.get(id)?.profile.private === false,
       download: (id) => !hidden.has(id),
@@ -180,6 +180,6 @@ export const browserInterface = (browser: Cores, features: Features): BrowserInt
   },
   onChange: adding(browser.window.changeListeners),
   onStopAgents: adding(browser.tabs.stopListeners),
-  ...tabsOfInterface(browser),
+  ...tabsOfInterface(browser, features),
   ...sessionsOfInterface(browser, features),
 })

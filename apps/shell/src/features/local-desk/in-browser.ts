@@ -1,6 +1,7 @@
 import { dirname, join } from "node:path"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
+import type { Downloads } from "../downloads/downloads.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeBackups } from "./backups.ts"
 import { installApplication } from "./desktop-launcher.ts"
@@ -9,7 +10,7 @@ import { makeLocalUpdate } from "./local-update.ts"
 import { makePreviews } from "./preview-window.ts"
 
 /** What the assistant does on the user's own machine. */
-export const localDeskOf = (browser: Cores, windows: TitledWindows) => {
+export const localDeskOf = (browser: Cores, windows: TitledWindows, listed: Pick<Downloads, "addFile">) => {
   const { desktop, engine } = browser
   const { host: window } = browser.window
   const home = desktop.path("home")
@@ -22,7 +23,7 @@ export const localDeskOf = (browser: Cores, windows: TitledWindows) => {
         Effect.as(browser.storage.makeDirectory(downloads), join(downloads, name)),
       ),
     written: (file) => {
-      if (dirname(file) === downloads) browser.downloads.addFile(file, null)
+      if (dirname(file) === downloads) listed.addFile(file, null)
     },
     pickFile: (picker) => desktop.pickFile(window, picker),
   })

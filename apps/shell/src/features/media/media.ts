@@ -3,11 +3,11 @@ import type { NowPlaying, TabId } from "@ferrune/protocol"
 import type { Feature } from "../../core/feature.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live, titleOf, urlOf } from "../../core/tabs/browser-model.ts"
-import { isWebLink } from "../../core/tabs/link-sites.ts"
 import type { RunFork } from "../../process/run-fork.ts"
+import { isWebLink } from "../../process/web-link.ts"
 import { makeMediaControl } from "./control.ts"
 import { makeFloatingVideos } from "./floating-videos.ts"
-import { togglePictureInPicture } from "./frames.ts"
+import { exitPageFullScreen, togglePictureInPicture } from "./frames.ts"
 import { nowPlayingOf, playingTabs } from "./now-playing.ts"
 
 const MAX_ARTWORK_LENGTH = 4096
@@ -78,6 +78,7 @@ export const makeMedia = (options: MediaOptions) => {
     } satisfies Feature["actions"],
     state: () => ({ nowPlaying: nowPlaying() }),
     ...floating,
+    leaveFullScreen: (page: Page) => void runFork(exitPageFullScreen(page)),
   }
 }
 

@@ -1,5 +1,6 @@
 import type { OpenMenu, Overlay, Toast } from "@ferrune/protocol"
 import { Effect } from "effect"
+import type { OverlayFit } from "../../core/asked.ts"
 import type { RunFork } from "../../process/run-fork.ts"
 import { timerOn } from "../../process/timer.ts"
 import { makeOverlayOpeners } from "./openers.ts"
@@ -8,8 +9,6 @@ import { makeToasts } from "./toasts.ts"
 
 const EXIT_DEADLINE_MS = 500
 const INTRO_EXIT_DEADLINE_MS = 1500
-
-export type OverlayFit = "Window" | "FindBar" | "Toast"
 
 export interface OverlaysState {
   shown: Overlay | null

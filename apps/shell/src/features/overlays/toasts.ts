@@ -1,14 +1,10 @@
 import type { Toast, ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { nextToastId, TOAST_MS } from "../../core/window/toast.ts"
 import { timerOn } from "../../process/timer.ts"
 import type { OverlaysOptions, OverlaysState } from "./overlays.ts"
 
-export const TOAST_MS = 2000
 const TOAST_EXIT_MS = 200
-
-let lastToastId = 0
-/** For the toasts of all windows. */
-export const nextToastId = (): number => ++lastToastId
 
 /** Toasts are drawn by the overlay document in a view of their size, so they wait for overlays to be gone. */
 export const makeToasts = (state: OverlaysState, { runFork, tearingDown, layout, publish }: OverlaysOptions) => {

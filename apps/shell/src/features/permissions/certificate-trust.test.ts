@@ -7,7 +7,7 @@ const SITE = { url: "https://a.test:8443/x", error: "expired", fingerprint: "f",
 
 const load = (browser: TestBrowser, certificate: UntrustedCertificate) => {
   const outcome: { trusted?: boolean } = {}
-  const question = browser.permissions.untrusted(certificate) ?? Effect.succeed(false)
+  const question = browser.services.permissions.untrusted(certificate) ?? Effect.succeed(false)
   browser.runFork(Effect.map(question, (trusted) => Object.assign(outcome, { trusted })))
   return outcome
 }
@@ -32,7 +32,7 @@ it(
     ]
     yield* browser.pass()
     expect([third, frame, other]).toEqual([{ trusted: true }, { trusted: true }, { trusted: false }])
-    expect([[...browser.permissions.untrustedHosts], browser.question()]).toEqual([["a.test:8443"], undefined])
+    expect([[...browser.services.permissions.untrustedHosts], browser.question()]).toEqual([["a.test:8443"], undefined])
   }),
 )
 
@@ -46,7 +46,7 @@ it(
     const chosen: Array<number | undefined> = []
     for (const button of [1, 2]) {
       browser.runFork(
-        Effect.map(browser.permissions.chooseClient(SITE.url, certificates), (index) => chosen.push(index)),
+        Effect.map(browser.services.permissions.chooseClient(SITE.url, certificates), (index) => chosen.push(index)),
       )
       yield* browser.pass()
       expect(browser.question()).toMatchObject({ buttons: ["Ada (One)", "Ada (Two)", "Send None"], cancelButton: 2 })

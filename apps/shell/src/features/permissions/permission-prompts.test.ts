@@ -26,7 +26,7 @@ const request = (page: FakePage, permissions: ReadonlyArray<SitePermission>, ove
 const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.profiles.shown) => {
   const answer: { granted?: boolean } = {}
   browser.runFork(
-    browser.permissions.request(owner, asked).pipe(
+    browser.services.permissions.request(owner, asked).pipe(
       Effect.map((granted) => {
         answer.granted = granted
       }),
@@ -35,7 +35,7 @@ const ask = (browser: TestBrowser, asked: PermissionRequest, owner = browser.pro
   return answer
 }
 
-const promptOf = (browser: TestBrowser, tab: TabRecord) => browser.permissions.prompts.first(tab.id)!
+const promptOf = (browser: TestBrowser, tab: TabRecord) => browser.services.permissions.prompts.first(tab.id)!
 
 it(
   "asks once for requests alike, and keeps the answer for the site",
@@ -45,7 +45,7 @@ it(
     const both = ask(browser, request(page, ["Camera", "Microphone"]))
     const again = ask(browser, request(page, ["Microphone", "Camera"]))
     expect(browser.overlays.shown).toEqual({ _tag: "PermissionPrompt" })
-    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
     expect([both.granted, again.granted, browser.overlays.shown]).toEqual([true, true, null])
     expect(browser.called("saveText")).toHaveLength(1)
@@ -56,10 +56,14 @@ it(
 
     const other = browser.tabs.open(browser.profiles.shown, `${A}/other`, true, "Today")
     const check = (permissions: ReadonlyArray<SitePermission>) =>
-      browser.permissions.check(browser.profiles.shown, { page: pageOf(other), requestingOrigin: A, permissions })
+      browser.services.permissions.check(browser.profiles.shown, {
+        page: pageOf(other),
+        requestingOrigin: A,
+        permissions,
+      })
     expect([check(["Camera"]), check(["Camera", "Location"]), check([])]).toEqual([true, false, false])
 
-    browser.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
+    browser.services.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
     const blocked = ask(browser, request(page, ["Location", "Camera"]))
     yield* browser.pass()
     expect([blocked.granted, browser.overlays.shown]).toEqual([false, null])
@@ -73,7 +77,7 @@ it(
     const frame = { requestingUrl: "https://frame.test/", mainFrame: false }
     embed(pageOf(tab), frame.requestingUrl)
     const first = ask(browser, request(pageOf(tab), ["Cookies"], frame))
-    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "Allow")
     const other = yield* open(browser)
     embed(pageOf(other), frame.requestingUrl)
     const second = ask(browser, request(pageOf(other), ["Cookies"], frame))
@@ -87,7 +91,7 @@ it(
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
     const first = ask(browser, request(pageOf(tab), ["Location"]))
-    browser.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
     const second = ask(browser, request(pageOf(tab), ["Location"]))
     yield* browser.pass()
     expect([first.granted, second.granted, browser.profiles.shown.decisions]).toEqual([true, true, []])
@@ -108,7 +112,7 @@ it(
     const tab = yield* open(browser)
     const apps = (link: typeof MAIL) => ask(browser, request(pageOf(tab), ["Apps"], { link }))
     const [mail, phone] = [apps(MAIL), apps(PHONE)]
-    browser.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "AllowOnce")
     const mailAgain = apps(MAIL)
     yield* browser.pass()
     expect([mail.granted, mailAgain.granted, phone.granted]).toEqual([true, true, undefined])
@@ -121,14 +125,14 @@ it(
   inBrowser(function* (browser) {
     const tab = yield* open(browser)
     const dismissed = ask(browser, request(pageOf(tab), ["Notifications"]))
-    browser.permissions.answer(promptOf(browser, tab).id, "Dismiss")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "Dismiss")
     const again = ask(browser, request(pageOf(tab), ["Notifications"]))
     browser.window.openPeek(browser.profiles.shown, `${A}/peek`, tab.id)
     const peek = ask(browser, request(browser.window.peek!.view.page as FakePage, ["Location"]))
     const nobody = ask(browser, request(pageOf(tab), ["Location"], { requestingUrl: "about:blank" }))
     yield* browser.pass()
     expect([dismissed, again, peek, nobody].map(({ granted }) => granted)).toEqual([false, false, false, false])
-    expect(browser.permissions.prompts.first(tab.id)).toBeUndefined()
+    expect(browser.services.permissions.prompts.first(tab.id)).toBeUndefined()
   }),
 )
 
@@ -145,7 +149,7 @@ it(
     const { id, embedder } = promptOf(browser, tab)
     expect(embedder).toBe(A)
     embed(pageOf(tab))
-    browser.permissions.answer(id, "Allow")
+    browser.services.permissions.answer(id, "Allow")
     yield* browser.pass()
     expect([framed.granted, own.granted, browser.profiles.shown.decisions]).toEqual([false, undefined, []])
   }),
@@ -160,11 +164,14 @@ it(
     expect(browser.overlays.shown?._tag).toBe("Archive")
     browser.overlays.close()
     expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
-    const signIn = browser.permissions.signIns.add({ tab: tab.id, host: "a.test", realm: "", proxy: false }, () => {})
-    browser.permissions.showNext()
+    const signIn = browser.services.permissions.signIns.add(
+      { tab: tab.id, host: "a.test", realm: "", proxy: false },
+      () => {},
+    )
+    browser.services.permissions.showNext()
     expect(browser.overlays.shown?._tag).toBe("SignIn")
-    browser.permissions.signIns.answer(signIn.id, null)
-    browser.permissions.showNext()
+    browser.services.permissions.signIns.answer(signIn.id, null)
+    browser.services.permissions.showNext()
     expect(browser.overlays.shown?._tag).toBe("PermissionPrompt")
 
     yield* open(browser)
@@ -180,7 +187,7 @@ it(
     const owner = browser.addProfile("hidden", { private: true })
     const tab = yield* open(browser, owner)
     const asked = ask(browser, request(pageOf(tab), ["Camera"]), owner)
-    browser.permissions.answer(promptOf(browser, tab).id, "Allow")
+    browser.services.permissions.answer(promptOf(browser, tab).id, "Allow")
     yield* browser.pass()
     const saved = browser.called("saveText").map(([, file]) => file)
     expect([asked.granted, owner.decisions.length, saved]).toEqual([true, 1, ["/user/profiles.json"]])

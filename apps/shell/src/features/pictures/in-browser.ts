@@ -1,14 +1,14 @@
 import type { Cores } from "../../core/cores.ts"
-import { makePictures } from "./pictures.ts"
+import { makePictures, type PicturesOptions } from "./pictures.ts"
 
-export const picturesOf = (browser: Cores) =>
+export const picturesOf = (browser: Cores, listFile: PicturesOptions["listFile"]) =>
   makePictures({
     storage: browser.storage,
     desktop: browser.desktop,
     shownTab: () => browser.tabs.active(),
     shownProfile: () => browser.profiles.shown,
     samplesEdges: () => browser.window.prefs.addressBar === "TopBar",
-    listFile: (path, owner) => browser.downloads.addFile(path, owner.private ? owner.id : null),
+    listFile,
     now: browser.now,
     runFork: browser.runFork,
     publish: () => browser.window.publish(),

@@ -16,7 +16,7 @@ import type { PicturesOptions } from "./pictures.ts"
 const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
 
 /** Private profiles leave no picture behind. */
-export const wantsSnapshot = (tab: TabRecord): boolean =>
+const wantsSnapshot = (tab: TabRecord): boolean =>
   isSettled(tab) && !tab.profile.private && keepsSnapshot(live(tab)?.url() ?? "")
 
 export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => {
@@ -49,5 +49,5 @@ export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOpt
     publish()
   })
 
-  return { keepPicture, takeSnapshot, sampleEdge }
+  return { wantsSnapshot, keepPicture, takeSnapshot, sampleEdge }
 }

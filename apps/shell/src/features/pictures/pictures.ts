@@ -1,4 +1,4 @@
-import type { Desktop } from "@ferrune/engine"
+import type { Desktop, Session } from "@ferrune/engine"
 import type { SiteCapture } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Feature } from "../../core/feature.ts"
@@ -8,7 +8,7 @@ import type { Storage } from "../../core/storage/storage.ts"
 import type { RunFork } from "../../process/run-fork.ts"
 import { makePageCapture } from "./capture.ts"
 import { makeIconTints } from "./icon-tints.ts"
-import { makeIcons } from "./icons.ts"
+import { ICON_REQUEST, makeIcons } from "./icons.ts"
 import { makePagePictures } from "./of-pages.ts"
 
 export interface PicturesOptions {
@@ -18,6 +18,7 @@ export interface PicturesOptions {
   readonly shownProfile: () => ProfileRecord
   /** Whether the interface goes on in the colour of a page's top edge. */
   readonly samplesEdges: () => boolean
+  /** Among the downloads. */
   readonly listFile: (path: string, owner: ProfileRecord) => void
   readonly now: () => number
   readonly runFork: RunFork
@@ -46,6 +47,7 @@ export const makePictures = (options: PicturesOptions) => {
     /** From where the interface loads an icon. */
     iconUrl: (favicon: string | null, { id, session }: ProfileRecord): string | null =>
       favicon === null ? null : icons.url(favicon, { key: id, value: session }),
+    fetchIcon: (source: string, session: Session) => session.fetch(source, ICON_REQUEST),
     /** What became of a picture of the shown page. */
     capture,
     /** The same for somebody who gets it only through a guard. */

@@ -3,7 +3,7 @@ import type { UiHost, UiRequest } from "@ferrune/engine"
 import { Effect } from "effect"
 import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../../core/storage/snapshots.ts"
 import type { Storage } from "../../core/storage/storage.ts"
-import { ICON_REQUEST, ICON_SCHEME } from "./icons.ts"
+import { ICON_SCHEME } from "./icons.ts"
 import type { Pictures } from "./pictures.ts"
 
 const FETCH_DEADLINE = "30 seconds"
@@ -28,7 +28,7 @@ export const servePictures = (pictures: Pictures, storage: Storage["Service"], u
     const { src, owner } = known
     // With the profile's cookies, or icons behind a sign-in would be missing.
     const fetched: Effect.Effect<Response, unknown> = owner
-      ? owner.fetch(src, ICON_REQUEST)
+      ? pictures.fetchIcon(src, owner)
       : Effect.tryPromise((signal) => fetch(src, { signal }))
     return fetched.pipe(
       Effect.timeout(FETCH_DEADLINE),

@@ -2,12 +2,13 @@ import { DEFAULT_PROFILE_ID, DEFAULT_THEME, DEFAULT_THEME_ID, type SyncRequest, 
 import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
+import { listen } from "../../core/state/state-fixture.ts"
 import type { Restored } from "./exchange.ts"
 import { type Item, itemKey } from "./items.ts"
 import { reconcile } from "./journal.ts"
 import { folders, keeper, PASSPHRASE } from "./sync-fixture.ts"
 import { SyncHost } from "./sync-host.ts"
-import { wireSync } from "./sync-wiring.ts"
+import { listenForSync, wireSync } from "./sync-wiring.ts"
 import { configured, connect, resume } from "./vault.ts"
 
 // Each test derives keys, which is slow on purpose.
@@ -148,5 +149,31 @@ it(
     expect(urlsOf(yield* elsewhere())).toEqual([url])
     yield* start()
     expect(browser.profiles.syncStatus?.connected).toBe(false)
+  }),
+)
+
+it(
+  "takes sync requests from the open settings of a public profile alone",
+  inBrowser(function* (browser) {
+    const send = listen(browser)
+    const requests: Array<unknown> = []
+    listenForSync(browser, (request) => Effect.sync(() => void requests.push(request)))
+    const asked = { page: browser.window.overlayView.page, payload: { _tag: "Now" } }
+    yield* send("vesk:sync", asked)
+    browser.overlays.open({ _tag: "Settings", section: "Profiles" })
+    const wrongs = [
+      { page: browser.window.ui.page },
+      { fromMainFrame: false },
+      { fromUiDocument: false },
+      { payload: { _tag: "Join", passphrase: "short" } },
+    ]
+    for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
+    const { shown: profile } = browser.profiles
+    browser.profiles.shown = browser.addProfile("private-1", { private: true })
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([])
+    browser.profiles.shown = profile
+    yield* send("vesk:sync", asked)
+    expect(requests).toEqual([asked.payload])
   }),
 )

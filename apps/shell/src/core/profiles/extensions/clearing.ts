@@ -2,10 +2,9 @@ import type { ProfileForExtensions } from "@ferrune/engine"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
-import { downloadsFor } from "./downloads.ts"
 
 export const clearingFor = (browser: Cores, owner: () => ProfileRecord): ProfileForExtensions["clear"] => {
-  const downloads = downloadsFor(browser, owner)
+  const downloads = browser.downloads.forExtensions(owner)
   return async ({ history, cookies, cache, downloads: isListCleared }, since) => {
     const { session } = owner()
     if (history) {

@@ -1,5 +1,4 @@
 import { Effect } from "effect"
-import { ICON_REQUEST } from "../../../features/pictures/icons.ts"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { urlOf } from "../../tabs/browser-model.ts"
@@ -22,7 +21,7 @@ export const faviconsFor = (browser: Cores, owner: () => ProfileRecord) => {
     if (source === undefined) return undefined
     const answer = /^data:/i.test(source)
       ? await fetch(source)
-      : await Effect.runPromise(owner().session.fetch(source, ICON_REQUEST))
+      : await Effect.runPromise(browser.pictures.fetchIcon(source, owner().session))
     return answer.ok ? new Uint8Array(await answer.arrayBuffer()) : undefined
   }
 }

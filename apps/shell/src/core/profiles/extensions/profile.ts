@@ -3,7 +3,6 @@ import { searchUrl } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { clearingFor } from "./clearing.ts"
-import { downloadsFor } from "./downloads.ts"
 import { faviconsFor } from "./favicons.ts"
 import { groupsFor } from "./groups.ts"
 import { closedTabsFor, historyFor } from "./history.ts"
@@ -16,7 +15,7 @@ export const profileForExtensions = (browser: Cores, owner: () => ProfileRecord)
   groups: groupsFor(browser, owner),
   history: historyFor(browser, owner),
   closedTabs: closedTabsFor(browser, owner),
-  downloads: downloadsFor(browser, owner),
+  downloads: browser.downloads.forExtensions(owner),
   pinned: pinnedOf(browser, owner),
   favicon: faviconsFor(browser, owner),
   searchUrl: (text) => searchUrl(browser.window.prefs.searchEngine, text),

@@ -95,7 +95,7 @@ it(
     yield* browser.pass()
     expect(press("FerruneCommand")).toEqual([false, false])
     for (const { id } of [tab!, other!]) {
-      browser.permissions.prompts.add(
+      browser.services.permissions.prompts.add(
         { tab: id, origin: HERE, embedder: null, permissions: ["Camera"], link: null },
         () => {},
       )

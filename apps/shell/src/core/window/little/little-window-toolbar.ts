@@ -1,9 +1,9 @@
 import type { RazaziVav, RazaziVavId, RazaziVavNavigation, ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { nextToastId, TOAST_MS } from "../../../features/overlays/toasts.ts"
 import type { Cores } from "../../cores.ts"
 import type { RazaziVavRecord } from "../../state/records.ts"
 import { markdownLink } from "../../tabs/link-sites.ts"
+import { nextToastId, TOAST_MS } from "../toast.ts"
 
 /** What the toolbar of a little window shows and does. */
 export const makeLittleWindowToolbar = (browser: Cores) => {

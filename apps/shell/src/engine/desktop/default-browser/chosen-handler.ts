@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
-import type { Environment } from "../../process/environment.ts"
+import type { Environment } from "../../../process/environment.ts"
 
 const linesOf = (path: string): ReadonlyArray<string> => {
   try {

@@ -1,11 +1,14 @@
 import type { DownloadsForExtensions } from "@ferrune/engine"
 import type { DownloadId } from "@ferrune/protocol"
-import { downloadFromMemory } from "../../../features/downloads/download-from-memory.ts"
-import type { Cores } from "../../cores.ts"
-import type { ProfileRecord } from "../../state/records.ts"
+import type { Effect } from "effect"
+import type { ProfileRecord } from "../../core/state/records.ts"
+import { downloadFromMemory } from "./download-from-memory.ts"
+import type { makeDownloads } from "./downloads.ts"
 
-export const downloadsFor = (browser: Cores, owner: () => ProfileRecord): DownloadsForExtensions => {
-  const { downloads } = browser
+type List = Effect.Success<ReturnType<typeof makeDownloads>>
+
+/** The downloads of one profile, for its extensions. */
+export const forExtensions = (downloads: List, owner: () => ProfileRecord): DownloadsForExtensions => {
   const list = () => downloads.entries().filter(({ profile }) => profile === owner().id)
   const on = (id: string, act: (id: DownloadId) => void) => {
     const found = list().find((download) => download.id === id)

@@ -1,0 +1,1 @@
+export const isWebLink = (address: string): boolean => /^https?:$/.test(URL.parse(address)?.protocol ?? "")
