@@ -40,12 +40,11 @@ export const makeServices = (browser: Cores, listFile: PicturesOptions["listFile
  */
 export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
   const services = makeServices(browser, (path, owner) => downloads.addFile(path, owner.private ? owner.id : null))
-  const { overlays } = services
   const pageEngines = yield* pageEnginesOf(browser)
-  const downloads = yield* downloadsOf(browser, overlays)
-  const imports = importsOf(browser, overlays)
-  const mods = modsOf(browser, overlays, (profile) => boosts.updatePages(profile))
-  const boosts = boostsOf(browser, overlays, mods.viewsOf)
+  const downloads = yield* downloadsOf(browser)
+  const imports = importsOf(browser)
+  const mods = modsOf(browser, (profile) => boosts.updatePages(profile))
+  const boosts = boostsOf(browser, mods.viewsOf)
   const titledWindows = titledWindowsOf(browser)
   const offlinePages = offlinePagesOf(browser, titledWindows)
   const currentWorkspace = currentWorkspaceOf(browser)
@@ -58,14 +57,14 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
     services.sidePanels,
     downloads,
     mods,
-    liveFoldersOf(browser, overlays),
+    liveFoldersOf(browser),
     boosts,
     imports.chromium,
     imports.arc,
     imports.arcThemes,
     imports.stopping,
     usage,
-    yield* introOf(browser, overlays, imports.rescan),
+    yield* introOf(browser, imports.rescan),
     yield* haptics,
     titledWindows,
     workspaceOf(browser, currentWorkspace),

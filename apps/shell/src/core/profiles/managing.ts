@@ -30,8 +30,9 @@ const deleteQuestion = (name: string): MessageBox => ({
   cancelButton: 1,
 })
 
-export const profilesText = ({ profiles: { all: profiles, shown: profile, lastPublic } }: Cores): string =>
-  encodeSavedProfiles(savedProfilesOf(profiles, profile.id, lastPublic))
+export const profilesText = ({
+  profiles: { all: profiles, shown: profile, lastPublic },
+}: Pick<Cores, "profiles">): string => encodeSavedProfiles(savedProfilesOf(profiles, profile.id, lastPublic))
 
 /** What a new profile shows at first. */
 export interface ProfileStart {

@@ -21,13 +21,18 @@ const KEEPS_PALETTE: ReadonlySet<ShellCommand["_tag"]> = new Set([
 const ofProfile = (command: ShellCommand) =>
   command._tag === "SetModState" || command._tag === "OpenModCommand" ? command.profile : undefined
 
-export const listenerOf = (browser: Cores) => (channel: Channel, handle: (message: UiMessage) => void) =>
-  browser.runFork(
-    forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
-  )
+export const listenerOf =
+  (browser: Pick<Cores, "runFork" | "uiHost">) => (channel: Channel, handle: (message: UiMessage) => void) =>
+    browser.runFork(
+      forEachEvent(browser.uiHost.messages(channel), (message) => Effect.sync(() => handle(message)), channel),
+    )
 
 /** What the main interface document says on a channel. */
-export const hearMainDocument = (browser: Cores, channel: Channel, handle: (payload: unknown) => void): void =>
+export const hearMainDocument = (
+  browser: Pick<Cores, "runFork" | "uiHost" | "window">,
+  channel: Channel,
+  handle: (payload: unknown) => void,
+): void =>
   void listenerOf(browser)(channel, ({ page, fromUiDocument, fromMainFrame, payload }) => {
     if (page === browser.window.ui.page && fromUiDocument && fromMainFrame) handle(payload)
   })

@@ -17,7 +17,12 @@ import { settingsOperations } from "./settings-operations.ts"
 import { onShownPage } from "./shown-page.ts"
 import { tabOperations } from "./tab-operations.ts"
 
-const sharingOf = ({ desktop, window: { host: window } }: Cores): Share | undefined => {
+type Around = Pick<
+  Cores,
+  "commands" | "desktop" | "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "userData" | "window"
+>
+
+const sharingOf = ({ desktop, window: { host: window } }: Pick<Cores, "desktop" | "window">): Share | undefined => {
   const host = URL.parse(makerAddresses.share)?.host
   if (host === undefined) return undefined
   const tool = join(desktop.path("home"), ".local", "bin", "ferrune-shot")
@@ -25,7 +30,7 @@ const sharingOf = ({ desktop, window: { host: window } }: Cores): Share | undefi
 }
 
 /** Control+K in a page goes to the command field of the sidebar, where there is one. */
-const takesCommandKey = (browser: Cores, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
+const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
   const isFree =
     browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
   if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
@@ -39,7 +44,7 @@ const takesCommandKey = (browser: Cores, reply: (reply: AgencyReply) => void) =>
 
 /** Answers the workspace tools of the interface. */
 export const assistantOf = (
-  browser: Cores,
+  browser: Around,
   downloads: Pick<Downloads, "addFile">,
   workspace: () => string,
   desk: Desk,

@@ -1,15 +1,17 @@
 import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
-import type { Overlays } from "../overlays/overlays.ts"
 import { type BoostsOptions, makeBoosts } from "./boosts.ts"
 
-export const boostsOf = (browser: Cores, overlays: Overlays, mods: BoostsOptions["mods"]) =>
+export const boostsOf = (
+  browser: Pick<Cores, "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "window" | "write">,
+  mods: BoostsOptions["mods"],
+) =>
   makeBoosts({
     load: browser.storage.load,
     write: browser.write,
     runFork: browser.runFork,
     publish: browser.window.publish,
-    closeOverlay: overlays.close,
+    closeOverlay: () => browser.overlays.close(),
     shownProfile: () => browser.profiles.shown,
     shownPage: () => {
       const tab = browser.tabs.active()

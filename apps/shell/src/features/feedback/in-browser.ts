@@ -21,7 +21,7 @@ const diagnosticsOf = ({
   desktop,
   engine,
   profiles: { shown: profile, all: profiles },
-}: Cores): FeedbackDiagnostics => ({
+}: Pick<Cores, "desktop" | "engine" | "profiles">): FeedbackDiagnostics => ({
   version: desktop.version,
   platform: platform(),
   arch: arch(),
@@ -40,7 +40,9 @@ const screenshotOf = (page: Page) =>
     Effect.catchTag("CaptureFailed", () => Effect.succeed(null)),
   )
 
-export const feedbackOf = Effect.fnUntraced(function* (browser: Cores) {
+export const feedbackOf = Effect.fnUntraced(function* (
+  browser: Pick<Cores, "desktop" | "engine" | "overlays" | "profiles" | "runFork" | "tabs" | "window">,
+) {
   const feedback = yield* Feedback
 
   const show = (sheet: Overlay) => {

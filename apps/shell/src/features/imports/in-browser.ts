@@ -1,10 +1,9 @@
 import { randomUUID } from "node:crypto"
-import { nextProfileIcon, nextProfileTheme, ProfileId } from "@ferrune/protocol"
+import { nextProfileIcon, nextProfileTheme, type Overlay, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import { addThemes } from "../../core/profiles/themes.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
-import type { Overlays } from "../overlays/overlays.ts"
 import { makeArcImport, type NewProfile } from "./arc/arc-import.ts"
 import { makeArcReader } from "./arc/arc-reader.ts"
 import { makeArcThemes } from "./arc/arc-themes.ts"
@@ -14,7 +13,9 @@ import { makeChromiumReader } from "./chromium-reader.ts"
 import { knownAddresses } from "./known-addresses.ts"
 import { placesFrom } from "./places.ts"
 
-const profileMaker = (browser: Cores) =>
+type Around = Pick<Cores, "desktop" | "overlays" | "pictures" | "profiles" | "runFork" | "tabs" | "window">
+
+const profileMaker = (browser: Around) =>
   Effect.fnUntraced(function* ({ name, theme, icon }: NewProfile) {
     if (browser.window.tearingDown()) return undefined
     if (theme !== undefined) {
@@ -34,7 +35,7 @@ const profileMaker = (browser: Cores) =>
   }, browser.profiles.starts.withPermit)
 
 /** Imports from other browsers, into the profiles of this one. */
-export const importsOf = (browser: Cores, overlays: Overlays) => {
+export const importsOf = (browser: Around) => {
   const { desktop } = browser
   const { host: window } = browser.window
   const places = placesFrom(process.platform, desktop.path("home"), process.env)
@@ -45,9 +46,9 @@ export const importsOf = (browser: Cores, overlays: Overlays) => {
       folder === undefined ? [] : [{ browser: "Arc", folder: arc.userData(folder) }],
   )
   const around = {
-    overlay: () => overlays.shown,
-    overlayExiting: () => overlays.exiting,
-    openOverlay: overlays.open,
+    overlay: () => browser.overlays.shown,
+    overlayExiting: () => browser.overlays.exiting,
+    openOverlay: (next: Overlay) => browser.overlays.open(next),
     publish: browser.window.publish,
     runFork: browser.runFork,
     shownProfile: () => browser.profiles.shown,

@@ -4,10 +4,12 @@ import type { Cores } from "../../core/cores.ts"
 import { PROFILES_FILE } from "../../core/profiles/saved-profiles.ts"
 import { loadSaved } from "../../core/storage/saved-file.ts"
 import { savedIntro } from "../../core/storage/saved-settings.ts"
-import type { Overlays } from "../overlays/overlays.ts"
 import { makeIntro } from "./intro.ts"
 
-export const introOf = (browser: Cores, overlays: Overlays, findImports: () => void) => {
+export const introOf = (
+  browser: Pick<Cores, "overlays" | "storage" | "userData" | "window">,
+  findImports: () => void,
+) => {
   const { storage, userData } = browser
   return makeIntro({
     isKnown: Effect.gen(function* () {
@@ -15,9 +17,9 @@ export const introOf = (browser: Cores, overlays: Overlays, findImports: () => v
       return played || (yield* storage.read(join(userData, PROFILES_FILE))) !== undefined
     }),
     remember: storage.save(join(userData, savedIntro.name), savedIntro.write({ played: true })),
-    overlay: () => overlays.shown,
-    openOverlay: overlays.open,
-    startWith: overlays.replace,
+    overlay: () => browser.overlays.shown,
+    openOverlay: (next) => browser.overlays.open(next),
+    startWith: (next) => browser.overlays.replace(next),
     showWindow: browser.window.show,
     focusOverlay: () => browser.window.overlayView.page.focus(),
     findImports,

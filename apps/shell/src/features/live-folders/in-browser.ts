@@ -2,11 +2,12 @@ import { forEachEvent } from "@ferrune/engine"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
-import type { Overlays } from "../overlays/overlays.ts"
 import { makeGitHub } from "./github.ts"
 import { makeLiveFolders } from "./live-folders.ts"
 
-export const liveFoldersOf = (browser: Cores, overlays: Overlays) => {
+export const liveFoldersOf = (
+  browser: Pick<Cores, "desktop" | "overlays" | "profiles" | "runFork" | "tabs" | "window" | "write">,
+) => {
   const { write, runFork, desktop } = browser
   const { publish, host: window } = browser.window
   const liveFolders = makeLiveFolders({
@@ -15,7 +16,7 @@ export const liveFoldersOf = (browser: Cores, overlays: Overlays) => {
     runFork,
     publish,
     select: browser.tabs.select,
-    showMenu: overlays.showMenu,
+    showMenu: (...menu) => browser.overlays.showMenu(...menu),
     shownProfile: () => browser.profiles.shown,
     openTab: (owner, url) => {
       if (!browser.window.tearingDown()) browser.tabs.open(owner, url, true, "Today")

@@ -10,7 +10,11 @@ import { makeLocalUpdate } from "./local-update.ts"
 import { makePreviews } from "./preview-window.ts"
 
 /** What the assistant does on the user's own machine. */
-export const localDeskOf = (browser: Cores, windows: TitledWindows, listed: Pick<Downloads, "addFile">) => {
+export const localDeskOf = (
+  browser: Pick<Cores, "desktop" | "engine" | "now" | "storage" | "window">,
+  windows: TitledWindows,
+  listed: Pick<Downloads, "addFile">,
+) => {
   const { desktop, engine } = browser
   const { host: window } = browser.window
   const home = desktop.path("home")

@@ -2,7 +2,7 @@ import type { Cores } from "../../core/cores.ts"
 import { shownTabs } from "../../core/tabs/shown-tabs.ts"
 import { makeMedia } from "./media.ts"
 
-export const mediaOf = (browser: Cores) =>
+export const mediaOf = (browser: Pick<Cores, "engine" | "pictures" | "profiles" | "runFork" | "tabs" | "window">) =>
   makeMedia({
     canFloat: browser.engine.capabilities.pictureInPicture,
     tabs: browser.tabs.all,

@@ -4,11 +4,15 @@ import type { Cores } from "../../core/cores.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 import { live, urlOf } from "../../core/tabs/browser-model.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
-import type { Overlays } from "../overlays/overlays.ts"
 import { makeMods } from "./mods.ts"
 
+type Around = Pick<
+  Cores,
+  "desktop" | "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "window" | "windows"
+>
+
 /** Opens an extension the way that its button does, unless the user is still setting it up. */
-const openExtension = (browser: Cores, { id, setupPage, helpUrl }: ExtensionProvider) => {
+const openExtension = (browser: Around, { id, setupPage, helpUrl }: ExtensionProvider) => {
   const { desktop } = browser
   const { shown: profile } = browser.profiles
   const { host: window } = browser.window
@@ -29,7 +33,7 @@ const openExtension = (browser: Cores, { id, setupPage, helpUrl }: ExtensionProv
   browser.runFork(Effect.catch(browser.profiles.clickExtensionButton(id), () => failed))
 }
 
-export const modsOf = (browser: Cores, overlays: Overlays, changedPages: (profile: ProfileRecord) => void) => {
+export const modsOf = (browser: Around, changedPages: (profile: ProfileRecord) => void) => {
   const { storage, windows, uiHost, runFork } = browser
   const { publish } = browser.window
   return makeMods({
@@ -38,11 +42,11 @@ export const modsOf = (browser: Cores, overlays: Overlays, changedPages: (profil
     uiHost,
     runFork,
     publish,
-    openOverlay: overlays.open,
-    closeOverlay: overlays.close,
+    openOverlay: (next) => browser.overlays.open(next),
+    closeOverlay: () => browser.overlays.close(),
     changedPages,
     shownProfile: () => browser.profiles.shown,
-    overlay: () => overlays.shown,
+    overlay: () => browser.overlays.shown,
     present: (window) => presentWindow(window, browser.window.mode),
     openTab: (url) => void browser.tabs.open(browser.profiles.shown, url, true, "Today"),
     useExtension: (extension, action) =>

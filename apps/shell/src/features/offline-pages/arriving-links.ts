@@ -5,7 +5,7 @@ import type { OfflinePages } from "./offline-pages.ts"
 
 /** Opens what the system and the command line hand over. */
 export const openArrivingLink =
-  (browser: Cores, offlinePages: OfflinePages) =>
+  (browser: Pick<Cores, "overlays" | "profiles" | "runFork" | "tabs" | "window">, offlinePages: OfflinePages) =>
   (address: string): void => {
     const pilot = quarnPilot(address)
     if (pilot === undefined) browser.window.openLittleWindow(address)

@@ -5,7 +5,7 @@ import { makeOfflinePages } from "./offline-pages.ts"
 import { PAGE_DIGESTS } from "./page-digests.ts"
 import { PAGES_FOLDER } from "./pages-folder.ts"
 
-export const offlinePagesOf = (browser: Cores, windows: TitledWindows) =>
+export const offlinePagesOf = (browser: Pick<Cores, "engine" | "uiHost" | "window">, windows: TitledWindows) =>
   makeOfflinePages(
     {
       engine: browser.engine,

@@ -2,7 +2,7 @@ import type { Cores } from "../../core/cores.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import { makeOverlays } from "./overlays.ts"
 
-export const overlaysOf = (browser: Cores) => {
+export const overlaysOf = (browser: Pick<Cores, "features" | "permissions" | "runFork" | "tabs" | "window">) => {
   const shownPage = () => {
     const tab = browser.tabs.active()
     return tab && live(tab)

@@ -7,7 +7,10 @@ import { trialPage, trialState } from "./trial-page.ts"
 type Trial = Exclude<EngineTrialForm, { readonly current: "Hybrid" }>
 
 /** The other engine shows its pages in a browser of its own. */
-export const makeHandOff = (browser: Cores, { current, open }: Trial): PageEngines => {
+export const makeHandOff = (
+  browser: Pick<Cores, "engine" | "overlays" | "profiles" | "tabs" | "window">,
+  { current, open }: Trial,
+): PageEngines => {
   /** The origins that the user sent there, for as long as this browser runs. */
   const chromiumSites = new Set<string>()
   const pageToOffer = () => trialPage(browser, false)

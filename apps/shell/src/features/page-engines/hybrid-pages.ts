@@ -25,7 +25,7 @@ interface Switch {
 
 /** Both engines show their pages in this window, each site in its own. */
 export const makeHybridPages = (
-  browser: Cores,
+  browser: Pick<Cores, "engine" | "overlays" | "persistence" | "profiles" | "runFork" | "tabs" | "window">,
   trial: Trial,
   saved: SiteEngines,
   save: (text: string) => void,

@@ -6,7 +6,21 @@ import { loadSaved } from "../../core/storage/saved-file.ts"
 import { oneEngine, type PageEngines } from "./page-engines.ts"
 
 /** Only where there is a second engine is anything of it loaded. */
-export const pageEnginesOf = Effect.fnUntraced(function* (browser: Cores): Effect.fn.Return<PageEngines> {
+export const pageEnginesOf = Effect.fnUntraced(function* (
+  browser: Pick<
+    Cores,
+    | "engine"
+    | "overlays"
+    | "persistence"
+    | "profiles"
+    | "runFork"
+    | "storage"
+    | "tabs"
+    | "userData"
+    | "window"
+    | "write"
+  >,
+): Effect.fn.Return<PageEngines> {
   const trial = yield* EngineTrial
   if (trial === undefined) return oneEngine(() => browser.engine)
   const { makeHybridPages, makeHandOff, savedSiteEngines } = yield* Effect.promise(() => import("./trial.ts"))

@@ -1,7 +1,9 @@
 import type { Cores } from "../../core/cores.ts"
 import { makePermissions } from "./permissions.ts"
 
-export const permissionsOf = (browser: Cores) =>
+export const permissionsOf = (
+  browser: Pick<Cores, "desktop" | "overlays" | "profiles" | "runFork" | "tabs" | "window" | "write">,
+) =>
   makePermissions({
     ...{ tabs: browser.tabs.all, desktop: browser.desktop, window: browser.window.host },
     tabOf: (page) => {

@@ -1,7 +1,10 @@
 import type { Cores } from "../../core/cores.ts"
 import { makePictures, type PicturesOptions } from "./pictures.ts"
 
-export const picturesOf = (browser: Cores, listFile: PicturesOptions["listFile"]) =>
+export const picturesOf = (
+  browser: Pick<Cores, "desktop" | "now" | "profiles" | "runFork" | "storage" | "tabs" | "window">,
+  listFile: PicturesOptions["listFile"],
+) =>
   makePictures({
     storage: browser.storage,
     desktop: browser.desktop,

@@ -2,7 +2,9 @@ import type { Cores } from "../../core/cores.ts"
 import { PAGE_RADIUS } from "../../core/tabs/page/page-full-screen.ts"
 import { makeSidePanels } from "./side-panels.ts"
 
-export const sidePanelsOf = (browser: Cores) =>
+export const sidePanelsOf = (
+  browser: Pick<Cores, "commands" | "engine" | "overlays" | "profiles" | "runFork" | "tabs" | "window">,
+) =>
   makeSidePanels({
     createView: (owner) => {
       const view = browser.engine.createPageView(owner.session)

@@ -13,9 +13,14 @@ import type { Restored } from "./exchange.ts"
 import type { Synced } from "./model.ts"
 import { applySidebar } from "./sidebar.ts"
 
+type Around = Pick<
+  Cores,
+  "overlays" | "persistence" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "userData" | "window"
+>
+
 const decodeSyncRequest = Schema.decodeUnknownOption(SyncRequest)
 
-const applyRadedPreferences = (browser: Cores, { radedPreferences }: Synced) => {
+const applyRadedPreferences = (browser: Around, { radedPreferences }: Synced) => {
   for (const [id, preferences] of radedPreferences) {
     const value = JSON.stringify(preferences)
     if (value === JSON.stringify(browser.profiles.radedPreferences.get(id))) continue
@@ -25,7 +30,7 @@ const applyRadedPreferences = (browser: Cores, { radedPreferences }: Synced) => 
   }
 }
 
-const applyProfiles = (browser: Cores, { metas, sidebars }: Synced) => {
+const applyProfiles = (browser: Around, { metas, sidebars }: Synced) => {
   const wasHome = browser.profiles.shown.activeTabId === null
   for (const { id, name, icon, themeId } of metas) {
     const owner = browser.profiles.get(id)
@@ -39,12 +44,12 @@ const applyProfiles = (browser: Cores, { metas, sidebars }: Synced) => {
   browser.window.showTabs()
 }
 
-const applyThemes = (browser: Cores, { themes }: Synced) => {
+const applyThemes = (browser: Around, { themes }: Synced) => {
   const kept = browser.profiles.themes.themes.filter((own) => themes.some(({ id }) => id === own.id))
   browser.profiles.themes = normalize(addThemes({ themeId: browser.profiles.shown.themeId, themes: kept }, themes))
 }
 
-const apply = (browser: Cores, synced: Synced) => {
+const apply = (browser: Around, synced: Synced) => {
   const { addressBar, confirmQuit } = synced.prefs
   applyRadedPreferences(browser, synced)
   applyProfiles(browser, synced)
@@ -54,7 +59,7 @@ const apply = (browser: Cores, synced: Synced) => {
   browser.window.publish()
 }
 
-const persist = Effect.fnUntraced(function* (browser: Cores) {
+const persist = Effect.fnUntraced(function* (browser: Around) {
   const save = (name: string, text: string) => browser.storage.save(join(browser.userData, name), text)
   const written = yield* Effect.all([
     save(savedRaded.name, savedRaded.write([...browser.profiles.radedPreferences])),
@@ -66,14 +71,14 @@ const persist = Effect.fnUntraced(function* (browser: Cores) {
   return written.every(Boolean)
 })
 
-const addProfile = Effect.fnUntraced(function* (browser: Cores, meta: ProfileMeta) {
+const addProfile = Effect.fnUntraced(function* (browser: Around, meta: ProfileMeta) {
   const { owner, ready } = yield* browser.profiles.start(meta)
   // Should the exchange fail after this, the next start must know whose folder that is.
   browser.profiles.save()
   yield* Effect.forkIn(ready, owner.scope)
 })
 
-const tell = (browser: Cores, status: SyncStatus) => {
+const tell = (browser: Around, status: SyncStatus) => {
   const before = browser.profiles.syncStatus
   browser.profiles.syncStatus = status
   const isNews = status.connected !== before?.connected || (status.problem === null) !== (before.problem === null)
@@ -81,7 +86,7 @@ const tell = (browser: Cores, status: SyncStatus) => {
 }
 
 /** Lets sync read and change the profiles, pins, themes and settings. */
-export const wireSync = (browser: Cores, restored: Restored): Effect.Effect<Sync> =>
+export const wireSync = (browser: Around, restored: Restored): Effect.Effect<Sync> =>
   makeSync({
     root: browser.userData,
     restored,
@@ -100,7 +105,7 @@ export const wireSync = (browser: Cores, restored: Restored): Effect.Effect<Sync
   })
 
 /** Only the open settings may ask: a request says where all pins go, and under which passphrase. */
-export const listenForSync = (browser: Cores, sync: Sync): void =>
+export const listenForSync = (browser: Around, sync: Sync): void =>
   void listenerOf(browser)(Channel.sync, ({ page, fromUiDocument, fromMainFrame, payload }) => {
     const isFromOverlay = page === browser.window.overlayView.page && fromUiDocument && fromMainFrame
     if (!isFromOverlay || browser.overlays.shown?._tag !== "Settings" || browser.profiles.shown.private) return

@@ -2,7 +2,9 @@ import type { Cores } from "../../core/cores.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
 import { makeTitledWindows } from "./titled-windows.ts"
 
-export const titledWindowsOf = (browser: Cores) =>
+export const titledWindowsOf = (
+  browser: Pick<Cores, "profiles" | "runFork" | "scope" | "uiHost" | "window" | "windows">,
+) =>
   makeTitledWindows({
     windows: browser.windows,
     uiHost: browser.uiHost,

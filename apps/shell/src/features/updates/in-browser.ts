@@ -4,7 +4,11 @@ import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import { Updater } from "./native-updater.ts"
 
-export const updatesOf = Effect.fnUntraced(function* ({ window, commands, desktop }: Cores) {
+export const updatesOf = Effect.fnUntraced(function* ({
+  window,
+  commands,
+  desktop,
+}: Pick<Cores, "commands" | "desktop" | "window">) {
   const updater = yield* Updater
   updater.setBetaUpdates(window.prefs.betaUpdates)
   yield* Effect.acquireRelease(

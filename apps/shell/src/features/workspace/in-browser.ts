@@ -6,13 +6,15 @@ import { makeCurrentWorkspace } from "./current-workspace.ts"
 import type { FetchForProfile } from "./service-call.ts"
 import { makeWorkspace } from "./workspace.ts"
 
+type Around = Pick<Cores, "overlays" | "profiles" | "runFork" | "tabs" | "uiHost" | "window">
+
 /** Requests with the profile's own cookies, or nothing while the service has no address. */
-export const serviceFetchOf = (browser: Cores, address: string): FetchForProfile | undefined =>
+export const serviceFetchOf = (browser: Around, address: string): FetchForProfile | undefined =>
   address === ""
     ? undefined
     : (id, url, options) => (browser.profiles.get(id) ?? browser.profiles.shown).session.fetch(url, options)
 
-export const currentWorkspaceOf = (browser: Cores): (() => string) => {
+export const currentWorkspaceOf = (browser: Around): (() => string) => {
   const current = makeCurrentWorkspace()
   return () => {
     const { shown: profile } = browser.profiles
@@ -26,7 +28,7 @@ export const currentWorkspaceOf = (browser: Cores): (() => string) => {
   }
 }
 
-export const workspaceOf = (browser: Cores, current: () => string) => {
+export const workspaceOf = (browser: Around, current: () => string) => {
   const workspace = makeWorkspace({
     fetch: serviceFetchOf(browser, manageOrigin),
     shownProfile: () => browser.profiles.shown,

@@ -7,7 +7,7 @@ import type { PageAction } from "../../tabs/page/page-actions.ts"
 import { type Handlers, onPage } from "./handlers.ts"
 
 export const tellingCapture = <Refusal>(
-  { overlays }: Cores,
+  { overlays }: Pick<Cores, "overlays">,
   capture: Effect.Effect<{ readonly copied: boolean }, Refusal>,
 ): Effect.Effect<void, Refusal> =>
   Effect.map(capture, ({ copied }) => {
