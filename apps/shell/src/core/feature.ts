@@ -40,8 +40,17 @@ export interface Feature {
   readonly saveNow?: () => void
 }
 
+type Named<One, Table extends "commands" | "actions"> =
+  One extends Readonly<Record<Table, infer Handlers>> ? keyof Handlers : never
+
+/** With the commands and actions that they are known to have. */
+export interface JoinedFeatures<One extends Feature> extends Required<Feature> {
+  readonly commands: Pick<CommandHandlers, Named<One, "commands"> & keyof CommandHandlers>
+  readonly actions: Pick<ActionHandlers, Named<One, "actions"> & keyof ActionHandlers>
+}
+
 /** All of them, as the core asks them. */
-export const joinFeatures = (features: ReadonlyArray<Feature>): Required<Feature> => ({
+export const joinFeatures = <const All extends ReadonlyArray<Feature>>(features: All): JoinedFeatures<All[number]> => ({
   commands: Object.assign({}, ...features.map(({ commands }) => commands)),
   actions: Object.assign({}, ...features.map(({ actions }) => actions)),
   state: () => Object.assign({}, ...features.map(({ state }) => state?.())),

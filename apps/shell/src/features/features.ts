@@ -1,4 +1,6 @@
 import { Effect } from "effect"
+import type { FeatureActions } from "../core/commands/actions/actions.ts"
+import type { FeatureCommands } from "../core/commands/run.ts"
 import type { Cores } from "../core/cores.ts"
 import { joinFeatures } from "../core/feature.ts"
 import { assistantOf } from "./assistant/in-browser.ts"
@@ -77,7 +79,8 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
     yield* updatesOf(browser),
   ])
   return {
-    features,
+    // A command or an action that nobody carries out doesn't compile.
+    features: features satisfies { readonly commands: FeatureCommands; readonly actions: FeatureActions },
     ...services,
     ...{ pageEngines, downloads, usage, mods, boosts, offlinePages },
   }

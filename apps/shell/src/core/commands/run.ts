@@ -9,17 +9,22 @@ import { siteCommands } from "./site-commands.ts"
 import { tabCommands } from "./tab-commands.ts"
 import { windowCommands } from "./window-commands.ts"
 
+const coreCommands = (browser: Cores) => ({
+  ...tabCommands(browser),
+  ...sidebarCommands(browser),
+  ...overlayCommands(browser),
+  ...siteCommands(browser),
+  ...profileCommands(browser),
+  ...settingCommands(browser),
+  ...windowCommands(browser),
+})
+
+/** The commands that are left to the features. */
+export type FeatureCommands = Omit<Handlers, keyof ReturnType<typeof coreCommands>>
+
 /** Carries out what the interface asks for. */
 export const makeRun = (browser: Cores) => {
-  const core: Partial<Handlers> = {
-    ...tabCommands(browser),
-    ...sidebarCommands(browser),
-    ...overlayCommands(browser),
-    ...siteCommands(browser),
-    ...profileCommands(browser),
-    ...settingCommands(browser),
-    ...windowCommands(browser),
-  }
+  const core: Partial<Handlers> = coreCommands(browser)
   return {
     run: (command: ShellCommand) => {
       browser.usage.ranCommand(command)

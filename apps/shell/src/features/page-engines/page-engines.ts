@@ -1,9 +1,12 @@
 import type { Engine } from "@ferrune/engine"
 import type { PageEngines as Asked } from "../../core/asked.ts"
+import type { Handlers } from "../../core/commands/actions/handlers.ts"
 import type { Feature } from "../../core/feature.ts"
 
 /** As tabs know them, and what else they add. */
-export type PageEngines = Asked & Feature
+export interface PageEngines extends Asked, Feature {
+  readonly actions: Pick<Handlers, "OpenInOtherEngine" | "ToggleSiteEngine">
+}
 
 const no = () => false
 const nothing = () => {}
@@ -20,4 +23,5 @@ export const oneEngine = (engine: () => Pick<Engine["Service"], "createPageView"
   navigated: no,
   switched: no,
   stayed: nothing,
+  actions: { OpenInOtherEngine: nothing, ToggleSiteEngine: nothing },
 })

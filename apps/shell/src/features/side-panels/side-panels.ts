@@ -35,15 +35,10 @@ interface OpenPanel {
   readonly watcher: Fiber.Fiber<unknown, unknown>
 }
 
-export interface SidePanels extends Feature {
-  /** The shown profile's panel. */
-  readonly view: () => View | undefined
-}
-
 const ICON_SIZE = 32
 
 /** The pages that extensions show beside the tabs, at most one for each profile. */
-export const makeSidePanels = (options: SidePanelsOptions): SidePanels => {
+export const makeSidePanels = (options: SidePanelsOptions) => {
   const panels = new Map<ProfileRecord, OpenPanel>()
   const isShown = (owner: ProfileRecord) => owner === options.shownProfile()
 
@@ -136,11 +131,12 @@ export const makeSidePanels = (options: SidePanelsOptions): SidePanels => {
   }
 
   return {
+    /** The shown profile's panel. */
     view: () => panels.get(options.shownProfile())?.view,
     commands: { CloseSidePanel: () => close(options.shownProfile()) },
     profileState: published,
     state: () => published(options.shownProfile()),
-    startProfile: Effect.fnUntraced(function* (owner) {
+    startProfile: Effect.fnUntraced(function* (owner: ProfileRecord) {
       const { extensions } = owner.session
       const follow = <Event>(events: Stream.Stream<Event>, run: (event: Event) => void) =>
         Effect.forkIn(
@@ -154,5 +150,5 @@ export const makeSidePanels = (options: SidePanelsOptions): SidePanels => {
         Effect.provideService(Scope.Scope, owner.scope),
       )
     }),
-  }
+  } satisfies Feature & Record<string, unknown>
 }

@@ -13,14 +13,19 @@ import { windowActions } from "./window-actions.ts"
 /** The command bar stays open for what it does itself. */
 const KEEPS_PALETTE: ReadonlySet<ActionId> = new Set(["NewTab", "OpenLocation", "SplitView"])
 
+const coreActions = (browser: Cores) => ({
+  ...tabActions(browser),
+  ...shownPageActions(browser),
+  ...overlayActions(browser),
+  ...windowActions(browser),
+})
+
+/** The actions that are left to the features. */
+export type FeatureActions = Omit<Handlers, keyof ReturnType<typeof coreActions>>
+
 /** Runs the named actions of the user, wherever they come from, in the window that has the keyboard. */
 export const makeActions = (browser: Cores) => {
-  const core: Partial<Handlers> = {
-    ...tabActions(browser),
-    ...shownPageActions(browser),
-    ...overlayActions(browser),
-    ...windowActions(browser),
-  }
+  const core: Partial<Handlers> = coreActions(browser)
 
   const runAction = (id: ActionId, reopenable: boolean) => {
     if (!actionAvailable(id, browser.window.state())) return
