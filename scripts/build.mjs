@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process"
-import { readdirSync, statSync } from "node:fs"
+import { readdirSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
 import { node, root } from "./setup.mjs"
 
@@ -22,7 +22,10 @@ const build = (name, app, built, sources) => {
   if (changedAt(built) >= Math.max(...paths.map((path) => changedAt(join(root, path))))) return
   console.log(`Building the ${name} …`)
   const { status } = spawnSync(node, [join(root, "apps", app, "build.ts")], { stdio: ["ignore", "ignore", "inherit"] })
-  if (status !== 0) throw new Error(`The ${name} could not be built.`)
+  if (status === 0) return
+  // What a failed build wrote would count as built the next time.
+  rmSync(built, { force: true })
+  throw new Error(`The ${name} could not be built.`)
 }
 
 export const buildInterface = () =>

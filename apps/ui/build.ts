@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
 import { type BuildOptions, build, context, type Plugin } from "esbuild"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
+import { budgets } from "./part-budgets.ts"
 
 const root = dirname(fileURLToPath(import.meta.url))
 const source = join(root, "src")
@@ -36,9 +37,9 @@ const styles: Plugin = {
 const sources: Plugin = {
   name: "sources",
   setup({ onLoad }) {
-    onLoad({ filter: /\.ts$/ }, async ({ path }) => ({
+    onLoad({ filter: /\.tsx?$/ }, async ({ path }) => ({
       contents: narrowImports(await readFile(path, "utf8")),
-      loader: "ts",
+      loader: path.endsWith("x") ? "tsx" : "ts",
     }))
   },
 }
@@ -84,7 +85,7 @@ const options = (outDir: string): BuildOptions => ({
   chunkNames: "parts/[name]-[hash]",
   assetNames: "fonts/[name]",
   loader: { ".woff2": "file" },
-  plugins: [styles, sources, files(outDir)],
+  plugins: [styles, sources, files(outDir), budgets],
   logLevel: "warning",
 })
 
