@@ -8,6 +8,7 @@ import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
 import type { RegisterReply } from "./register/register-client.ts"
+import type { Versions } from "./rules/take-changes.ts"
 import type { Settings } from "./settings.ts"
 import { SaveOrder } from "./ticket/save-order.ts"
 import type { PendingSave } from "./ticket/save-ticket.ts"
@@ -43,6 +44,11 @@ export interface TillState {
   /** Tickets as they are here while the register has them otherwise: their last save is on its way, or was refused. */
   readonly ownTickets: Map<string, RegisterTicket>
   readonly saves: SaveOrder
+  /**
+   * The tickets that are worked on here as the register has them. There are several versions while nobody knows whether a
+   * save arrived.
+   */
+  readonly known: Map<string, Versions>
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
   /** What waits for the register and must not begin twice. */
@@ -86,6 +92,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   pendingSave: null,
   ownTickets: new Map(),
   saves: new SaveOrder(),
+  known: new Map(),
   closedTickets: new Set(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTickets: new Map(),

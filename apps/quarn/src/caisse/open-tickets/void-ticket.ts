@@ -5,6 +5,7 @@ import { eur } from "../rules/money.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { TillState } from "../state.ts"
 import { closeTicket, setTicket, voidTicket } from "../ticket/current-ticket.ts"
+import { leaveTicket } from "../ticket/leaving.ts"
 import { moneyNote, parkEntry, parkedTickets } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
 
@@ -51,11 +52,10 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
   if (ticket === null) return
   const denied = "Annulation : rôle insuffisant"
   const money = moneyNote(till, [ticket.id])
-  if (ticket.lines.length > 0 || money !== "") {
-    if (!till.can("void")) return till.toast(denied, "error")
-    const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
-    if (!till.confirm(question + money)) return
-  }
+  if (ticket.lines.length === 0 && money === "") return leaveTicket(till)
+  if (!till.can("void")) return till.toast(denied, "error")
+  const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
+  if (!till.confirm(question + money)) return
   const { client, pay } = till.state
   const voiding = voidTicket(till, ticket.id)
   // The next sale needn't wait for the register.

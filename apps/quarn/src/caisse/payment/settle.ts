@@ -114,6 +114,12 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
       refuseOffline(till)
       return
     }
+    if (state.ticket !== ticket) return busy(false)
+    if (!payAmounts(ticket, pay).settled) {
+      busy(false)
+      till.toast("La commande a changé sur une autre caisse : vérifiez le paiement.", "error")
+      return
+    }
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)
     register.markContact()

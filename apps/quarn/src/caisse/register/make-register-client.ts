@@ -1,4 +1,5 @@
 import type { RegisterTicket } from "../records/register-state.ts"
+import { followRegister } from "../ticket/follow-register.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -52,10 +53,31 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   const request = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
     const asked = order.ask(subjectOf(payload))
     const { terminal } = till().settings
-    const answer = await post(till(), address(), { ...payload, op: operation, terminal })
-    order.answered(answer.j, asked)
-    return answer
+    try {
+      const answer = await post(till(), address(), { ...payload, op: operation, terminal })
+      order.answered(answer.j, answer.status < 400 ? asked : { at: asked.at, about: undefined })
+      return answer
+    } finally {
+      order.ended(asked)
+    }
   }
+
+  const requestState = async () => {
+    const asked = order.ask()
+    try {
+      const answer = await get(till(), address())
+      if (answer.reply !== null) order.answered(answer.reply, asked)
+      return answer
+    } finally {
+      order.ended(asked)
+    }
+  }
+
+  const follow = (reply: RegisterReply): boolean =>
+    followRegister(till(), reply, {
+      about: order.subjectOf(reply),
+      isLate: (ticketId) => order.isLate(reply, ticketId),
+    })
 
   const call = (operation: RegisterOperation, payload: Payload = {}, timeoutMillis?: number) => {
     const pending = request(operation, payload)
@@ -70,9 +92,11 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     const { tickets: knownTickets, tables: knownTables } = state.register
     absorbState(state, reply)
     const open = order.correct(reply, state.register, { tickets: knownTickets, tables: knownTables })
+    const changed = follow(reply)
     // What waits here, or was refused, is newer than what the register tells.
     const { tickets, tables } = queue.applyTo(open)
     Object.assign(state.register, { tickets: { ...tickets, ...Object.fromEntries(state.ownTickets) }, tables })
+    if (changed) till().render()
   }
 
   const setOnline = (next: boolean): void => {
@@ -120,7 +144,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   const takePoll = async (): Promise<void> => {
     const before = absorbed
     try {
-      const { status, reply } = await get(till(), address())
+      const { status, reply } = await requestState()
       markContact()
       if (status === 401) return
       if (reply === null) return setOnline(false)
@@ -139,6 +163,11 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       polling = undefined
     })
     return polling
+  }
+
+  const fetchState: RegisterClient["fetchState"] = async () => {
+    const { status, reply } = await requestState()
+    return status === 200 && reply?.tickets ? reply : null
   }
 
   const replay = makeReplay({
@@ -164,9 +193,11 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       const { status, reply } = await get(till(), service)
       return { status, j: reply ?? {} }
     },
-    fetchState: async () => {
-      const { status, reply } = await get(till(), address())
-      return status === 200 && reply?.tickets ? reply : null
+    fetchState,
+    catchUp: async () => {
+      const reply = await fetchState().catch(() => null)
+      if (reply !== null && follow(reply)) till().render()
+      return reply
     },
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || queue.length > 0 ? "sync" : "on"),
@@ -175,6 +206,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),
     holdsSave: (ticketId) => queue.holdsSave(ticketId),
+    waitingTicket: (ticketId) => queue.ticketOf(ticketId),
     close: settled,
     lastFullStateAt: () => lastFullStateAt,
   }

@@ -77,6 +77,11 @@ export class OfflineQueue {
     }, open)
   }
 
+  /** The ticket whose save waits here. */
+  ticketOf(ticketId: string): RegisterTicket | undefined {
+    return this.#entries.findLast(({ ticket }) => ticket?.id === ticketId)?.ticket
+  }
+
   holdsSave(ticketId: string): boolean {
     return this.#withoutSaves(ticketId).length < this.#entries.length
   }

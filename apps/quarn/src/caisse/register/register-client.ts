@@ -78,6 +78,8 @@ export interface RegisterClient {
   readonly poll: () => Promise<void>
   /** The state as the register has it now, without taking it over; `null` when it doesn't tell. */
   readonly fetchState: () => Promise<RegisterReply | null>
+  /** Takes over what others changed on the tickets that are worked on here, and answers the state that told of it. */
+  readonly catchUp: () => Promise<RegisterReply | null>
   /** Takes the state over that a reply carries. */
   readonly absorb: (reply: RegisterReply | null | undefined) => void
   readonly online: () => boolean
@@ -93,6 +95,8 @@ export interface RegisterClient {
   readonly scheduleFlush: (millis: number) => void
   /** Whether a save of this ticket waits, so that the register knows an older one. */
   readonly holdsSave: (ticketId: string) => boolean
+  /** The ticket of such a save, as it was left here. */
+  readonly waitingTicket: (ticketId: string) => RegisterTicket | undefined
   /** The ticket is settled or voided: nothing that was queued, or is told late, may bring it back. */
   readonly close: (ticketId: string) => void
   /** When the last answer with the whole state came; 0 before. */

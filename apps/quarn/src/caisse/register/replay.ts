@@ -1,3 +1,4 @@
+import { lateSave } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { refreshPill } from "./connection-pill.ts"
 import type { makeInOrder } from "./in-order.ts"
@@ -38,10 +39,14 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
 
   const replayEntry = async (entry: OfflineQueueEntry): Promise<Outcome> => {
     try {
-      const answer = await inOrder(ticketIdOf(entry.op, entry.payload), async () =>
-        queue.has(entry) ? call(entry.op, entry.payload) : null,
-      )
-      // Something newer of the same ticket went first.
+      const answer = await inOrder(ticketIdOf(entry.op, entry.payload), async () => {
+        if (!queue.has(entry)) return null
+        const payload = entry.ticket === undefined ? entry.payload : await lateSave(till(), entry.ticket.id)
+        if (payload !== null && queue.has(entry)) return call(entry.op, payload)
+        queue.remove(entry.id)
+        return null
+      })
+      // Something newer of the same ticket went first, or it is closed.
       if (answer === null) return "taken"
       const outcome = outcomeOf(answer)
       if (outcome !== "taken") return outcome

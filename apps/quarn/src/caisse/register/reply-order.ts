@@ -13,19 +13,40 @@ export class ReplyOrder {
   #now = 0
   readonly #changes = new Map<string, number>()
   readonly #asked = new WeakMap<object, Asked>()
+  /** What is on its way, by the ticket that it is about. */
+  readonly #underway = new Set<Asked>()
 
   ask(about?: string): Asked {
     this.#now += 1
-    return { at: this.#now, about }
+    const asked = { at: this.#now, about }
+    this.#underway.add(asked)
+    return asked
   }
 
   answered(reply: object, asked: Asked): void {
     this.#asked.set(reply, asked)
   }
 
+  /** With an answer or without. */
+  ended(asked: Asked): void {
+    this.#underway.delete(asked)
+  }
+
   changed(ticketId: string | undefined): void {
     this.#now += 1
     if (ticketId !== undefined) this.#changes.set(ticketId, this.#now)
+  }
+
+  /** The ticket whose change a reply answers. */
+  subjectOf(reply: object): string | undefined {
+    return this.#asked.get(reply)?.about
+  }
+
+  /** Whether a reply can't know of the last change that was made to a ticket here. */
+  isLate(reply: object, ticketId: string): boolean {
+    const asked = this.#asked.get(reply)
+    const isChanging = [...this.#underway].some(({ about }) => about === ticketId)
+    return isChanging || (asked !== undefined && (this.#changes.get(ticketId) ?? 0) > asked.at)
   }
 
   /** The open tickets that a reply tells of, except where it can't know what happened here. */

@@ -5,6 +5,7 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
+import { ownCopy } from "./own-copy.ts"
 import { takeParked } from "./parked-tickets.ts"
 import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
@@ -59,6 +60,7 @@ export const dropTicket = (till: Till): void => {
 export const closeTicket = (till: Till, ticketId: string): void => {
   const { state, register } = till
   register.close(ticketId)
+  state.known.delete(ticketId)
   state.closedTickets.add(ticketId)
   state.ownTickets.delete(ticketId)
   takeParked(till, ticketId)
@@ -99,7 +101,13 @@ export const openCounterTicket = (till: Till): void => {
 
 /** Takes up an open ticket; the one that is being worked on already is newer than the register's. */
 export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
-  if (till.state.ticket?.id !== ticket.id) setTicket(till, copyTicket(ticket))
+  const { state } = till
+  if (state.ticket?.id !== ticket.id) {
+    const own = ownCopy(till, ticket.id)
+    // What waits to be sent was made from an older one.
+    if (own === undefined && !till.register.holdsSave(ticket.id)) state.known.set(ticket.id, [ticket])
+    setTicket(till, state.saves.ticketOf(ticket.id) ?? copyTicket(own ?? ticket))
+  }
   showOrder(till)
 }
 

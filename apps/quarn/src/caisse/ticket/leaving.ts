@@ -8,18 +8,26 @@ const showFloor = (till: Till): void => {
   till.render()
 }
 
+/** An empty ticket goes, unless another till has begun to fill it. */
+const dropEmpty = async (till: Till, ticketId: string): Promise<void> => {
+  const { state, register } = till
+  const wasSaved = state.known.has(ticketId)
+  closeTicket(till, ticketId)
+  showFloor(till)
+  const shop = wasSaved ? await register.fetchState().catch(() => null) : null
+  const isFilled = Boolean(shop?.tickets?.[ticketId]?.lines.length)
+  if (isFilled) state.closedTickets.delete(ticketId)
+  register.absorb(isFilled ? shop : (await voidTicket(till, ticketId)).j)
+  till.render()
+}
+
 /** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
 export const leaveTicket = async (till: Till): Promise<void> => {
   const { ticket, pay } = till.state
-  const isEmpty = ticket !== null && ticket.lines.length === 0 && !pay?.payments.length
-  if (!isEmpty) void persistTicket(till, true)
-  const voiding = isEmpty ? voidTicket(till, ticket.id) : null
-  if (isEmpty) closeTicket(till, ticket.id)
-  else setTicket(till, null)
+  if (ticket?.lines.length === 0 && !pay?.payments.length) return dropEmpty(till, ticket.id)
+  void persistTicket(till, true)
+  setTicket(till, null)
   showFloor(till)
-  if (voiding === null) return
-  till.register.absorb((await voiding).j)
-  till.render()
 }
 
 /** Whoever comes back later must not have paid yet, except from their account. */

@@ -20,12 +20,22 @@ export class SaveOrder {
       return before.done
     }
     const save: Save = { ticket, started: false, done: Promise.resolve({ status: 0, j: {} }) }
-    save.done = this.quiet(ticket.id).then(() => {
-      save.started = true
-      return send(save.ticket)
-    })
+    save.done = this.#run(save, ticket.id, send)
     this.#last.set(ticket.id, save)
     return save.done
+  }
+
+  async #run(save: Save, ticketId: string, send: Send): Promise<RegisterAnswer> {
+    await this.quiet(ticketId)
+    save.started = true
+    const answer = await send(save.ticket)
+    if (this.#last.get(ticketId) === save) this.#last.delete(ticketId)
+    return answer
+  }
+
+  /** The ticket that is being saved: whoever works on it goes on with this very one. */
+  ticketOf(ticketId: string): Ticket | undefined {
+    return this.#last.get(ticketId)?.ticket
   }
 
   /** Ends once nothing of the ticket is on its way any more. */

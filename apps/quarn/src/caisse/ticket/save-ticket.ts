@@ -1,7 +1,10 @@
+import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { Payload, RegisterAnswer } from "../register/register-client.ts"
 import { listed } from "../rules/open-tickets.ts"
+import { takeChanges, withVersion } from "../rules/take-changes.ts"
 import type { Till } from "../till.ts"
+import { ownCopy } from "./own-copy.ts"
 import { applyServerOffers } from "./server-offers.ts"
 
 const SAVE_DEBOUNCE_MS = 320
@@ -61,23 +64,61 @@ const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
   till.addOns.tell("afterSave", ticket, saved)
 }
 
-/** Nobody knows yet whether this ticket is sold, and saving a sold one could open it again. */
-const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
-  if (!state.unconfirmedTickets.has(id)) return false
-  await state.unconfirmedTickets.get(id)
+/**
+ * A save replaces all that the register has of a ticket, and could open one again that is closed. So what others did to it
+ * is asked first; of a ticket that may be sold, nothing is saved until the register has said that it isn't.
+ */
+const isOpen = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
+  const unconfirmed = state.unconfirmedTickets.get(id)
+  await unconfirmed
+  if (unconfirmed === undefined && !state.known.has(id)) return !state.closedTickets.has(id)
+  const shop = await register.catchUp()
+  const isSold = shop === null ? unconfirmed !== undefined : shop.sales?.some(({ ticketId }) => ticketId === id)
+  return !isSold && !state.closedTickets.has(id)
+}
+
+/** What a save of the ticket sends now. From then on nobody knows which version the register has, until it answers. */
+const startSave = (till: Till, ticket: Ticket): { readonly payload: Payload; readonly shown: RegisterTicket } => {
+  const { known } = till.state
+  const shown = listed(ticket)
+  const versions = known.get(ticket.id)
+  if (versions !== undefined) known.set(ticket.id, withVersion(versions, shown))
+  return { payload: { ticket: ticketPayload(till, ticket) }, shown }
+}
+
+/** What a save that waited sends now; `null` when nothing is left to save. */
+export const lateSave = async (till: Till, ticketId: string): Promise<Payload | null> => {
+  const { unconfirmedTickets, ownTickets } = till.state
+  const waiting = ownCopy(till, ticketId)
+  if (waiting === undefined) return null
+  if (await isOpen(till, waiting)) return startSave(till, ownCopy(till, ticketId) ?? waiting).payload
+  if (unconfirmedTickets.has(ticketId)) ownTickets.set(ticketId, listed(waiting))
+  return null
+}
+
+/** Another till opened the table first: both go on with its ticket. Answers whether there is one. */
+const joinTable = async ({ state, register }: Till, ticket: Ticket): Promise<boolean> => {
   const shop = await register.fetchState().catch(() => null)
-  return shop === null || shop.sales?.some(({ ticketId }) => ticketId === id) === true
+  const theirs = shop?.tickets?.[shop.tables?.[ticket.tableId ?? ""]?.ticketId ?? ""]
+  if (theirs === undefined || theirs.id === ticket.id) return false
+  state.ownTickets.delete(ticket.id)
+  takeChanges(ticket, { ...ticket, lines: [] }, theirs)
+  Object.assign(ticket, { id: theirs.id, no: theirs.no })
+  state.known.set(theirs.id, [theirs])
+  return true
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
-  const { ownTickets, closedTickets } = till.state
-  if ((await mayBeSold(till, ticket)) || closedTickets.has(ticket.id)) return NOTHING_SENT
-  const shown = listed(ticket)
+  const { ownTickets } = till.state
+  if (!(await isOpen(till, ticket))) return NOTHING_SENT
+  const { payload, shown } = startSave(till, ticket)
   ownTickets.set(ticket.id, shown)
   try {
-    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) }, shown)
-    if (answer.status >= 400) tellRefusal(till, answer)
-    else {
+    const answer = await till.register.send("saveTicket", payload, shown)
+    if (answer.status >= 400) {
+      tellRefusal(till, answer)
+      if (answer.j.error === "table_busy" && (await joinTable(till, ticket))) return send(till, ticket)
+    } else {
       // Unless it changed again meanwhile.
       if (ownTickets.get(ticket.id) === shown) ownTickets.delete(ticket.id)
       takeSaved(till, ticket, answer)

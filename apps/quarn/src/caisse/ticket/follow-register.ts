@@ -1,0 +1,54 @@
+import type { RegisterTicket } from "../records/register-state.ts"
+import type { Ticket } from "../records/ticket.ts"
+import type { RegisterReply } from "../register/register-client.ts"
+import { listed } from "../rules/open-tickets.ts"
+import { linesBeyond, nearest, takeChanges } from "../rules/take-changes.ts"
+import type { Till } from "../till.ts"
+import { closeTicket } from "./current-ticket.ts"
+import { keepRest } from "./keep-rest.ts"
+import { ownCopy } from "./own-copy.ts"
+import { moneyNote } from "./parked-tickets.ts"
+
+/** What a reply says of tickets. */
+export interface Told {
+  /** The ticket whose change it answers: the register has that one as it is here. */
+  readonly about: string | undefined
+  /** Whether it was asked for before the ticket's last change arrived. */
+  readonly isLate: (ticketId: string) => boolean
+}
+
+const takeClosing = (till: Till, own: Ticket, before: RegisterTicket, { sales }: RegisterReply): void => {
+  const { state } = till
+  const isSold = sales?.some(({ ticketId }) => ticketId === own.id)
+  const notice = `« ${own.label} » a été ${isSold ? "encaissé" : "annulé"} sur une autre caisse.${moneyNote(till, [own.id])}`
+  if (state.ticket?.id === own.id) Object.assign(state, { sheet: null, view: "floor" })
+  closeTicket(till, own.id)
+  till.toast(notice, "error")
+  keepRest(till, own, linesBeyond(own, before.lines))
+}
+
+/**
+ * Other tills work on the same tickets: what they did to those of this one is taken over, and what was done here stays.
+ * Answers whether there was anything.
+ */
+export const followRegister = (till: Till, reply: RegisterReply, { about, isLate }: Told): boolean => {
+  const { known, ownTickets, unconfirmedTickets } = till.state
+  const { tickets } = reply
+  if (!tickets) return false
+  const answered = tickets[about ?? ""]
+  if (answered !== undefined) known.set(answered.id, [answered])
+  let changed = false
+  for (const [ticketId, versions] of known) {
+    const [own, now] = [ownCopy(till, ticketId), tickets[ticketId]]
+    if (own === undefined) known.delete(ticketId)
+    if (own === undefined || ticketId === about || isLate(ticketId) || unconfirmedTickets.has(ticketId)) continue
+    changed = true
+    if (now === undefined) takeClosing(till, own, nearest(versions, own), reply)
+    else {
+      takeChanges(own, nearest(versions, now), now)
+      known.set(ticketId, [now])
+      if (ownTickets.has(ticketId)) ownTickets.set(ticketId, listed(own))
+    }
+  }
+  return changed
+}

@@ -1,0 +1,8 @@
+import type { Ticket } from "../records/ticket.ts"
+import type { Till } from "../till.ts"
+
+/** The ticket as it is here, if it is worked on or has yet to be saved. */
+export const ownCopy = ({ state, register }: Till, ticketId: string): Ticket | undefined =>
+  state.ticket?.id === ticketId
+    ? state.ticket
+    : (state.saves.ticketOf(ticketId) ?? state.ownTickets.get(ticketId) ?? register.waitingTicket(ticketId))
