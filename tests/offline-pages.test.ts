@@ -35,7 +35,7 @@ const open = async (page: string) => {
 
 const setUp = async () => {
   await once(server.listen(0, "127.0.0.1"), "listening")
-  browser = await DrivenBrowser.start(folder.path, "--ferrune-pilot=tools")
+  browser = await DrivenBrowser.start(folder.path, "--ferrune-pilot=caisse")
 }
 const tearDown = async () => {
   await browser.quit()
@@ -49,12 +49,12 @@ const otherWindows = (code: string) => browser.ask({ _tag: "RunInOtherWindows", 
 test("the command line opens a page in a window and a session of its own, where it reaches nothing", async () => {
   const inOfflinePage = (code: string) =>
     otherWindows(`document.querySelector("controlledframe")?.executeScript({ code: ${JSON.stringify(code)} })`)
-  await eventually(() => otherWindows("document.title"), ["Ferrune · Outils"])
+  await eventually(() => otherWindows("document.title"), ["Ferrune · Caisse"])
   await eventually(
     () => inOfflinePage("[document.title, origin, document.hasFocus()]"),
-    [[["Ferrune · Quarn tools", "null", true]]],
+    [[["Ferrune · Quarn caisse", "null", true]]],
   )
-  expect(await otherWindows(`document.querySelector("controlledframe").partition`)).toEqual(["ferrune-offline-tools"])
+  expect(await otherWindows(`document.querySelector("controlledframe").partition`)).toEqual(["ferrune-offline-caisse"])
 
   const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}/outside`
   await inOfflinePage(`document.body.append(
@@ -64,13 +64,20 @@ test("the command line opens a page in a window and a session of its own, where 
     Object.assign(document.createElement("a"), { href: "${outside}", id: "beside", target: "_blank" }),
   ), out.click(), beside.click(), open("${outside}"), fetch("${outside}")`)
   await wait(500)
-  await eventually(() => inOfflinePage("document.title"), [["Ferrune · Quarn tools"]])
+  await eventually(() => inOfflinePage("document.title"), [["Ferrune · Quarn caisse"]])
   expect(asked).toEqual([])
 
+  // A sale that was begun stays.
+  const inWindow = userOf(() => browser, 1)
+  await inOfflinePage(`document.querySelector('[data-act^="prod:"]').click()`)
+  await inWindow.press("Escape")
+  await eventually(
+    () => inOfflinePage(`document.querySelector("[role=status]").textContent`),
+    [["Ticket en cours · Terminez ou retirez les articles"]],
+  )
+  await inOfflinePage(`document.querySelector('[data-act^="qdec:"]').click()`)
   // The window is gone before its key goes up.
-  await userOf(() => browser, 1)
-    .press("Escape")
-    .catch(() => {})
+  await inWindow.press("Escape").catch(() => {})
   await eventually(() => otherWindows("1"), [])
 })
 
@@ -100,6 +107,10 @@ test("a training sale goes from the first article to its receipt", async () => {
   }
   const shows = (text: string) =>
     eventually(() => inPage(`document.body.innerText.replace(/\\s/g, " ").includes(${JSON.stringify(text)})`), true)
+  await tap("custom")
+  await type("Bougies")
+  await eventually(() => inPage(`document.querySelector("#cust-name").value`), "Bougies")
+  await press("Escape")
   const [baguette] = (await inPage(`[...document.querySelectorAll(".prod")].map(({ dataset }) => dataset.act)`)) as [
     string,
   ]

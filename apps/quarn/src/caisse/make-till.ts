@@ -15,9 +15,6 @@ import type { Till } from "./till.ts"
 
 export type Confirm = (question: string) => boolean
 
-/** The field gets its focus once the sheet that holds it stands on the screen. */
-const FOCUS_MILLIS = 30
-
 const revealLine = (root: TillElement, state: TillState): void => {
   const lineId = state.lineToReveal
   if (lineId === null) return
@@ -84,7 +81,7 @@ export const makeTill = (parts: TillParts): { readonly till: Till; readonly draw
     act: (verb, argument = "") => dispatchAction(till, VERBS, verb, argument, root, clickOf(root)),
     field: (id) => document.getElementById(id)?.value ?? null,
     focusSoon: (id) => {
-      environment.setTimeout(() => document.getElementById(id)?.focus?.(), FOCUS_MILLIS)
+      environment.requestAnimationFrame(() => document.getElementById(id)?.focus?.())
     },
   }
   const draw = drawer(till, root, drawing)

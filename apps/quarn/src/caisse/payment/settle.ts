@@ -82,7 +82,10 @@ const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer
   else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
   else if (till.addOns.takes("settleError", code, j, status)) return
   else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
-  else till.toast(REFUSALS[code] ?? "Échec", "error")
+  else {
+    till.toast(REFUSALS[code] ?? "Échec", "error")
+    void till.register.poll()
+  }
 }
 
 /** The reply of an earlier try that came while this one was on its way. */

@@ -1,4 +1,4 @@
-import { lateSave } from "../ticket/save-ticket.ts"
+import { lateSave, saveOnBusyTable } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { refreshPill } from "./connection-pill.ts"
 import type { makeInOrder } from "./in-order.ts"
@@ -48,7 +48,9 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
       })
       // Something newer of the same ticket went first, or it is closed.
       if (answer === null) return "taken"
-      const outcome = outcomeOf(answer)
+      const isBusy = answer.j.error === "table_busy" && entry.ticket !== undefined
+      const hasMoved = isBusy && (await saveOnBusyTable(till(), entry.ticket.id))
+      const outcome = hasMoved ? "taken" : outcomeOf(answer)
       if (outcome !== "taken") return outcome
       queue.remove(entry.id)
       changed(ticketIdOf(entry.op, entry.payload))

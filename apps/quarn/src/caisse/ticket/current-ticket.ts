@@ -107,6 +107,7 @@ export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
     // What waits to be sent was made from an older one.
     if (own === undefined && !till.register.holdsSave(ticket.id)) state.known.set(ticket.id, [ticket])
     setTicket(till, state.saves.ticketOf(ticket.id) ?? copyTicket(own ?? ticket))
+    void till.register.poll()
   }
   showOrder(till)
 }

@@ -136,6 +136,14 @@ export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> 
   return saves.save(ticket, (latest) => send(till, latest))
 }
 
+/** A table that was opened while the register was away may have been opened by another till, too. */
+export const saveOnBusyTable = async (till: Till, ticketId: string): Promise<boolean> => {
+  const own = ownCopy(till, ticketId)
+  if (own === undefined || !(await joinTable(till, own))) return false
+  void saveTicket(till, own)
+  return true
+}
+
 /** Tries again what wasn't saved while nobody could say whether the ticket is sold. */
 export const saveUnconfirmed = (till: Till): void => {
   const { unconfirmedTickets, ownTickets, ticket } = till.state

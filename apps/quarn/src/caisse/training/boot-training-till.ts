@@ -93,7 +93,8 @@ const environmentOf = (top: VirtualNode, keyboard: Keyboard, currentTicket: () =
     setInterval: never,
     setTimeout: never,
     clearTimeout: () => {},
-    requestAnimationFrame: never,
+    // Its document is drawn at once.
+    requestAnimationFrame: (run) => run(),
   }
 }
 

@@ -7,19 +7,22 @@ const REFRESH_MS = 90_000
 /** The till as a simulation that keeps nothing: a status bar, and the till's document drawn as elements of this page. */
 export class LocalTrainingPage extends Component {
   #revealed: string | undefined
+  #focused: string | undefined
   #timer: ReturnType<typeof setInterval> | undefined
   readonly #training = new LocalTraining({
     changed: () => this.setState({}),
     reveal: (lineId) => {
       this.#revealed = lineId
     },
-    focus: (fieldId) => document.getElementById(fieldId)?.focus(),
+    focus: (fieldId) => {
+      this.#focused = fieldId
+    },
   })
 
   // Heard before the page's own answer to Escape.
   readonly #takeKey = (event: KeyboardEvent): void => {
     if (event.key !== "Escape") this.#training.press(event)
-    else if (this.#training.closeTopmost()) event.preventDefault()
+    else if (this.#training.takeEscape()) event.preventDefault()
   }
 
   override componentDidMount(): void {
@@ -36,6 +39,8 @@ export class LocalTrainingPage extends Component {
 
   /** The till's own document can't scroll. */
   override componentDidUpdate(): void {
+    if (this.#focused !== undefined) document.getElementById(this.#focused)?.focus()
+    this.#focused = undefined
     if (this.#revealed === undefined) return
     document.querySelector(`[data-line="${CSS.escape(this.#revealed)}"]`)?.scrollIntoView({ block: "nearest" })
     this.#revealed = undefined

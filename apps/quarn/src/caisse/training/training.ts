@@ -6,6 +6,7 @@ import { DemoEstablishment } from "./demo-establishment.ts"
 import { trainingRecordSource } from "./record-source.ts"
 import type { VirtualNode } from "./virtual-node.ts"
 
+const UNFINISHED = "Ticket en cours · Terminez ou retirez les articles"
 const LOCAL = "Boulangerie · Données fictives"
 
 export interface TrainingOptions {
@@ -80,10 +81,11 @@ export class LocalTraining {
     this.#options.changed()
   }
 
-  /** Closes what lies over the till's screen; `false` when nothing does. */
-  closeTopmost(): boolean {
+  /** Closes what lies over the till's screen. `false` when nothing does and no sale would be lost with the page. */
+  takeEscape(): boolean {
     if (this.confirmsVoid) this.askToVoid(false)
     else if (this.#till.pos.sheet() !== null) this.#till.action("sheet:close")
+    else if (this.#hasLines) this.#say(UNFINISHED)
     else return false
     return true
   }
@@ -104,7 +106,7 @@ export class LocalTraining {
   async refresh(kind: DemoKind, shown: boolean): Promise<void> {
     if (this.#refreshing) return
     if (this.#hasLines) {
-      if (shown) this.#say("Ticket en cours · Terminez ou retirez les articles")
+      if (shown) this.#say(UNFINISHED)
       return
     }
     this.#refreshing = true

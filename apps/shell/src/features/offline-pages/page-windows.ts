@@ -1,10 +1,17 @@
 import type { Engine, HostWindow, ServedDocument } from "@ferrune/engine"
 import type { QuarnPilot, QuarnPilotId } from "@ferrune/protocol"
-import { Effect, Semaphore } from "effect"
+import { Effect, Semaphore, Stream } from "effect"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 
 const SIZE = { width: 1060, height: 770 }
 const MINIMUM_SIZE = { width: 380, height: 450 }
+
+const WORLD = 1
+
+/** A page tells its host of Escape, unless that closed something in it or would lose what was begun there. */
+const ASKS_TO_CLOSE = `new Promise((asked) => {
+  addEventListener("message", ({ data }) => data === "quarn-close" && asked(true))
+})`
 
 export interface PageWindowsOptions {
   readonly engine: Pick<Engine["Service"], "createServedView">
@@ -28,11 +35,15 @@ export const makePageWindows = ({ engine, windows, present }: PageWindowsOptions
         view.page.handle({
           openWindow: () => "Deny",
           navigate: () => "Deny",
-          keyDown: (key) => {
-            if (key === "Escape") window.close()
-            return key === "Escape"
-          },
         })
+        yield* view.page.events.pipe(
+          Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
+          Stream.runHead,
+          Effect.andThen(view.page.runIsolated(WORLD, ASKS_TO_CLOSE, 0)),
+          Effect.andThen(Effect.sync(() => window.close())),
+          Effect.ignore,
+          Effect.forkScoped,
+        )
         return [view]
       }),
       url,
