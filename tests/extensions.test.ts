@@ -126,6 +126,11 @@ const ANSWER_ROWS = {
   "a page that moves within itself": ["loading", "/within", "complete", null],
   "a load event before the script": "heard",
   "the extension's files in a page": true,
+  "the session's storage in a page, closed and opened": [
+    "Access to storage is not allowed from this context.",
+    { secret: 2 },
+    3,
+  ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
   "rules for pages": [false, true, false],
 }

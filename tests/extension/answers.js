@@ -42,6 +42,22 @@ export const answerChecks = {
   "a load event before the script": ({ tab }) => run(tab, () => document.documentElement.dataset.loaded),
   "the extension's files in a page": ({ tab }) =>
     run(tab, async (url) => (await fetch(url)).ok, chrome.runtime.getURL("moved.txt")),
+  "the session's storage in a page, closed and opened": async ({ tab }) => {
+    const { session } = chrome.storage
+    const read = () =>
+      run(tab, async () => {
+        const { session } = chrome.storage
+        globalThis.heard ??= new Promise((hear) => session.onChanged.addListener(({ secret }) => hear(secret.newValue)))
+        return session.get("secret").catch(({ message }) => message)
+      })
+    await session.set({ secret: 1 })
+    const closed = await read()
+    await session.set({ secret: 2 })
+    await session.setAccessLevel({ accessLevel: "TRUSTED_AND_UNTRUSTED_CONTEXTS" })
+    const opened = await read()
+    await session.set({ secret: 3 })
+    return [closed, opened, await run(tab, () => globalThis.heard)]
+  },
   "windows.create and remove": async ({ tab }) => {
     const { id, tabs } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
     const { title } = await complete(tabs[0].id)

@@ -24,6 +24,8 @@ export interface Kept {
   readonly disabledRules: Readonly<Record<string, ReadonlyArray<number>>>
   readonly countsBlocked?: boolean
   readonly alarms: ReadonlyArray<KeptAlarm>
+  /** The areas of its storage that its content scripts may not use. */
+  readonly closedAreas: ReadonlyArray<string>
   /** An update that asked for more than the user would give. */
   readonly declinedVersion?: string
   /** The page that it wants to be opened when it goes. */
@@ -40,6 +42,7 @@ const NOTHING: Kept = {
   rules: [],
   disabledRules: {},
   alarms: [],
+  closedAreas: ["session"],
 }
 const SAVE_AFTER_MS = 200
 

@@ -2,6 +2,7 @@ import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { KeptAlarm } from "../script/alarms.ts"
 import type { ApiFunctions } from "./api.ts"
+import { hearStorage, isStorageHeard } from "./storage.ts"
 
 /** Their workers have run since they were loaded. */
 const started = new WeakSet<LoadedExtension>()
@@ -12,17 +13,13 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
     if (world) for (const name of names) world.listened.add(name)
     else extension.listen(names)
     // The extension's own contexts have Chromium's event.
-    if (world && names.some((name) => name.startsWith("storage."))) void extension.send(["watchStorage"])
+    if (world && names.some((name) => name.startsWith("storage."))) void hearStorage(extension)
   },
-  /** Gives the alarms that are to be set again. */
+  /** Gives the alarms that are to be set again, and whether somebody waits for changes in the storage. */
   "runtime.started": ({ extension }) => {
-    const isWatched = worlds
-      .of(extension)
-      .some(({ listened }) => [...listened].some((name) => name.startsWith("storage.")))
-    if (isWatched) void extension.send(["watchStorage"])
     const isFirst = !started.has(extension)
     started.add(extension)
-    return isFirst ? extension.kept.values.alarms : []
+    return { alarms: isFirst ? extension.kept.values.alarms : [], isStorageHeard: isStorageHeard(extension) }
   },
   "i18n.detectLanguage": async ({ extension }, text: string) =>
     (await extension.send(["run", ["i18n", "detectLanguage"], [String(text)]]))?.value,

@@ -1,9 +1,28 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import type { ApiFunctions } from "./api.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
 
-const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse"])
+const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])
 const AREAS = new Set(["local", "sync", "session", "managed"])
+
+/** The workers that tell of changes, since content scripts use the storage too. */
+const telling = new WeakMap<LoadedExtension, Promise<unknown>>()
+
+export const isStorageHeard = (extension: LoadedExtension): boolean => telling.has(extension)
+
+export const hearStorage = (extension: LoadedExtension): Promise<unknown> => {
+  const told = telling.get(extension) ?? extension.send(["tellStorage"]).catch(() => {})
+  telling.set(extension, told)
+  return told
+}
+
+/** Extensions keep secrets where pages can't reach them, not even through their own content scripts. */
+const checkAccess = ({ extension, content }: Caller, area: string, method: string): void => {
+  if (content === undefined || content.isOwnPage) return
+  if (extension.kept.values.closedAreas.includes(area))
+    throw new Error("Access to storage is not allowed from this context.")
+  if (method === "setAccessLevel") throw new Error("Context cannot set the storage access level")
+}
 
 const isText = (value: unknown): value is string => typeof value === "string"
 
@@ -19,15 +38,25 @@ const read = async (extension: LoadedExtension, area: string, wanted: unknown) =
 
 /** Content scripts use the extension's own storage, mostly through its worker. */
 export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunctions => ({
-  "storage.run": async ({ extension }, area: string, method: string, args: ReadonlyArray<unknown>) => {
+  "storage.run": async (caller, area: string, method: string, args: ReadonlyArray<unknown>) => {
     if (!METHODS.has(method) || !AREAS.has(area)) throw new Error(`storage.${area}.${method} is not available`)
+    checkAccess(caller, area, method)
+    const { extension } = caller
+    // Whoever reads mostly wants to hear of what changes from then on.
+    await hearStorage(extension)
     // Where a private profile has it, only the worker knows.
     const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined
     if (found) return found
     return (await extension.send(["run", ["storage", area, method], args]))?.value
   },
+  "storage.setAccess": ({ extension }, area: string, level: string) => {
+    const others = extension.kept.values.closedAreas.filter((closed) => closed !== area)
+    extension.kept.change({ closedAreas: level === "TRUSTED_CONTEXTS" ? [...others, area] : others })
+  },
   "storage.changed": ({ extension }, changes: object, area: string) => {
+    const isClosed = extension.kept.values.closedAreas.includes(area)
     for (const world of worlds.of(extension)) {
+      if (isClosed && !world.isOwnPage) continue
       if (world.listened.has("storage.onChanged"))
         void worlds.send(world, ["event", "storage.onChanged", [changes, area]])
       const own = `storage.${area}.onChanged`

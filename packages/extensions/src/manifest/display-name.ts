@@ -1,3 +1,5 @@
+import { parseCommented } from "./commented-json.ts"
+
 /** The text of a locale's messages file, or nothing. */
 export type ReadMessages = (locale: string) => string | undefined
 
@@ -11,7 +13,7 @@ const isMessages = (value: unknown): value is Messages =>
 
 export const parseMessages = (text: string | undefined): Messages | undefined => {
   try {
-    const value: unknown = JSON.parse((text ?? "null").replace(/^\uFEFF/, ""))
+    const value: unknown = parseCommented(text ?? "null")
     return isMessages(value) ? value : undefined
   } catch {
     return undefined

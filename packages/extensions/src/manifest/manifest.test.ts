@@ -1,6 +1,7 @@
 import { expect, test } from "vitest"
 import { manifestName } from "./display-name.ts"
 import { manifestIcon } from "./icon-file.ts"
+import { readManifest } from "./manifest.ts"
 import { PatternSet } from "./match-pattern.ts"
 import { withScript } from "./prepared-copy.ts"
 
@@ -40,6 +41,14 @@ test("a name comes from the nearest locale that has it, or stands as it was writ
     "__MSG_none__",
   ])
   expect([name({ name: "Plain" }), name({ name: "Plain", permissions: {} }), name({})]).toEqual(["Plain", null, null])
+})
+
+test("a manifest is read with its comments, wherever they stand", () => {
+  const text = `\uFEFF// first
+  { "manifest_version": 3, /* old:
+    "name": "no", */ "name": "// \\"yes\\"", // "version": "1",
+    "version": "2" } // last`
+  expect(readManifest(text)).toEqual({ manifest_version: 3, name: '// "yes"', version: "2" })
 })
 
 test("an icon is large enough if there is one", () => {

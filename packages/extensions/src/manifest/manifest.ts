@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { parseCommented } from "./commented-json.ts"
 
 export interface ContentScript {
   readonly matches?: ReadonlyArray<string>
@@ -80,12 +81,9 @@ const OBJECTS = [
   "externally_connectable",
 ]
 
-/** Comments on lines of their own are common, and Chromium allows them. */
-const parse = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, "").replace(/^\s*\/\/.*$/gm, ""))
-
 /** Fails with a sentence for the user when the extension can't run here. */
 export const readManifest = (text: string): Manifest => {
-  const manifest = parse(text)
+  const manifest = parseCommented(text)
   if (!isObject(manifest)) throw new Error("Its manifest is damaged")
   if (manifest.manifest_version !== 3) throw new Error("It was made for older browsers")
   if (

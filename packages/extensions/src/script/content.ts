@@ -7,6 +7,7 @@ import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
 import { addressed, answeringMessage, deliver } from "./messages.ts"
 import { repeatLoad } from "./missed-load.ts"
+import { namedValues } from "./named-values.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
@@ -63,10 +64,10 @@ const runtime: Space = {
   },
 }
 
-const area = (name: string): Space => {
+const area = (name: string, constants: object = {}): Space => {
   const changes = events.add(`storage.${name}.onChanged`)
-  const members: Space = { onChanged: changes.event }
-  for (const method of ["get", "set", "remove", "clear", "getKeys", "getBytesInUse"])
+  const members: Space = { onChanged: changes.event, ...constants }
+  for (const method of ["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])
     members[method] = answering((...args) => call("storage.run", [name, method, args]))
   return members
 }
@@ -85,11 +86,12 @@ const chrome: Space = {
   ...(permissions.includes("storage")
     ? {
         storage: {
-          local: area("local"),
-          sync: area("sync"),
-          session: area("session"),
+          local: area("local", { QUOTA_BYTES: 10_485_760 }),
+          sync: area("sync", { QUOTA_BYTES: 102_400, QUOTA_BYTES_PER_ITEM: 8_192, MAX_ITEMS: 512 }),
+          session: area("session", { QUOTA_BYTES: 10_485_760 }),
           managed: area("managed"),
           onChanged: events.add("storage.onChanged").event,
+          ...namedValues("storage"),
         },
       }
     : {}),

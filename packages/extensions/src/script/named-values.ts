@@ -56,6 +56,9 @@ const VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   sidePanel: {
     Side: "left right",
   },
+  storage: {
+    AccessLevel: "TRUSTED_AND_UNTRUSTED_CONTEXTS TRUSTED_CONTEXTS",
+  },
   tabGroups: {
     Color: "blue cyan green grey orange pink purple red yellow",
   },

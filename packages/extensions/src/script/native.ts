@@ -15,7 +15,7 @@ import { addPageRules } from "./page-rules.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import type { Sent, Setup } from "./setup.ts"
-import { keepStorageInMemory, watchStorage } from "./storage.ts"
+import { keepStorageInMemory, tellAccess, watchStorage } from "./storage.ts"
 import { askOnlyAfterGesture, makeGestures } from "./user-gesture.ts"
 import { addWebRequest } from "./web-request.ts"
 
@@ -82,6 +82,12 @@ const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): P
   return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
 }
 
+interface Started {
+  readonly alarms: ReadonlyArray<KeptAlarm>
+  readonly isStorageHeard: boolean
+}
+const NOTHING: Started = { alarms: [], isStorageHeard: false }
+
 let isGreeted = false
 let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
@@ -125,9 +131,10 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       return undefined
     case "run":
       return isWorker ? runNative(sent[1], sent[2]) : undefined
-    case "watchStorage":
-      if (isWorker) watchStorage(chrome, call)
-      return undefined
+    case "tellStorage":
+      if (!isWorker) return undefined
+      isStorageHeard = Promise.resolve(true)
+      return isStorageHeard
   }
 }
 
@@ -244,6 +251,7 @@ if (SETUP.isPrivate) {
   keepStorageInMemory(chrome)
   if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)
 }
+tellAccess(chrome, call)
 if (isWorker) passKeysOn(chrome as never)
 keepSettings(chrome)
 if (permissions.has("favicon")) serveFavicons(call)
@@ -266,7 +274,15 @@ if (!isWorker) {
   addEventListener("pagehide", ports.leave)
 }
 // Chromium starts the worker anew whenever it is needed, which loses what it was told.
-const lastAlarms = isWorker ? call("runtime.started", []).catch(() => []) : Promise.resolve([])
-keepAlarms(chrome, call, lastAlarms as Promise<ReadonlyArray<KeptAlarm>>)
+const started = (isWorker ? call("runtime.started", []) : Promise.resolve(NOTHING)).catch(
+  () => NOTHING,
+) as Promise<Started>
+let isStorageHeard = started.then((told) => told.isStorageHeard)
+if (isWorker) watchStorage(chrome, call, () => isStorageHeard)
+keepAlarms(
+  chrome,
+  call,
+  started.then(({ alarms }) => alarms),
+)
 // By then the extension's own script has run, and nobody need wait for its listeners any longer.
 if (isWorker) setTimeout(events.tell)

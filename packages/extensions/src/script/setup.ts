@@ -31,4 +31,5 @@ export type Sent =
   | readonly ["close", port: string]
   /** Runs a function of Chromium's own that only the extension itself has. */
   | readonly ["run", path: ReadonlyArray<string>, args: ReadonlyArray<unknown>]
-  | readonly ["watchStorage"]
+  /** Content scripts want to hear of changes in its storage. */
+  | readonly ["tellStorage"]

@@ -1,4 +1,4 @@
-import type { Call } from "./calls.ts"
+import { answering, type Call } from "./calls.ts"
 import { makeEvent } from "./event.ts"
 import type { Space } from "./namespaces.ts"
 
@@ -9,14 +9,27 @@ interface StorageEvent {
   readonly addListener: (listener: (changes: Changes, area: string) => void) => void
 }
 
-let isWatched = false
+/**
+ * Content scripts hear of changes through the main process, once one of them listens. Only who listens from the worker's first
+ * moment on misses none, and has the worker woken for those that come while it rests.
+ */
+export const watchStorage = ({ storage }: Space, call: Call, isHeard: () => Promise<boolean>): void => {
+  const { onChanged } = (storage ?? {}) as { onChanged?: StorageEvent }
+  onChanged?.addListener(async (changes, area) => {
+    if (await isHeard()) await call("storage.changed", [changes, area]).catch(() => {})
+  })
+}
 
-/** Content scripts hear of changes through the main process, once one of them listens. */
-export const watchStorage = ({ storage }: Space, call: Call): void => {
-  if (isWatched || storage === undefined) return
-  isWatched = true
-  const { onChanged } = storage as unknown as { onChanged: StorageEvent }
-  onChanged.addListener((changes, area) => void call("storage.changed", [changes, area]).catch(() => {}))
+/** The main process has to know what it may give to content scripts. */
+export const tellAccess = ({ storage }: Space, call: Call): void => {
+  for (const [name, area] of Object.entries((storage ?? {}) as Storage)) {
+    const setNatively = area.setAccessLevel as ((options: object) => Promise<unknown>) | undefined
+    if (setNatively === undefined) continue
+    area.setAccessLevel = answering(async (options: { accessLevel: string }) => {
+      await setNatively.call(area, options)
+      await call("storage.setAccess", [name, options.accessLevel])
+    })
+  }
 }
 
 const MARK = "\u0001"
@@ -77,27 +90,20 @@ export const keepStorageInMemory = (chrome: Space): void => {
   if (native?.session === undefined) return
   const all = makeEvent()
   const areas = new Map<string, { readonly area: Area; readonly changes: ReturnType<typeof makeEvent> }>()
-  for (const name of ["local", "sync"]) {
+  for (const name of ["local", "sync", "session"]) {
     const changes = makeEvent()
     areas.set(name, { area: { ...areaWithin(native.session, name), onChanged: changes.event }, changes })
   }
   const { onChanged } = native as unknown as { onChanged: StorageEvent }
   onChanged.addListener((changes) => {
-    const byArea = Map.groupBy(Object.entries(changes), ([key]) =>
-      key.startsWith(MARK) ? (key.split(MARK)[1] ?? "") : "session",
-    )
+    const byArea = Map.groupBy(Object.entries(changes), ([key]) => key.split(MARK)[1] ?? "")
     for (const [name, entries] of byArea) {
       const own = Object.fromEntries(entries.map(([key, change]) => [key.slice(key.lastIndexOf(MARK) + 1), change]))
       areas.get(name)?.changes.fire([own, name])
       all.fire([own, name])
     }
   })
-  const storage = {
-    session: native.session,
-    managed: native.managed,
-    local: areas.get("local")?.area,
-    sync: areas.get("sync")?.area,
-    onChanged: all.event,
-  }
+  const own = Object.fromEntries([...areas].map(([name, { area }]) => [name, area]))
+  const storage = { ...native, ...own, onChanged: all.event }
   Object.defineProperty(chrome, "storage", { value: storage, configurable: true, enumerable: true })
 }
