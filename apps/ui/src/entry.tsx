@@ -24,8 +24,8 @@ const roots: Readonly<Partial<Record<string, Root>>> = {
     return <TitledWindow title={parameters.get("title") ?? ""} />
   },
   little: async (parameters) => {
-    const { RazaziVav } = await import("./razazi-vav/index.ts")
-    return <RazaziVav id={RazaziVavId.make(parameters.get("id") ?? "")} />
+    const { LittleWindow } = await import("./little-window/index.ts")
+    return <LittleWindow id={RazaziVavId.make(parameters.get("id") ?? "")} />
   },
 }
 

@@ -3,7 +3,7 @@ import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { type FakePage, FakeView } from "../tabs/fake-page.ts"
-import type { RazaziVavRecord } from "./records.ts"
+import type { LittleWindow } from "./records.ts"
 import { publishing } from "./state-fixture.ts"
 
 const updatesOf = (view: TestBrowser["window"]["ui"]) =>
@@ -74,7 +74,7 @@ it(
       favicon: null,
       title: "",
       toast: null,
-    } as unknown as RazaziVavRecord)
+    } as unknown as LittleWindow)
     browser.window.sendState()
     expect(updatesOf(toolbar)).toMatchObject([{ state: { activeProfileId: "work" } }])
     expect(updatesOf(browser.window.ui)).toMatchObject([{ state: { activeProfileId: DEFAULT_PROFILE_ID } }])

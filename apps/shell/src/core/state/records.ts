@@ -86,7 +86,7 @@ export interface ProfileRecord extends Readonly<BrowserStoreState> {
 }
 
 /** A small window of its own for a link handed over by the system. */
-export interface RazaziVavRecord {
+export interface LittleWindow {
   readonly id: RazaziVavId
   /** What it was opened with, until the page has an address of its own. */
   readonly url: string

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest"
 import {
   findBounds,
+  littleWindowGrowth,
   peekBounds,
-  razaziVavGrowth,
   sidePanelBounds,
   splitBounds,
   tabBounds,
@@ -41,7 +41,7 @@ it("never gives a size below zero", () => {
 it("grows a small window and its page into the main window and its tab", () => {
   const from = box(100, 100, 960, 700)
   const to = box(0, 30, 1440, 900)
-  const at = (share: number) => razaziVavGrowth(from, to, 40, 260, 8, share)
+  const at = (share: number) => littleWindowGrowth(from, to, 40, 260, 8, share)
   expect(at(0)).toEqual({ window: from, page: box(8, 40, 944, 652) })
   expect(at(0.5)).toEqual({ window: box(50, 65, 1200, 800), page: box(134, 24, 1058, 768) })
   expect(at(1)).toEqual({ window: to, page: area })

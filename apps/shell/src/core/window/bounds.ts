@@ -94,7 +94,7 @@ export const peekBounds = (area: Bounds): { readonly card: Bounds; readonly page
 }
 
 /** The page below the toolbar of a small window. */
-export const razaziVavPageBounds = (width: number, height: number, toolbar: number): Bounds => ({
+export const littleWindowPageBounds = (width: number, height: number, toolbar: number): Bounds => ({
   x: CONTENT_INSET,
   y: toolbar,
   width: Math.max(0, width - 2 * CONTENT_INSET),
@@ -111,7 +111,7 @@ const lerpBounds = (from: Bounds, to: Bounds, share: number): Bounds => ({
 })
 
 /** A small window on its way to the main window's place, its page on the way to that of a tab. */
-export const razaziVavGrowth = (
+export const littleWindowGrowth = (
   from: Bounds,
   to: Bounds,
   toolbar: number,
@@ -121,7 +121,7 @@ export const razaziVavGrowth = (
 ): { readonly window: Bounds; readonly page: Bounds } => ({
   window: lerpBounds(from, to, share),
   page: lerpBounds(
-    razaziVavPageBounds(from.width, from.height, toolbar),
+    littleWindowPageBounds(from.width, from.height, toolbar),
     tabBounds(to.width, to.height, left, top),
     share,
   ),

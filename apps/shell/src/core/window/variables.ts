@@ -1,5 +1,5 @@
 import type { LayoutPrefs, RazaziVavId } from "@ferrune/protocol"
-import type { PeekRecord, RazaziVavRecord } from "../state/records.ts"
+import type { LittleWindow, PeekRecord } from "../state/records.ts"
 import { tabLeftOf } from "./sidebar-motion.ts"
 
 /** What is known of the windows at any moment; each field has one owner that changes it. */
@@ -11,7 +11,7 @@ export const windowVariables = (prefs: LayoutPrefs) => ({
   closing: false,
   isDefaultBrowser: false,
   peek: null as PeekRecord | null,
-  littleWindows: new Map<RazaziVavId, RazaziVavRecord>(),
+  littleWindows: new Map<RazaziVavId, LittleWindow>(),
   /** Called after each push of the state. */
   changeListeners: new Set<() => void>(),
 })

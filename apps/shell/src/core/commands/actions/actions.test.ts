@@ -1,7 +1,7 @@
 import type { ActionId } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
-import type { RazaziVavRecord } from "../../state/records.ts"
+import type { LittleWindow } from "../../state/records.ts"
 import { commanding } from "../../state/state-fixture.ts"
 import type { FakePage } from "../../tabs/fake-page.ts"
 
@@ -64,7 +64,7 @@ it(
     run(browser, "CloseTab")
     expect([browser.window.peek, browser.tabs.has(tab.id)]).toEqual([null, true])
 
-    const little = { id: "1", window: { close: () => calls.push("closed") } } as unknown as RazaziVavRecord
+    const little = { id: "1", window: { close: () => calls.push("closed") } } as unknown as LittleWindow
     const calls: Array<string> = []
     Object.assign(browser.window, {
       focusedLittleWindow: () => little,

@@ -1,6 +1,6 @@
 import { type ActionId, actionAvailable } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
-import type { RazaziVavRecord } from "../../state/records.ts"
+import type { LittleWindow } from "../../state/records.ts"
 import { live } from "../../tabs/browser-model.ts"
 import { isPageAction } from "../../tabs/page/page-actions.ts"
 import { presentWindow } from "../../window/present-window.ts"
@@ -36,7 +36,7 @@ export const makeActions = (browser: Cores) => {
   }
 
   /** False for what concerns the main window after all. */
-  const runInLittleWindow = (little: RazaziVavRecord, id: ActionId): boolean => {
+  const runInLittleWindow = (little: LittleWindow, id: ActionId): boolean => {
     if (id === "OpenInTab") browser.window.openLittleWindowAsTab(little.id)
     else if (id === "CopyUrl") browser.window.copyLittleWindowUrl(little, "CopiedUrl")
     else if (id === "CopyMarkdownUrl") browser.window.copyLittleWindowUrl(little, "CopiedMarkdownUrl")

@@ -1,9 +1,9 @@
 import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf, type RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
-import type { RazaziVavRecord, TabRecord } from "../../state/records.ts"
+import type { LittleWindow, TabRecord } from "../../state/records.ts"
 import { animate } from "../animation.ts"
-import { razaziVavGrowth } from "../bounds.ts"
+import { littleWindowGrowth } from "../bounds.ts"
 import { sidebarEasing } from "../easing.ts"
 import { presentWindow } from "../present-window.ts"
 
@@ -23,12 +23,12 @@ const PICTURE_SHOWN = `new Promise((resolve) => {
 
 /** A little window becomes a tab of the main window, which it grows into when both can be seen. */
 export const makeLittleWindowGrowth = (browser: Cores) => {
-  const asking = new Set<RazaziVavRecord>()
+  const asking = new Set<LittleWindow>()
 
-  const hasPage = (little: RazaziVavRecord) =>
+  const hasPage = (little: LittleWindow) =>
     browser.window.littleWindows.get(little.id) === little && !little.view.page.isDestroyed()
 
-  const moveLittleWindowIn = (little: RazaziVavRecord) => {
+  const moveLittleWindowIn = (little: LittleWindow) => {
     if (!hasPage(little)) return
     const { owner, window, view, favicon, growth } = little
     browser.window.littleWindows.delete(little.id)
@@ -55,7 +55,7 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
   }
 
   /** It loads anew there. */
-  const bringPage = (tab: TabRecord, { window, view }: RazaziVavRecord) => {
+  const bringPage = (tab: TabRecord, { window, view }: LittleWindow) => {
     window.removeView(view)
     if (tab.view !== view) return
     browser.tabs.showPictureUntilWoken(tab, view)
@@ -74,11 +74,11 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
     return !desktop.prefersReducedMotion() && window.isVisible() && !window.isMinimized() && !window.isFullScreen()
   }
 
-  const grow = (little: RazaziVavRecord) => {
+  const grow = (little: LittleWindow) => {
     const from = little.window.contentBounds()
     const step = (share: number) => {
       if (browser.window.tearingDown() || !hasPage(little)) return false
-      const { window, page } = razaziVavGrowth(
+      const { window, page } = littleWindowGrowth(
         from,
         browser.window.host.contentBounds(),
         DEZUVE_ROR_AROZOVA_DIREVO,
@@ -94,14 +94,14 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
     little.growth = browser.runFork(animate(GROW_MS, step))
   }
 
-  const open = (little: RazaziVavRecord) => {
+  const open = (little: LittleWindow) => {
     if (little.growth !== null || !hasPage(little)) return
     if (canGrow()) grow(little)
     else moveLittleWindowIn(little)
   }
 
   /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
-  const askAndOpen = async (little: RazaziVavRecord) => {
+  const askAndOpen = async (little: LittleWindow) => {
     asking.add(little)
     const leaves = await browser.tabs.askToLeave(little.view.page, little.window)
     asking.delete(little)

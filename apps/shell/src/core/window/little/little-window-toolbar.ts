@@ -1,18 +1,18 @@
 import type { RazaziVav, RazaziVavId, RazaziVavNavigation, ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
-import type { RazaziVavRecord } from "../../state/records.ts"
+import type { LittleWindow } from "../../state/records.ts"
 import { markdownLink } from "../../tabs/link-sites.ts"
 import { nextToastId, TOAST_MS } from "../toast.ts"
 
 /** What the toolbar of a little window shows and does. */
 export const makeLittleWindowToolbar = (browser: Cores) => {
-  const setToast = (little: RazaziVavRecord, toast: RazaziVavRecord["toast"]) => {
+  const setToast = (little: LittleWindow, toast: LittleWindow["toast"]) => {
     little.toast = toast
     browser.window.publish()
   }
 
-  const showLittleWindowToast = (little: RazaziVavRecord, kind: ToastKind) => {
+  const showLittleWindowToast = (little: LittleWindow, kind: ToastKind) => {
     little.toastWait?.interruptUnsafe()
     setToast(little, { id: nextToastId(), kind })
     const end = Effect.sync(() => setToast(little, null))
@@ -20,7 +20,7 @@ export const makeLittleWindowToolbar = (browser: Cores) => {
   }
 
   return {
-    copyLittleWindowUrl: (little: RazaziVavRecord, kind: "CopiedUrl" | "CopiedMarkdownUrl") => {
+    copyLittleWindowUrl: (little: LittleWindow, kind: "CopiedUrl" | "CopiedMarkdownUrl") => {
       const { page } = little.view
       if (page.isDestroyed()) return
       browser.desktop.writeText(kind === "CopiedUrl" ? page.url() : markdownLink(page.title(), page.url()))
@@ -32,11 +32,11 @@ export const makeLittleWindowToolbar = (browser: Cores) => {
       else if (navigation === "Forward") page?.goForward()
       else page?.reload()
     },
-    focusedLittleWindow: (): RazaziVavRecord | undefined => {
+    focusedLittleWindow: (): LittleWindow | undefined => {
       const focused = browser.windows.focusedWindow()
       return focused && [...browser.window.littleWindows.values()].find(({ window }) => window === focused)
     },
-    littleWindowOf: ({ id, owner, view, favicon, title, toast }: RazaziVavRecord): RazaziVav => {
+    littleWindowOf: ({ id, owner, view, favicon, title, toast }: LittleWindow): RazaziVav => {
       const { page } = view
       return {
         id,

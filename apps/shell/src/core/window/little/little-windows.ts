@@ -2,10 +2,10 @@ import { forEachEvent, type PageEvent, type WindowEvent } from "@ferrune/engine"
 import { DEZUVE_ROR_AROZOVA_DIREVO, RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
-import type { ProfileRecord, RazaziVavRecord } from "../../state/records.ts"
+import type { LittleWindow, ProfileRecord } from "../../state/records.ts"
 import { keepsSnapshot } from "../../storage/snapshots.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
-import { razaziVavPageBounds } from "../bounds.ts"
+import { littleWindowPageBounds } from "../bounds.ts"
 import { presentWindow } from "../present-window.ts"
 
 const SIZE = { width: 960, height: 700 }
@@ -17,7 +17,7 @@ const PICTURE_AFTER_LOAD_MS = 500
 /** Opens small windows of their own for links that other applications hand over. */
 export const makeLittleWindows = (browser: Cores) => {
   let lastId = 0
-  const isOpen = (little: RazaziVavRecord) => browser.window.littleWindows.get(little.id) === little
+  const isOpen = (little: LittleWindow) => browser.window.littleWindows.get(little.id) === little
 
   /** A link from outside never joins what is private. */
   const ownerOfLinks = () => {
@@ -26,7 +26,7 @@ export const makeLittleWindows = (browser: Cores) => {
     return profile.private ? (open.find(({ id }) => id === lastPublic) ?? open[0] ?? profile) : profile
   }
 
-  const make = (owner: ProfileRecord, url: string): RazaziVavRecord => ({
+  const make = (owner: ProfileRecord, url: string): LittleWindow => ({
     id: RazaziVavId.make(String(++lastId)),
     url,
     owner,
@@ -47,13 +47,13 @@ export const makeLittleWindows = (browser: Cores) => {
     watcher: null,
   })
 
-  const place = ({ window, toolbar, view, growth }: RazaziVavRecord) => {
+  const place = ({ window, toolbar, view, growth }: LittleWindow) => {
     const { width, height } = window.contentSize()
     toolbar.setBounds({ x: 0, y: 0, width, height })
-    if (growth === null) view.setBounds(razaziVavPageBounds(width, height, DEZUVE_ROR_AROZOVA_DIREVO))
+    if (growth === null) view.setBounds(littleWindowPageBounds(width, height, DEZUVE_ROR_AROZOVA_DIREVO))
   }
 
-  const closed = (little: RazaziVavRecord) => {
+  const closed = (little: LittleWindow) => {
     little.toastWait?.interruptUnsafe()
     little.growth?.interruptUnsafe()
     // Otherwise the page has moved into the main window.
@@ -66,7 +66,7 @@ export const makeLittleWindows = (browser: Cores) => {
     browser.window.publish()
   }
 
-  const hearWindow = (little: RazaziVavRecord, event: WindowEvent) => {
+  const hearWindow = (little: LittleWindow, event: WindowEvent) => {
     if (event._tag === "Closed") return Effect.sync(() => closed(little))
     if (event._tag !== "Maximized") return Effect.void
     // The window is still on its way to its maximum.
@@ -75,14 +75,14 @@ export const makeLittleWindows = (browser: Cores) => {
   }
 
   /** Shown while the page loads anew in the main window. */
-  const keepPicture = (little: RazaziVavRecord) =>
+  const keepPicture = (little: LittleWindow) =>
     Effect.suspend(() => {
       const { owner, view, growth } = little
       const isWanted = isOpen(little) && growth === null && !owner.private && keepsSnapshot(view.page.url())
       return isWanted ? browser.pictures.keepPicture(owner, view.page) : Effect.void
     })
 
-  const hearPage = (little: RazaziVavRecord, event: PageEvent) => {
+  const hearPage = (little: LittleWindow, event: PageEvent) => {
     if (!isOpen(little)) return
     switch (event._tag) {
       case "StoppedLoading":
@@ -109,7 +109,7 @@ export const makeLittleWindows = (browser: Cores) => {
     }
   }
 
-  const follow = (little: RazaziVavRecord) => {
+  const follow = (little: LittleWindow) => {
     const { owner, window, view } = little
     window.onResize(() => place(little))
     browser.runFork(forEachEvent(window.events, (event) => hearWindow(little, event), "A little window's event"))

@@ -2,7 +2,7 @@ import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
 import { Deferred, Effect, Queue, Stream } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
-import type { RazaziVavRecord } from "../../state/records.ts"
+import type { LittleWindow } from "../../state/records.ts"
 import { type FakePage, FakeView } from "../../tabs/fake-page.ts"
 
 const A = "https://a.test/"
@@ -99,7 +99,7 @@ const openLittle = function* (browser: TestBrowser, reducedMotion = false) {
   Object.assign(browser.window.host, { isVisible: () => true, isMinimized: () => false, keepDrawing: () => () => {} })
   browser.window.openLittleWindow(B)
   yield* browser.pass()
-  const little: RazaziVavRecord = [...browser.window.littleWindows.values()].at(-1)!
+  const little: LittleWindow = [...browser.window.littleWindows.values()].at(-1)!
   return { little, window }
 }
 

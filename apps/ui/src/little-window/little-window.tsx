@@ -12,8 +12,8 @@ const backdropFor = (state: BrowserState | null, owner: ProfileId | undefined) =
 }
 
 /** All of a small window but its page: the colours of its profile, and the toolbar. */
-export const RazaziVav = component<Args, Model, Message>({
-  name: "RazaziVav",
+export const LittleWindow = component<Args, Model, Message>({
+  name: "LittleWindow",
   init: () => [{ browser: null, said: null }],
   update,
   subscriptions: () => [browserStates((state) => ({ _tag: "ChangedBrowserState", state }))],

@@ -1,0 +1,1 @@
+export { LittleWindow } from "./little-window.tsx"

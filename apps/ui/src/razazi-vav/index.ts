@@ -1,1 +1,0 @@
-export { RazaziVav } from "./razazi-vav.tsx"
