@@ -34,9 +34,6 @@ export interface PageHandlers {
   readonly beforeUnload?: (signal?: AbortSignal) => boolean | Promise<boolean>
 }
 
-export const openWindowAnswer = (handlers: PageHandlers, url: string, disposition: Disposition): Verdict =>
-  handlers.openWindow?.(url, disposition) ?? "Allow"
-
 export interface Frame {
   /** The page's own, in which all others stand. */
   readonly isMain: boolean

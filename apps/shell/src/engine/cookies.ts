@@ -19,7 +19,7 @@ const keyOf = (cookie: Cookie): string =>
   [cookie.name, cookie.domain === undefined ? "host" : "domain", domainOf(cookie), cookie.path].join(";")
 
 /** The cookies of `from` that `into` has none of the same name and place for. */
-export const missingCookies = (from: ReadonlyArray<Cookie>, into: ReadonlyArray<Cookie>): ReadonlyArray<Cookie> => {
+const missingCookies = (from: ReadonlyArray<Cookie>, into: ReadonlyArray<Cookie>): ReadonlyArray<Cookie> => {
   const known = new Set(into.map(keyOf))
   return from.filter((cookie) => !known.has(keyOf(cookie)))
 }

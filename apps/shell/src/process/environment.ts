@@ -6,7 +6,7 @@ export type Environment = Readonly<Partial<Record<string, string>>>
 export type WindowMode = "shown" | "background" | "hidden"
 
 /** The switch's value when it is one of the literals. Any other is ignored with a warning. */
-export const literalOf = Effect.fnUntraced(function* <Literal extends string>(
+const literalOf = Effect.fnUntraced(function* <Literal extends string>(
   literals: ReadonlyArray<Literal>,
   name: string,
   environment: Environment,

@@ -3,7 +3,7 @@ import { Cause, Effect, Layer } from "effect"
 const MAX_STRAYS = 20
 
 /** Answers true that many times, and then never again. */
-export const makeGate = (limit: number): (() => boolean) => {
+const makeGate = (limit: number): (() => boolean) => {
   let left = limit
   return () => left > 0 && left-- > 0
 }

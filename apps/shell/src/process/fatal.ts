@@ -4,7 +4,7 @@ import { type Application, showErrorBox } from "@ferrune/platform/startup"
 
 const STARTUP_LOG = "startup-error.log"
 
-export const startupFailureMessage = (log?: string): string => {
+const startupFailureMessage = (log?: string): string => {
   const sentence = "Something went wrong as Ferrune Browser was starting, so it has to close."
   return log === undefined ? sentence : `${sentence} What happened is written to ${log}.`
 }

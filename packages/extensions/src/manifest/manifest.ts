@@ -103,7 +103,3 @@ export const readManifest = (text: string): Manifest => {
 
 export const manifestIn = async (folder: string): Promise<Manifest> =>
   readManifest(await readFile(join(folder, "manifest.json"), "utf8"))
-
-/** Whether the manifest asks for the permission, now or perhaps later. */
-export const mentions = (manifest: Manifest, permission: string): boolean =>
-  [...(manifest.permissions ?? []), ...(manifest.optional_permissions ?? [])].includes(permission)

@@ -6,7 +6,7 @@ import { profileDir } from "./profile-files.ts"
 import { NOTHING_SAVED } from "./profile-record.ts"
 import type { ProfileMeta } from "./saved-profiles.ts"
 
-export const PRIVATE_PROFILE_NAME = "Private"
+const PRIVATE_PROFILE_NAME = "Private"
 
 export const privateProfileId = (suffix: string): ProfileId => ProfileId.make(`private-${suffix}`)
 

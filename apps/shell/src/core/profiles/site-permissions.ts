@@ -27,7 +27,7 @@ export const originOf = (url: string): string | null => {
   return address.origin === "null" ? null : address.origin
 }
 
-export const settingFor = (decisions: Decisions, origin: string | null, permission: SitePermission) =>
+const settingFor = (decisions: Decisions, origin: string | null, permission: SitePermission) =>
   decisions.find((known) => known.origin === origin && known.permission === permission)?.setting ?? "Ask"
 
 /** The rare ones are named only where they are decided. */

@@ -38,7 +38,7 @@ export const normalize = (saved: SavedThemes): SavedThemes =>
   themeOf(saved, saved.themeId) === undefined ? { ...saved, themeId: DEFAULT_THEME_ID } : saved
 
 /** Changes the user's own theme in place; a preset stays, and its changed copy becomes the active theme. */
-export const changeActiveTheme = (saved: SavedThemes, change: (theme: Theme) => Theme, newId: ThemeId): SavedThemes => {
+const changeActiveTheme = (saved: SavedThemes, change: (theme: Theme) => Theme, newId: ThemeId): SavedThemes => {
   const active = activeTheme(saved)
   if (active.origin === "Preset") {
     const copy: Theme = { ...change(active), id: newId, name: `${active.name} Custom`, origin: "Custom" }

@@ -9,7 +9,7 @@ import {
 import { Option, Schema } from "effect"
 import { decodeJson, type SavedFile } from "./saved-file.ts"
 
-export const ARCHIVE_LIMIT = 500
+const ARCHIVE_LIMIT = 500
 export const ARCHIVE_CHECK_MS = 60_000
 
 export const NO_ARCHIVE: Archive = { after: DEFAULT_ARCHIVE_AFTER, tabs: [] }

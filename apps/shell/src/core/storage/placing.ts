@@ -3,7 +3,7 @@ import { dirname } from "node:path"
 import { Schema } from "effect"
 import { backupOf, setAsideOf, tempOf } from "./recovery.ts"
 
-export class NotRenamed extends Schema.TaggedError<NotRenamed>()("NotRenamed", { cause: Schema.Defect() }) {}
+class NotRenamed extends Schema.TaggedError<NotRenamed>()("NotRenamed", { cause: Schema.Defect() }) {}
 
 const OWNER_ONLY = 0o600
 

@@ -35,7 +35,7 @@ const bisect = (value: number, at: (t: number) => number): number => {
 }
 
 /** The easing curve with the control points (x1, y1) and (x2, y2), from progress in time to progress on the way. */
-export const cubicBezier = (x1: number, y1: number, x2: number, y2: number) => {
+const cubicBezier = (x1: number, y1: number, x2: number, y2: number) => {
   const x = curve(x1, x2)
   const y = curve(y1, y2)
   const slope = slopeOf(x1, x2)

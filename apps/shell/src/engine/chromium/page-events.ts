@@ -1,24 +1,25 @@
-import type { PageEvent } from "@ferrune/engine"
+import type { Page, PageEvent } from "@ferrune/engine"
 import type { NativePage, NativePageEvent } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 import { frameOf } from "./frames.ts"
-import { pageOf } from "./pages.ts"
 
-const eventOf = (page: NativePage, event: NativePageEvent): PageEvent => {
+type RecordOf = (native: NativePage) => Page
+
+const eventOf = (page: NativePage, event: NativePageEvent, recordOf: RecordOf): PageEvent => {
   switch (event._tag) {
     case "FrameNavigated": {
       const { url, mainFrame, frame, ready } = event
       return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(page, frame, ready) }
     }
     case "OpenedWindow":
-      return { _tag: "OpenedWindow", popup: pageOf(event.popup) }
+      return { _tag: "OpenedWindow", popup: recordOf(event.popup) }
     default:
       return event
   }
 }
 
 /** A page's events from the subscription on; `Destroyed` ends them, also for those who come too late. */
-export const eventsOf = (page: NativePage): Stream.Stream<PageEvent> =>
+export const eventsOf = (page: NativePage, recordOf: RecordOf): Stream.Stream<PageEvent> =>
   Stream.callback<PageEvent>((queue) => {
     const tell = (event: PageEvent) => {
       Queue.offerUnsafe(queue, event)
@@ -26,7 +27,7 @@ export const eventsOf = (page: NativePage): Stream.Stream<PageEvent> =>
     }
     if (page.isDestroyed) return Effect.sync(() => tell({ _tag: "Destroyed" }))
     return Effect.acquireRelease(
-      Effect.sync(() => page.on("event", (event) => tell(eventOf(page, event)))),
+      Effect.sync(() => page.on("event", (event) => tell(eventOf(page, event, recordOf)))),
       (stop) => Effect.sync(stop),
     )
   })

@@ -135,7 +135,7 @@ export const pageOf = (native: NativePage): Page => {
     ...tools(native),
     agencyConsole: recorder.ask,
     id: native.id,
-    events: eventsOf(native),
+    events: eventsOf(native, pageOf),
     handle: (handlers: PageHandlers) => {
       native.handlers = handlers
     },

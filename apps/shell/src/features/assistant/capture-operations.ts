@@ -16,7 +16,7 @@ type Around = Pick<Cores, "tabs" | "window" | "storage" | "desktop">
 /** Publishes a picture, and gives its address or the empty text when the user declines. */
 export type Share = (png: Uint8Array) => Effect.Effect<string, unknown>
 
-export const pngOf = (address = ""): Uint8Array | undefined => {
+const pngOf = (address = ""): Uint8Array | undefined => {
   if (!address.startsWith(START)) return undefined
   const bytes = Buffer.from(address.slice(START.length), "base64")
   return bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE) ? bytes : undefined

@@ -72,5 +72,3 @@ export const makeSiteDocuments = () => {
     },
   }
 }
-
-export type SiteDocuments = ReturnType<typeof makeSiteDocuments>

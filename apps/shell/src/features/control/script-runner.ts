@@ -44,7 +44,7 @@ ${code}
 })(__vesk.call)`
 
 /** Keeps what a script logs, up to a limit. */
-export const makeLog = () => {
+const makeLog = () => {
   const lines: Array<string> = []
   let chars = 0
   const collect = ({ level, message }: ConsoleMessage): void => {

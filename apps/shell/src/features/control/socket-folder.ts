@@ -5,7 +5,7 @@ import { isRunning } from "@ferrune/platform"
 import { Effect, Option, Schema } from "effect"
 import type { Storage } from "../../core/storage/storage.ts"
 
-export class SocketDirUnsafe extends Schema.TaggedError<SocketDirUnsafe>()("SocketDirUnsafe", {
+class SocketDirUnsafe extends Schema.TaggedError<SocketDirUnsafe>()("SocketDirUnsafe", {
   problem: Schema.String,
 }) {}
 
@@ -48,7 +48,7 @@ export const prepareSocketFolder = Effect.fn("prepareSocketFolder")(function* (s
 const decodeDiscovery = Schema.decodeUnknownOption(DiscoveryJson)
 
 /** Removes the discovery file, unless another browser has written its own since. */
-export const removeOwnDiscovery = (storage: Pick<Storage["Service"], "read" | "remove">, file: string) =>
+const removeOwnDiscovery = (storage: Pick<Storage["Service"], "read" | "remove">, file: string) =>
   Effect.gen(function* () {
     const found = Option.getOrUndefined(decodeDiscovery(yield* storage.read(file)))
     if (found?.pid === process.pid) yield* storage.remove(file)

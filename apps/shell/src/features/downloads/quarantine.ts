@@ -11,7 +11,7 @@ export interface DownloadSource {
   readonly referrer?: string | undefined
 }
 
-export class QuarantineFailed extends Schema.TaggedError<QuarantineFailed>()("QuarantineFailed", {
+class QuarantineFailed extends Schema.TaggedError<QuarantineFailed>()("QuarantineFailed", {
   path: Schema.String,
   cause: Schema.Defect(),
 }) {}

@@ -1,7 +1,7 @@
 import { FeedbackFiled, FeedbackReport } from "@ferrune/protocol"
 import { Context, Effect, Layer, Schema } from "effect"
 
-export class FeedbackNotSent extends Schema.TaggedError<FeedbackNotSent>()("FeedbackNotSent", {
+class FeedbackNotSent extends Schema.TaggedError<FeedbackNotSent>()("FeedbackNotSent", {
   message: Schema.String,
 }) {}
 

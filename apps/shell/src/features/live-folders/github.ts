@@ -12,7 +12,7 @@ const SIGN_IN_LASTS_MS = 60 * 60 * 1000
 const RETRY_PAUSE = "500 millis"
 
 export class GitHubSignedOut extends Schema.TaggedError<GitHubSignedOut>()("GitHubSignedOut", {}) {}
-export class GitHubUnavailable extends Schema.TaggedError<GitHubUnavailable>()("GitHubUnavailable", {
+class GitHubUnavailable extends Schema.TaggedError<GitHubUnavailable>()("GitHubUnavailable", {
   message: Schema.String,
   /** Another try may well go better. */
   passing: Schema.Boolean,

@@ -15,7 +15,7 @@ export interface Player {
 const MAX_PLAYERS = 4
 const MAX_TEXT = 300
 
-export const playingNow = ({ audible, media }: Pick<Player, "audible" | "media">): boolean =>
+const playingNow = ({ audible, media }: Pick<Player, "audible" | "media">): boolean =>
   audible || media?.playing === true
 
 /** Tabs out of sight that play sound, or lately did. */

@@ -7,7 +7,7 @@ import { isPublicAddress } from "./public-address.ts"
 const MOST_BYTES = 512 * 1024
 const PATIENCE = "12 seconds"
 
-export class FeedFailed extends Schema.TaggedError<FeedFailed>()("FeedFailed", { message: Schema.String }) {}
+class FeedFailed extends Schema.TaggedError<FeedFailed>()("FeedFailed", { message: Schema.String }) {}
 
 export interface FeedRoad {
   /** Finds one IPv4 address for a host. */

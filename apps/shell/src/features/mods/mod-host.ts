@@ -9,7 +9,6 @@ import {
 } from "@ferrune/protocol"
 import { Effect, type Fiber, FiberSet } from "effect"
 import { makeTimer } from "../../process/timer.ts"
-import type { readFeed } from "./feed.ts"
 import { modRows } from "./mod-rows.ts"
 import { isSharedState, type SavedMod, savedMods } from "./saved-mods.ts"
 
@@ -196,4 +195,3 @@ export const makeModHost = Effect.fnUntraced(function* (options: ModHostOptions)
 })
 
 export type ModHost = Effect.Success<ReturnType<typeof makeModHost>>
-export type FeedReader = typeof readFeed

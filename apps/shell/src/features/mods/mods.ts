@@ -159,5 +159,3 @@ export const makeMods = (options: ModsOptions) => {
     hostOf: (profile: ProfileRecord) => hosts.get(profile),
   } satisfies Feature & Record<string, unknown>
 }
-
-export type Mods = ReturnType<typeof makeMods>

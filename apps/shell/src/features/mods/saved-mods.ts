@@ -29,7 +29,7 @@ export const isSharedState = (text: unknown): text is string => {
 }
 
 /** What of a mod is written down. */
-export const savedMod = ({ manifest, enabled, hidden, shared }: Omit<SavedMod, "shared"> & { shared?: unknown }) => ({
+const savedMod = ({ manifest, enabled, hidden, shared }: Omit<SavedMod, "shared"> & { shared?: unknown }) => ({
   manifest,
   enabled,
   ...(hidden !== undefined && { hidden }),

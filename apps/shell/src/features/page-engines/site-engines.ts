@@ -6,7 +6,7 @@ import { recordFile, type SavedFile } from "../../core/storage/saved-file.ts"
 export type SiteEngines = ReadonlyMap<string, PageEngine>
 
 /** Their films and songs play in WebKit alone. */
-export const DRM_SITES: ReadonlyArray<string> = [
+const DRM_SITES: ReadonlyArray<string> = [
   "netflix.com",
   "primevideo.com",
   "disneyplus.com",

@@ -30,7 +30,7 @@ export interface ShotRender {
   readonly cut: boolean
 }
 
-export const STAGE_SCRIPT = join(import.meta.dirname, "..", "..", "..", "..", "ui", "dist", "shot-stage.js")
+const STAGE_SCRIPT = join(import.meta.dirname, "..", "..", "..", "..", "ui", "dist", "shot-stage.js")
 
 const SAMPLE = 96
 const EDGE_ROWS = 3

@@ -101,7 +101,7 @@ const withSortedKeys = (_: string, value: unknown): unknown =>
 /** Equal values have one text, on every device. */
 export const canonical = (value: unknown): string => JSON.stringify(value, withSortedKeys)
 
-export const sameItem = (a: Item, b: Item): boolean => canonical(a) === canonical(b)
+const sameItem = (a: Item, b: Item): boolean => canonical(a) === canonical(b)
 export const sameItems = (a: ReadonlyArray<Item>, b: ReadonlyArray<Item>): boolean => canonical(a) === canonical(b)
 
 export const byKey = (items: ReadonlyArray<Item>): Map<string, Item> =>

@@ -32,7 +32,7 @@ const BARE_HOST_TLDS = new Set(
 
 type Rule = readonly [pattern: RegExp, replacement: string | ((match: string, ...groups: Array<string>) => string)]
 
-export const shortUrl = (match: string, scheme: string, authority: string): string => {
+const shortUrl = (match: string, scheme: string, authority: string): string => {
   const host = (authority.split("@").at(-1) ?? "").replace(/:.*$/s, "").toLowerCase()
   if (!KNOWN_HOSTS.has(host)) return `${scheme}://${REDACTED}`
   const rest = match.slice(scheme.length + 3 + authority.length)

@@ -9,12 +9,12 @@ const Signed = Schema.Struct({ scope: Schema.String })
 /** The management service doesn't know the user. */
 export class SignedOut extends Schema.TaggedError<SignedOut>()("SignedOut", {}) {}
 /** It is signed in to another workspace than the one asked for, or to none. */
-export class WrongWorkspace extends Schema.TaggedError<WrongWorkspace>()("WrongWorkspace", {}) {}
+class WrongWorkspace extends Schema.TaggedError<WrongWorkspace>()("WrongWorkspace", {}) {}
 /** It was signed in to something else before than after. */
-export class WorkspaceChanged extends Schema.TaggedError<WorkspaceChanged>()("WorkspaceChanged", {}) {}
+class WorkspaceChanged extends Schema.TaggedError<WorkspaceChanged>()("WorkspaceChanged", {}) {}
 
 /** The organisation that the management service is signed in to, and its whole word for organisation and workspace. */
-export const signedInTo = Effect.fnUntraced(function* (fetch: FetchForProfile, profile: ProfileId, scope: string) {
+const signedInTo = Effect.fnUntraced(function* (fetch: FetchForProfile, profile: ProfileId, scope: string) {
   const response = yield* callService(fetch, profile, {
     url: managementApi("notifications"),
     scope,

@@ -84,8 +84,6 @@ const appearance = (presence: number) => {
   }
 }
 
-export type OrbScene = ReturnType<typeof makeScene>
-
 /** Draws the sphere into the context's canvas: its light is gathered first, then turned into colour. */
 export const makeScene = (gl: WebGL2RenderingContext) => {
   const isExact = gl.getExtension("EXT_color_buffer_float") ?? gl.getExtension("EXT_color_buffer_half_float")

@@ -1,6 +1,6 @@
 import { focusView } from "./modal.ts"
-import { frameOf } from "./pages.ts"
 import { emit, register } from "./registry.ts"
+import { frameOf } from "./shown-frames.ts"
 
 interface Box {
   readonly x: number

@@ -8,6 +8,7 @@ import { expectCover, focusAgain, focusView, hasModal, viewGivenKeyboard } from 
 import { pointIn } from "./pointer.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { emit, register } from "./registry.ts"
+import { frameNameOf, frameOf, frames } from "./shown-frames.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -50,7 +51,6 @@ const MAX_REFUSALS = 20
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
 
-const frames = new Map<string, ControlledFrame>()
 const cards = new Map<string, PopupCard>()
 const zooms = new Map<string, number>()
 /** Frames whose documents asked too often: their dialogs end unseen. */
@@ -60,15 +60,6 @@ const windows = new Map<number, { readonly opener: string; readonly window: NewW
 const releases = new Map<string, ReadonlyArray<() => void>>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
-
-export const frameOf = (frame: string): ControlledFrame => {
-  const element = frames.get(frame)
-  if (element === undefined) throw new Error(`There is no frame ${frame}`)
-  return element
-}
-
-export const frameNameOf = (element: Element | null): string | undefined =>
-  [...frames].find(([, other]) => other === element)?.[0]
 
 const openWindow = (opener: string, event: FrameEvent): void => {
   event.preventDefault()

@@ -1,5 +1,6 @@
-import { frameNameOf, restoreZooms } from "./pages.ts"
+import { restoreZooms } from "./pages.ts"
 import { emit } from "./registry.ts"
+import { frameNameOf } from "./shown-frames.ts"
 
 const RESTS_MS = 120
 

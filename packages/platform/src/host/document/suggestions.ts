@@ -1,7 +1,7 @@
 import type { Point } from "@ferrune/engine"
 import { createFloating, element, focusAgain } from "./modal.ts"
-import { frameOf } from "./pages.ts"
 import { emit, register } from "./registry.ts"
+import { frameOf } from "./shown-frames.ts"
 
 interface ShownSuggestions {
   readonly frame: string

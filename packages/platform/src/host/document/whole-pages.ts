@@ -1,5 +1,5 @@
-import { frameOf } from "./pages.ts"
 import { register } from "./registry.ts"
+import { frameOf } from "./shown-frames.ts"
 
 interface Wish {
   readonly frame: string

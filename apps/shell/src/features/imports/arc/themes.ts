@@ -80,7 +80,7 @@ const fillOf = (fill: typeof ArcFill.Type) => {
 }
 
 /** Nothing for a background without a colour that can be seen. */
-export const arcBackdropOf = ({ contentOverBackgroundAppearance, style }: ArcBackground): Backdrop | undefined => {
+const arcBackdropOf = ({ contentOverBackgroundAppearance, style }: ArcBackground): Backdrop | undefined => {
   const { colors, modifiers } = fillOf(style.color._0)
   const visible = colors.filter(({ alpha = 1 }) => alpha > 0).map(hexOf)
   const [first, ...others] = [...new Set(visible)].slice(0, MAX_THEME_COLORS)

@@ -1,6 +1,7 @@
 import { EXTENSION_FILES } from "../../../page/windows/extension-files.ts"
-import { frameOf, interceptorOf, releasedWith, whenAttached } from "../pages.ts"
+import { interceptorOf, releasedWith, whenAttached } from "../pages.ts"
 import { emit, register } from "../registry.ts"
+import { frameOf } from "../shown-frames.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
 import { type Asker, type Askers, isDocument, makeAskers } from "./askers.ts"
 import { changeHeaders, type FoundRule, judge, type Verdict } from "./judge.ts"

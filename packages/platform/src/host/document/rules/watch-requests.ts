@@ -1,5 +1,5 @@
-import { frameOf } from "../pages.ts"
 import { emit, register } from "../registry.ts"
+import { frameOf } from "../shown-frames.ts"
 import { isDocument, makeAskers } from "./askers.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
