@@ -1,15 +1,10 @@
-import { type Hsl, hexOf, hexOfHsl, hslOfHex, rgbOf, type ThemeColor } from "@ferrune/protocol"
+import { type Hsl, hexOf, hexOfHsl, hslOfHex, luminanceOf, rgbOf, type ThemeColor } from "@ferrune/protocol"
 
 export const clamped = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 
-const linear = (channel: number): number => {
-  const value = channel / 255
-  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
-}
-
 export const relativeLuminance = (color: ThemeColor): number => {
   const { r, g, b } = rgbOf(color)
-  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b)
+  return luminanceOf([r / 255, g / 255, b / 255])
 }
 
 export const contrastRatio = (one: ThemeColor, other: ThemeColor): number => {

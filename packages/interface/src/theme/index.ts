@@ -2,7 +2,6 @@ export { accentColor } from "./accent-color.ts"
 export { backdropColors, backdropGradient, grainOpacity } from "./backdrop-colors.ts"
 export { relativeLuminance } from "./color-rules.ts"
 export { intensityWave } from "./intensity-wave.ts"
-export { hexToOklab, oklabToRgb } from "./oklab.ts"
 export { barColors, tintScheme, tintVariables } from "./page-colors.ts"
 export {
   addedThemeColor,

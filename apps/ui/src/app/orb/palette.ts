@@ -1,4 +1,4 @@
-import { hexToOklab, oklabToRgb } from "@ferrune/interface/theme"
+import { hexToOklab, oklabToRgb } from "@ferrune/protocol"
 
 /** An sRGB colour, its channels from 0 to 1. */
 export type Rgb = readonly [number, number, number]

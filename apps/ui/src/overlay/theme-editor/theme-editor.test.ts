@@ -1,5 +1,4 @@
-import { hexToOklab } from "@ferrune/interface/theme"
-import { type Backdrop, type BrowserState, PRESET_THEMES, type Theme, ThemeId } from "@ferrune/protocol"
+import { type Backdrop, type BrowserState, hexToOklab, PRESET_THEMES, type Theme, ThemeId } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { someState } from "../../../../../packages/protocol/src/testing.ts"
 import { sendCommand } from "../../bridge/index.ts"

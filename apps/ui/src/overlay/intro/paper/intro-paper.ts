@@ -1,6 +1,6 @@
 import { mount } from "@ferrune/interface/runtime"
-import { hexToOklab } from "@ferrune/interface/theme"
 import type { Scheme } from "@ferrune/protocol"
+import { hexToOklab } from "@ferrune/protocol"
 import { bloomAt, type PaperBloom } from "./bloom.ts"
 import { fullScreenProgram } from "./program.ts"
 import { FRAGMENT, VERTEX } from "./shader.ts"

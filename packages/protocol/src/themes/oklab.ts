@@ -2,6 +2,9 @@ type Triple = readonly [number, number, number]
 
 const linear = (channel: number): number => (channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4)
 
+/** How bright the eye finds an sRGB colour, its channels from 0 to 1. */
+export const luminanceOf = ([r, g, b]: Triple): number => 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b)
+
 /** An sRGB colour, its channels from 0 to 1, as lightness and two axes of colour that the eye finds even. */
 export const hexToOklab = (rgb: Triple): Triple => {
   const [r, g, b] = [linear(rgb[0]), linear(rgb[1]), linear(rgb[2])]
