@@ -12,7 +12,7 @@ import { drawsButtons, openMainFrame } from "./core/window/main-frame.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./core/window/window-events.ts"
 import { IncomingLinks } from "./engine/desktop/incoming-links.ts"
 import { Browser, browserInterface } from "./features/control/browser-interface.ts"
-import { type Features, makeFeatures } from "./features/features.ts"
+import { type Features, makeFeatures, makeServices } from "./features/features.ts"
 import { openArrivingLink } from "./features/offline-pages/arriving-links.ts"
 import { servePictures } from "./features/pictures/served.ts"
 import { SyncHost } from "./features/sync/sync-host.ts"
@@ -46,16 +46,23 @@ const makeBrowser = Effect.gen(function* () {
   const drawnButtons = drawsButtons(surroundings.desktop)
   const settings = yield* loadSettings(surroundings.userData, drawnButtons)
   const frame = yield* openMainFrame(settings.prefs, drawnButtons)
-  const browser = makeCores(surroundings, settings, frame, () => features)
-  const features = yield* makeFeatures(browser)
+  const browser = makeCores(
+    surroundings,
+    settings,
+    frame,
+    () => services,
+    () => features,
+  )
+  const services = makeServices(browser)
+  const features = yield* makeFeatures(browser, services)
   const links = yield* IncomingLinks
 
-  servePictures(features.pictures, browser.storage, browser.uiHost)
+  servePictures(services.pictures, browser.storage, browser.uiHost)
   browser.desktop.setAppMenu(() => applicationMenu(browser))
   listenToDocuments(browser)
   followWindow(browser)
   followAppearance(browser)
-  yield* browser.engine.handleCertificates(features.permissions)
+  yield* browser.engine.handleCertificates(services.permissions)
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
   const loading = yield* Effect.forkScoped(loadInterface(browser))
@@ -79,7 +86,7 @@ const makeBrowser = Effect.gen(function* () {
   tellOfSavingTrouble(browser)
   if ((yield* SyncHost)?.openSettings) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser, features.offlinePages))
-  return browserInterface(browser, features)
+  return browserInterface(browser, services, features)
 })
 
 export const browserLayer = Layer.effect(Browser, makeBrowser)

@@ -1,7 +1,6 @@
 import { type Duration, Effect, Schedule } from "effect"
 import type { Cores } from "./core/cores.ts"
 import { ARCHIVE_CHECK_MS } from "./core/storage/archive.ts"
-import { shownTabs } from "./core/tabs/shown-tabs.ts"
 import type { Sync } from "./features/sync/controller.ts"
 
 const SYNC_CHECK: Duration.Input = "1 minute"
@@ -20,7 +19,7 @@ export const startPeriodicJobs = (browser: Cores, sync: Sync): void => {
     )
 
   const sampleEdges = Effect.suspend(() =>
-    Effect.forEach(shownTabs(browser), browser.pictures.sampleEdge, { discard: true }),
+    Effect.forEach(browser.tabs.shown(), browser.pictures.sampleEdge, { discard: true }),
   )
 
   every(SYNC_CHECK, "Syncing", sync({ _tag: "Now" }), 0)

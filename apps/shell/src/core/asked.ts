@@ -146,6 +146,8 @@ export interface Downloads {
   /** Takes off the list what began since then and has ended. */
   readonly forgetSince: (time: number) => void
   readonly forgetPrivate: (profile: ProfileId) => void
+  /** Lists a file that the browser wrote itself. */
+  readonly addFile: (path: string, privateTo: ProfileId | null) => void
   readonly forExtensions: (owner: () => ProfileRecord) => DownloadsForExtensions
 }
 
@@ -155,17 +157,21 @@ export interface Usage {
   readonly ranAction: (id: ActionId, from: ActionSource) => void
 }
 
-/** What the cores ask of the features, which fit these. */
-export interface Asked {
-  /** All that any feature adds. */
-  readonly features: Required<Feature>
+/** What the cores ask of the features, which fit these. These are there as soon as the cores are. */
+export interface Services {
   readonly overlays: Overlays
   readonly permissions: Permissions
   readonly pictures: Pictures
   readonly media: Media
+  /** What an extension shows beside the tabs of the shown profile. */
+  readonly sidePanels: { readonly view: () => View | undefined }
+}
+
+/** These are there once every feature is made. */
+export interface Asked {
+  /** All that any feature adds. */
+  readonly features: Required<Feature>
   readonly pageEngines: PageEngines
   readonly downloads: Downloads
   readonly usage: Usage
-  /** What an extension shows beside the tabs of the shown profile. */
-  readonly sidePanels: { readonly view: () => View | undefined }
 }

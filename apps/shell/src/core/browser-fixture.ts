@@ -170,11 +170,16 @@ const makeBrowser = Effect.gen(function* () {
     drawnButtons: true,
     mode: "hidden",
   }
-  const cores = makeCores(surroundings, settings, frame, () => asked)
-  const services = makeServices(cores, (...values) => note(["listFile", ...values]))
+  const cores = makeCores(
+    surroundings,
+    settings,
+    frame,
+    () => services,
+    () => asked,
+  )
+  const services = makeServices(cores)
   const asked: Asked = {
     features: joinFeatures([]),
-    ...services,
     pageEngines: oneEngine(() => cores.engine),
     downloads: noting({}, note),
     usage: noting({}, note),

@@ -1,4 +1,4 @@
-import type { Asked } from "./asked.ts"
+import type { Asked, Services } from "./asked.ts"
 import { type Commands, makeCommands } from "./commands.ts"
 import { makeTabPersistence, type TabPersistence } from "./profiles/tab-persistence.ts"
 import { makeProfiles, type Profiles } from "./profiles.ts"
@@ -9,7 +9,7 @@ import type { MainFrame } from "./window/main-frame.ts"
 import { type MainWindow, makeWindow } from "./window.ts"
 
 /** The three cores, and what they share. */
-export interface Cores extends Surroundings, Asked {
+export interface Cores extends Surroundings, Services, Asked {
   readonly tabs: Tabs
   readonly profiles: Profiles
   readonly window: MainWindow
@@ -22,6 +22,7 @@ export const makeCores = (
   surroundings: Surroundings,
   settings: Settings,
   frame: MainFrame,
+  services: () => Services,
   asked: () => Asked,
 ): Cores => {
   const browser: Cores = {
@@ -45,19 +46,19 @@ export const makeCores = (
       return asked().features
     },
     get overlays() {
-      return asked().overlays
+      return services().overlays
     },
     get permissions() {
-      return asked().permissions
+      return services().permissions
     },
     get pictures() {
-      return asked().pictures
+      return services().pictures
     },
     get media() {
-      return asked().media
+      return services().media
     },
     get sidePanels() {
-      return asked().sidePanels
+      return services().sidePanels
     },
     get pageEngines() {
       return asked().pageEngines
@@ -73,17 +74,6 @@ export const makeCores = (
   const profiles = makeProfiles(browser, settings)
   const window = makeWindow(browser, frame, settings.prefs)
   const commands = makeCommands(browser)
-  const persistence = makeTabPersistence(surroundings.storage, {
-    profiles: () => profiles.all,
-    tabs: tabs.all,
-    tearingDown: window.tearingDown,
-    foundSnapshots: (dir, names) => browser.pictures.snapshots.found(dir, names),
-    groupOf: tabs.groupOf,
-    groups: () => tabs.groups,
-    setGroups: (groups) => {
-      tabs.groups = groups
-    },
-    addTabs: tabs.addAll,
-  })
+  const persistence = makeTabPersistence(browser)
   return browser
 }

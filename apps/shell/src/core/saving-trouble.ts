@@ -14,5 +14,5 @@ const textsOf = ({ file, isFull }: Trouble) =>
         detail: `Nothing can be written in “${dirname(file)}”. Your latest changes may be lost when Ferrune closes.`,
       }
 
-export const tellOfSavingTrouble = ({ storage, desktop, runFork, window: { host: window } }: Cores): void =>
-  storage.onTrouble((trouble) => runFork(desktop.ask(window, { kind: "Warning", ...textsOf(trouble) })))
+export const tellOfSavingTrouble = ({ storage, runFork, window }: Cores): void =>
+  storage.onTrouble((trouble) => runFork(window.ask({ kind: "Warning", ...textsOf(trouble) })))

@@ -13,6 +13,7 @@ import { makeHangQuestions } from "./tabs/page/hang-questions.ts"
 import { makePageActions } from "./tabs/page/page-actions.ts"
 import { makePageEvents } from "./tabs/page/page-events.ts"
 import { makePageFullScreen } from "./tabs/page/page-full-screen.ts"
+import { makeShownTabs } from "./tabs/shown-tabs.ts"
 import { makeFolders } from "./tabs/sidebar/folders.ts"
 import { makeGroups } from "./tabs/sidebar/groups.ts"
 import { makeSplits } from "./tabs/sidebar/splits.ts"
@@ -33,6 +34,7 @@ export const makeTabs = (browser: Cores, agentEnabled: boolean) => {
     has: (id: TabId) => all.has(id),
     ...tabVariables(agentEnabled),
 
+    ...makeShownTabs(browser),
     ...makeOpening(browser),
     ...makeAddresses(browser),
     ...makeWaking(browser),

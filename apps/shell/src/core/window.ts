@@ -1,4 +1,4 @@
-import type { Page } from "@ferrune/engine"
+import type { MessageBox, Page } from "@ferrune/engine"
 import type { LayoutPrefs } from "@ferrune/protocol"
 import type { Cores } from "./cores.ts"
 import { makePreferences } from "./state/preferences.ts"
@@ -27,6 +27,8 @@ export const makeWindow = (browser: Cores, frame: MainFrame, prefs: LayoutPrefs)
     ...frame,
     ...windowVariables(prefs),
     isUiPage,
+    /** Asks over the main window; answers the number of the button. */
+    ask: (box: MessageBox) => browser.desktop.ask(frame.host, box),
     tearingDown: (): boolean => browser.window.closing || frame.host.isDestroyed(),
 
     ...makeWindowShowing(browser),

@@ -20,7 +20,6 @@ import { overlaysOf } from "./overlays/in-browser.ts"
 import { pageEnginesOf } from "./page-engines/in-browser.ts"
 import { permissionsOf } from "./permissions/in-browser.ts"
 import { picturesOf } from "./pictures/in-browser.ts"
-import type { PicturesOptions } from "./pictures/pictures.ts"
 import { sidePanelsOf } from "./side-panels/in-browser.ts"
 import { titledWindowsOf } from "./titled-windows/in-browser.ts"
 import { updatesOf } from "./updates/in-browser.ts"
@@ -28,20 +27,21 @@ import { usageOf } from "./usage/in-browser.ts"
 import { currentWorkspaceOf, workspaceOf } from "./workspace/in-browser.ts"
 
 /** What the cores ask most, and the other features too. */
-export const makeServices = (browser: Cores, listFile: PicturesOptions["listFile"]) => ({
+export const makeServices = (browser: Cores) => ({
   overlays: overlaysOf(browser),
   permissions: permissionsOf(browser),
-  pictures: picturesOf(browser, listFile),
+  pictures: picturesOf(browser),
   media: mediaOf(browser),
   sidePanels: sidePanelsOf(browser),
 })
+
+export type Services = ReturnType<typeof makeServices>
 
 /**
  * Everything that the browser does beside tabs, profiles and the window: a folder for each, and its line in the list. A
  * folder's `in-browser.ts` says what it needs of the browser.
  */
-export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
-  const services = makeServices(browser, (path, owner) => downloads.addFile(path, owner.private ? owner.id : null))
+export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, services: Services) {
   const pageEngines = yield* pageEnginesOf(browser)
   const downloads = yield* downloadsOf(browser)
   const imports = importsOf(browser)
@@ -70,10 +70,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
     yield* haptics,
     titledWindows,
     workspaceOf(browser, currentWorkspace),
-    assistantOf(browser, downloads, currentWorkspace, {
-      ...offlinePages,
-      ...localDeskOf(browser, titledWindows, downloads),
-    }),
+    assistantOf(browser, currentWorkspace, { ...offlinePages, ...localDeskOf(browser, titledWindows) }),
     commandLineToolOf(browser),
     yield* feedbackOf(browser),
     yield* updatesOf(browser),
@@ -81,8 +78,12 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores) {
   return {
     // A command or an action that nobody carries out doesn't compile.
     features: features satisfies { readonly commands: FeatureCommands; readonly actions: FeatureActions },
-    ...services,
-    ...{ pageEngines, downloads, usage, mods, boosts, offlinePages },
+    pageEngines,
+    downloads,
+    usage,
+    mods,
+    boosts,
+    offlinePages,
   }
 })
 

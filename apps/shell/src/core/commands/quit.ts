@@ -32,7 +32,7 @@ const quitQuestion = (closesPrivate: boolean): MessageBox => ({
 /** The questions before the browser ends. There is never more than one on screen. */
 export const makeQuit = (browser: Cores) => {
   const { desktop } = browser
-  const { host: window } = browser.window
+  const window = browser.window.host
   let asking = false
   let quitsWithDownloads = false
 
@@ -54,7 +54,7 @@ export const makeQuit = (browser: Cores) => {
 
   const askAboutDownloads = Effect.gen(function* () {
     if (mayQuit()) return true
-    const answer = yield* asked(desktop.ask(window, downloadsQuestion(browser.downloads.arriving())))
+    const answer = yield* asked(browser.window.ask(downloadsQuestion(browser.downloads.arriving())))
     if (answer !== QUIT) return false
     quitsWithDownloads = true
     return true

@@ -1,20 +1,18 @@
 import { PRIVACY_URL } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
-import { live } from "../tabs/browser-model.ts"
 import { pressWindowButton } from "../window/window-buttons.ts"
 import type { Handlers } from "./handlers.ts"
 
 /** The main window itself, what lies beside it, and actions. */
 export const windowCommands = (browser: Cores) => {
-  const { host: window } = browser.window
+  const window = browser.window.host
 
   return {
     RunAction: ({ id }) => browser.commands.runUserAction(id, "Ui", true),
     PressWindowButton: ({ button }) => pressWindowButton(window, button),
     ShowAppMenu: ({ menu, x, y }) => {
       // The menu edits the page's text, not that of the interface in which it was clicked.
-      const tab = browser.tabs.active()
-      if (tab) live(tab)?.focus()
+      browser.tabs.activePage()?.focus()
       browser.desktop.popupAppMenu(menu, window, x, y)
     },
     ShowPrivacyPolicy: () => browser.window.openLittleWindow(PRIVACY_URL),

@@ -30,7 +30,7 @@ export const makeActiveThemes = (browser: Cores) => {
     newThemeId: (): ThemeId => ThemeId.make(`custom-${randomUUID()}`),
     /** Takes the themes on, the active one for the shown profile too, which must be a public one. */
     changeThemes: (next: SavedThemes) => {
-      const { shown: profile } = browser.profiles
+      const profile = browser.profiles.shown
       if (profile.private) return
       browser.profiles.themes = next
       saveThemes()

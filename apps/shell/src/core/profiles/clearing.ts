@@ -20,8 +20,8 @@ export const attemptClearing = (work: Effect.Effect<void, SessionFailed>, proble
     Effect.catch((cause) => Effect.as(Effect.logWarning(problem, cause), false)),
   )
 
-export const tellUncleared = ({ desktop, window: { host: window } }: Cores, owner: ProfileRecord) =>
-  desktop.ask(window, {
+export const tellUncleared = ({ window }: Cores, owner: ProfileRecord) =>
+  window.ask({
     kind: "Warning",
     message: "Some browsing data could not be cleared",
     detail: owner.private

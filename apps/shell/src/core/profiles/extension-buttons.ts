@@ -13,7 +13,7 @@ const textOf = (cause: unknown): string => (cause instanceof Error ? cause.messa
 
 export const makeExtensionButtons = (browser: Cores) => {
   const setExtensionPinned = (id: string, pin: boolean) => {
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     const others = [...profile.pinned].filter((pinned) => pinned !== id)
     profile.pinned = new Set(pin ? [...profile.pinned, id] : others)
     if (!profile.private) {

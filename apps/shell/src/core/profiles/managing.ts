@@ -30,10 +30,6 @@ const deleteQuestion = (name: string): MessageBox => ({
   cancelButton: 1,
 })
 
-export const profilesText = ({
-  profiles: { all: profiles, shown: profile, lastPublic },
-}: Pick<Cores, "profiles">): string => encodeSavedProfiles(savedProfilesOf(profiles, profile.id, lastPublic))
-
 /** What a new profile shows at first. */
 export interface ProfileStart {
   readonly name: string
@@ -42,7 +38,7 @@ export interface ProfileStart {
 
 export const makeManaging = (browser: Cores) => {
   const get = (id: ProfileId): ProfileRecord | undefined => browser.profiles.all.find((profile) => profile.id === id)
-  const publicProfiles = () => browser.profiles.all.filter((profile) => !profile.private)
+  const publicProfiles = (): ReadonlyArray<ProfileRecord> => browser.profiles.all.filter((profile) => !profile.private)
   const privateProfile = (): ProfileRecord | undefined => browser.profiles.all.find((profile) => profile.private)
 
   const publicProfile = (): ProfileRecord => {
@@ -51,7 +47,13 @@ export const makeManaging = (browser: Cores) => {
     return all.find(({ id }) => id === browser.profiles.lastPublic) ?? all[0] ?? browser.profiles.shown
   }
 
-  const save = () => browser.write(join(browser.userData, PROFILES_FILE), profilesText(browser))
+  /** The public ones, as their file holds them. */
+  const text = (): string => {
+    const { all, shown, lastPublic } = browser.profiles
+    return encodeSavedProfiles(savedProfilesOf(all, shown.id, lastPublic))
+  }
+
+  const save = () => browser.write(join(browser.userData, PROFILES_FILE), text())
 
   const nextProfile = (name?: string): ProfileMeta => {
     const all = browser.profiles.all
@@ -86,7 +88,7 @@ export const makeManaging = (browser: Cores) => {
   const deleteProfile = Effect.fn("Browser.deleteProfile")(function* (owner: ProfileRecord): Effect.fn.Return<void> {
     if (owner.private) return yield* closePrivate
     if (!mayDelete(owner)) return
-    const answer = yield* browser.desktop.ask(browser.window.host, deleteQuestion(owner.name))
+    const answer = yield* browser.window.ask(deleteQuestion(owner.name))
     if (answer !== DELETE || !mayDelete(owner) || browser.window.tearingDown()) return
     const at = browser.profiles.all.indexOf(owner)
     browser.archives.close(owner.id)
@@ -137,12 +139,14 @@ export const makeManaging = (browser: Cores) => {
       }),
     get,
     step: (step: 1 | -1) => {
-      const { all: profiles, shown: profile } = browser.profiles
-      const next = profiles[profileStep(profiles.indexOf(profile), profiles.length, step) ?? -1]
+      const { all, shown } = browser.profiles
+      const next = all[profileStep(all.indexOf(shown), all.length, step) ?? -1]
       if (next !== undefined) browser.profiles.select(next)
     },
     show,
     publicProfile,
+    publicProfiles,
+    text,
     save,
     /** Writes the tabs and settings that wait to be saved before it returns, for when the browser is about to end. */
     saveEverything: () => {

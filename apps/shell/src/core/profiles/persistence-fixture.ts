@@ -1,7 +1,7 @@
 import type * as fs from "node:fs"
 import { makeBrowserStore } from "@ferrune/browser-state"
 import type { PageHistory } from "@ferrune/engine"
-import { type ProfileId, type TabGroup, TabId, type TabZone } from "@ferrune/protocol"
+import { type ProfileId, TabId, type TabZone } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { makeSnapshots } from "../storage/snapshots.ts"
@@ -19,16 +19,15 @@ export const historyOver = (...urls: ReadonlyArray<string>): PageHistory => ({
 /** One run of a browser that has tabs and profiles but no pages, over the files in the folder. */
 export const startRun = Effect.fnUntraced(function* (folder: string, ids: ReadonlyArray<ProfileId>, disk?: typeof fs) {
   const storage = yield* openStorage(disk)
-  const tabs = new Map<TabId, TabRecord>()
-  let groups: ReadonlyArray<TabGroup> = []
+  const records = new Map<TabId, TabRecord>()
   let closing = false
 
   const makeRecord = (profile: ProfileRecord, page: NewPage) => {
-    const id = TabId.make(`${tabs.size + 1}`)
+    const id = TabId.make(`${records.size + 1}`)
     const { url, title = "", favicon = null, name = null, importedAs } = page
     const tab = { id, profile, url, title, favicon, name, importedAs, history: null, committed: null, contents: null }
     const record = { ...tab, lastShown: 0 } as TabRecord
-    tabs.set(id, record)
+    records.set(id, record)
     return record
   }
 
@@ -45,19 +44,24 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     return made.map(({ tab }) => tab)
   }
 
-  const browser: PersistedBrowser = {
-    tabs,
-    profiles: () => profiles,
-    groupOf: (id) => groups.find((group) => group.tabs.includes(id)),
-    groups: () => groups,
-    setGroups: (next) => {
-      groups = next
-    },
-    addTabs,
-    tearingDown: () => closing,
-    foundSnapshots: makeSnapshots().found,
+  const tabs: PersistedBrowser["tabs"] = {
+    get: (id) => records.get(id),
+    groups: [],
+    groupOf: (id) => tabs.groups.find((group) => group.tabs.includes(id)),
+    addAll: addTabs,
   }
-  const persistence = makeTabPersistence(storage, browser)
+  const browser: PersistedBrowser = {
+    storage,
+    tabs,
+    profiles: {
+      get all() {
+        return profiles
+      },
+    },
+    window: { tearingDown: () => closing },
+    pictures: { snapshots: makeSnapshots() },
+  }
+  const persistence = makeTabPersistence(browser)
 
   const addProfile = Effect.fnUntraced(function* (id: ProfileId) {
     const store = makeBrowserStore((change) => persistence.changed(profile, change))
@@ -75,12 +79,12 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
     yield* persistence.register(profile)
     return profile
   })
-  const profiles = yield* Effect.forEach(ids, addProfile)
+  const profiles: ReadonlyArray<ProfileRecord> = yield* Effect.forEach(ids, addProfile)
   const wholes = yield* Effect.forEach(profiles, persistence.restore)
   persistence.finishRestoring()
 
   return {
-    ...browser,
+    tabs,
     addTab,
     persistence,
     profiles,

@@ -20,7 +20,7 @@ export const makeProfileMenu = (browser: Cores) => {
     })
     if (owner.private)
       return [action("Close Private Profile", () => void browser.runFork(browser.profiles.closePrivate))]
-    const publicCount = browser.profiles.all.filter((profile) => !profile.private).length
+    const publicCount = browser.profiles.publicProfiles().length
     return [
       action("Edit Name and Icon…", () => browser.profiles.edit(owner.id, x, y)),
       SEPARATOR,

@@ -46,7 +46,7 @@ it(
   "names and marks profiles, and saves what changed",
   inBrowser(function* (browser) {
     const { written, last } = keep(browser)
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     const icon: ProfileIcon = { _tag: "Emoji", emoji: "🦊" }
     for (const name of ["", "  ", profile.name]) browser.profiles.rename(profile.id, name)
     expect(written).toEqual([])

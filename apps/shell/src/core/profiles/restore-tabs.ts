@@ -22,11 +22,7 @@ import { savedClosedTabs } from "../storage/saved-tabs.ts"
 import type { Storage } from "../storage/storage.ts"
 import type { Tabs } from "../tabs.ts"
 
-export interface RestoredPlaces {
-  readonly addTabs: Tabs["addAll"]
-  readonly groups: () => ReadonlyArray<TabGroup>
-  readonly setGroups: (groups: ReadonlyArray<TabGroup>) => void
-}
+export type RestoredPlaces = Pick<Tabs, "addAll" | "groups">
 
 const gatherSplits = (tabs: ReadonlyArray<readonly [TabId, SavedTab]>): ReadonlyArray<Split> => {
   const gathered = new Map<SplitId, Array<{ readonly tab: TabId; readonly size: number }>>()
@@ -79,10 +75,10 @@ export const restoreTabs = (
   profile: ProfileRecord,
   entries: SavedTabs,
   closed: ReadonlyArray<ClosedTab>,
-  { addTabs, groups, setGroups }: RestoredPlaces,
+  places: RestoredPlaces,
 ): void => {
   const saved = entries.filter(isSavedTab)
-  const made = addTabs(profile, saved, (tabs) => treeOf(entries, tabs)).values()
+  const made = places.addAll(profile, saved, (tabs) => treeOf(entries, tabs)).values()
   const tabs = saved.flatMap((entry): ReadonlyArray<readonly [TabId, SavedTab]> => {
     const tab = made.next().value
     if (tab === undefined) return []
@@ -91,7 +87,7 @@ export const restoreTabs = (
     tab.history = (entry.history && trimHistory(entry.history)) ?? null
     return [[tab.id, entry]]
   })
-  setGroups(withRestoredGroups(groups(), tabs))
+  places.groups = withRestoredGroups(places.groups, tabs)
   const active = tabs.find(([, entry]) => entry.active) ?? tabs[0]
   profile.dispatch({
     _tag: "Restore",

@@ -11,16 +11,13 @@ import {
   type TabZone,
   trimHistory,
 } from "@ferrune/protocol"
-import type { TabRecord } from "../state/records.ts"
 import { savedClosedTabs, savedTabs } from "../storage/saved-tabs.ts"
 import { historyOf, nameOf, titleOf, urlOf } from "../tabs/browser-model.ts"
+import type { Tabs } from "../tabs.ts"
 
 export type Sidebar = Pick<BrowserStoreState, "order" | "pinnedTree" | "activeTabId" | "splits">
 
-export interface SidebarTabs {
-  readonly tabs: ReadonlyMap<TabId, TabRecord>
-  readonly groupOf: (id: TabId) => TabGroup | undefined
-}
+export type SidebarTabs = Pick<Tabs, "get" | "groupOf">
 
 const keptHistory = (history: SavedHistory | null): SavedHistory | undefined =>
   history === null || history.entries.length < 2 ? undefined : trimHistory(history)
@@ -35,7 +32,7 @@ const groupEntry = (group: TabGroup | undefined): SavedTab["group"] =>
   group && { id: group.id, name: group.name, color: group.color, collapsed: group.collapsed }
 
 /** The text of `sidebar.json`; with the pins alone, that of its recovery copy. */
-export const sidebarText = (sidebar: Sidebar, { tabs, groupOf }: SidebarTabs, only: "All" | "Pins" = "All"): string => {
+export const sidebarText = (sidebar: Sidebar, tabs: SidebarTabs, only: "All" | "Pins" = "All"): string => {
   const entryOf = (id: TabId, zone: TabZone, folder?: FolderId): SavedTab | undefined => {
     const tab = tabs.get(id)
     return (
@@ -49,7 +46,7 @@ export const sidebarText = (sidebar: Sidebar, { tabs, groupOf }: SidebarTabs, on
         importedAs: tab.importedAs,
         folder,
         split: zone === "Favorite" ? undefined : splitEntry(sidebar, id),
-        group: zone === "Today" ? groupEntry(groupOf(id)) : undefined,
+        group: zone === "Today" ? groupEntry(tabs.groupOf(id)) : undefined,
         history: only === "Pins" ? undefined : keptHistory(historyOf(tab)),
         lastShown: zone === "Today" ? tab.lastShown : undefined,
         active: id === sidebar.activeTabId || undefined,

@@ -22,10 +22,10 @@ const office = ProfileId.make("office")
 type Run = Effect.Success<ReturnType<typeof startRun>>
 
 const pictureOf = (run: Run) =>
-  run.profiles.map((profile) => [sidebarText(profile, run), closedText(profile.closed), profile.activeTabId])
+  run.profiles.map((profile) => [sidebarText(profile, run.tabs), closedText(profile.closed), profile.activeTabId])
 
 /** Two profiles with some of everything that a sidebar holds. */
-const furnish = ({ addTab, setGroups, profiles }: Run) => {
+const furnish = ({ addTab, tabs, profiles }: Run) => {
   const [home, office] = profiles as [ProfileRecord, ProfileRecord]
   const add = (profile: ProfileRecord, zone: "Favorite" | "Pinned" | "Today", name: string) =>
     addTab(profile, zone, { url: `https://${name}.example/`, title: name, name: zone === "Today" ? null : name })
@@ -62,7 +62,7 @@ const furnish = ({ addTab, setGroups, profiles }: Run) => {
     },
   })
   const grouped = [add(home, "Today", "one"), add(office, "Today", "two")].map(({ id }) => id)
-  setGroups([{ id: GroupId.make("g"), name: "Trip", color: "Pink", collapsed: true, tabs: grouped }])
+  tabs.groups = [{ id: GroupId.make("g"), name: "Trip", color: "Pink", collapsed: true, tabs: grouped }]
   office.dispatch({ _tag: "Select", id: grouped[1]! })
 }
 
@@ -85,7 +85,7 @@ it("brings everything back as it was, and writes nothing that is there already",
       expect(pictureOf(second).map(([sidebar, closed]) => [sidebar, closed])).toEqual(
         left.map(([sidebar, closed]) => [sidebar, closed]),
       )
-      expect(second.groups().map(({ tabs, ...group }) => [group, tabs.length])).toEqual([
+      expect(second.tabs.groups.map(({ tabs, ...group }) => [group, tabs.length])).toEqual([
         [{ id: "g", name: "Trip", color: "Pink", collapsed: true }, 2],
       ])
       second.quit()

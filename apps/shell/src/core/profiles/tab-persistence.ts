@@ -2,6 +2,7 @@ import { join } from "node:path"
 import type { BrowserStoreState, StoreChange } from "@ferrune/browser-state"
 import { isSavedTab, type ProfileId } from "@ferrune/protocol"
 import { Effect, Scope } from "effect"
+import type { Profiles } from "../profiles.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { isSetAside } from "../storage/recovery.ts"
 import { loadJudged } from "../storage/saved-file.ts"
@@ -9,15 +10,19 @@ import { savedClosedTabs, savedHistory, savedTabs } from "../storage/saved-tabs.
 import { makeSessionWriter, type SessionWriter, type SessionWriterOptions } from "../storage/session-writer.ts"
 import { SNAPSHOT_DIR, type Snapshots, unusedSnapshots } from "../storage/snapshots.ts"
 import type { Storage } from "../storage/storage.ts"
+import type { MainWindow } from "../window.ts"
 import { loadClosedTabs, type RestoredPlaces, restoreTabs } from "./restore-tabs.ts"
 import { closedText, type SidebarTabs, sidebarText } from "./sidebar-text.ts"
 
 const HISTORY_DELAY_MS = 2000
 
-export interface PersistedBrowser extends SidebarTabs, RestoredPlaces {
-  readonly profiles: () => ReadonlyArray<ProfileRecord>
-  readonly tearingDown: () => boolean
-  readonly foundSnapshots: Snapshots["found"]
+/** What it needs of the cores. */
+export interface PersistedBrowser {
+  readonly storage: Storage["Service"]
+  readonly tabs: SidebarTabs & RestoredPlaces
+  readonly profiles: Pick<Profiles, "all">
+  readonly window: Pick<MainWindow, "tearingDown">
+  readonly pictures: { readonly snapshots: Pick<Snapshots, "found"> }
 }
 
 interface Writers {
@@ -50,11 +55,12 @@ export interface TabPersistence {
   readonly finishRestoring: () => void
 }
 
-export const makeTabPersistence = (storage: Storage["Service"], browser: PersistedBrowser): TabPersistence => {
+export const makeTabPersistence = (browser: PersistedBrowser): TabPersistence => {
+  const { storage } = browser
   const writers = new Map<ProfileId, Writers>()
   let restoring = true
 
-  const isOpen = () => !browser.tearingDown()
+  const isOpen = () => !browser.window.tearingDown()
   const isSettled = () => !restoring && isOpen()
 
   const makeWriters = Effect.fnUntraced(function* (profile: ProfileRecord) {
@@ -67,7 +73,7 @@ export const makeTabPersistence = (storage: Storage["Service"], browser: Persist
         enabled: isOpen,
         delayMs: HISTORY_DELAY_MS,
       }),
-      sidebar: yield* writer(savedTabs.name, { read: () => sidebarText(profile, browser), enabled: isSettled }),
+      sidebar: yield* writer(savedTabs.name, { read: () => sidebarText(profile, browser.tabs), enabled: isSettled }),
       closed: yield* writer(savedClosedTabs.name, { read: () => closedText(profile.closed), enabled: isSettled }),
       recovery: yield* writer("pinned-recovery.json", {
         read: () => made.lostPins ?? "[]",
@@ -85,7 +91,7 @@ export const makeTabPersistence = (storage: Storage["Service"], browser: Persist
 
   const preserve = (own: Writers, before: BrowserStoreState) => {
     if (own.recovery.pending()) return
-    own.lostPins = sidebarText(before, browser, "Pins")
+    own.lostPins = sidebarText(before, browser.tabs, "Pins")
     own.recovery.changed()
   }
 
@@ -118,13 +124,13 @@ export const makeTabPersistence = (storage: Storage["Service"], browser: Persist
 
   const checkpoint = Effect.suspend(() =>
     Effect.forEach(
-      browser.profiles().filter((profile) => !profile.private),
+      browser.profiles.all.filter((profile) => !profile.private),
       (profile) => writers.get(profile.id)?.sidebar.checkpoint ?? Effect.succeed(false),
     ),
   ).pipe(Effect.map((landed) => landed.every(Boolean)))
 
   const flush = () => {
-    for (const profile of browser.profiles()) {
+    for (const profile of browser.profiles.all) {
       const own = writers.get(profile.id)
       if (own === undefined) continue
       own.recovery.flush()
@@ -139,7 +145,7 @@ export const makeTabPersistence = (storage: Storage["Service"], browser: Persist
     const folder = join(profile.dir, SNAPSHOT_DIR)
     const names = yield* storage.list(folder)
     const unused = new Set(unusedSnapshots(names, urls))
-    browser.foundSnapshots(
+    browser.pictures.snapshots.found(
       profile.dir,
       names.filter((name) => !unused.has(name)),
     )
@@ -159,13 +165,13 @@ export const makeTabPersistence = (storage: Storage["Service"], browser: Persist
     const own = writers.get(profile.id)
     own?.sidebar.restored(savedTabs.write(entries))
     own?.closed.restored(closedText(closed))
-    restoreTabs(profile, entries, closed, browser)
+    restoreTabs(profile, entries, closed, browser.tabs)
     return whole
   })
 
   const finishRestoring = () => {
     restoring = false
-    for (const profile of browser.profiles()) changed(profile)
+    for (const profile of browser.profiles.all) changed(profile)
   }
 
   return {

@@ -2,7 +2,6 @@ import { forEachEvent, type Page, type UiMessage } from "@ferrune/engine"
 import { Channel, MediaReport, ShellCommand } from "@ferrune/protocol"
 import { Effect, Option, Schema } from "effect"
 import type { Cores } from "../cores.ts"
-import { isShown } from "../tabs/shown-tabs.ts"
 import { pressWindowButton } from "../window/window-buttons.ts"
 import type { TabRecord } from "./records.ts"
 
@@ -96,7 +95,7 @@ export const listenToDocuments = (browser: Cores): void => {
     const tab = tabOf(page)
     if (tab === undefined || browser.window.tearingDown()) return
     browser.media.letGo(tab.id)
-    if (browser.profiles.shown.activeTabId !== tab.id || !isShown(browser, tab.id)) browser.tabs.select(tab.id)
+    if (browser.profiles.shown.activeTabId !== tab.id || !browser.tabs.isShown(tab.id)) browser.tabs.select(tab.id)
     browser.window.host.activate()
   })
 }

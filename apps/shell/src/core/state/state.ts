@@ -32,39 +32,35 @@ const extensionsOf = ({ session, pinned }: ProfileRecord): ReadonlyArray<Extensi
   session.extensions.list().map(({ id, name, version }) => ({ id, name, version, pinned: pinned.has(id) }))
 
 const sidebarStateOf = (browser: Cores) => {
-  const { all: profiles, shown: profile } = browser.profiles
+  const { all, shown } = browser.profiles
   const { renamingFolder, renamingTab } = browser.tabs
   return {
     profiles: profilesOf(browser),
-    activeProfileId: profile.id,
-    tabs: browser.tabs.rowsOf(profile),
-    activeTabId: profile.activeTabId,
+    activeProfileId: shown.id,
+    tabs: browser.tabs.rowsOf(shown),
+    activeTabId: shown.activeTabId,
     groups: browser.tabs.groupsShown(),
-    folders: profiles.flatMap(foldersOf),
-    splits: profiles.flatMap(({ splits }) => splits),
-    liveFolders: profiles.flatMap(({ liveFolders }) => liveFolders),
-    closedTabs: profile.closed.length,
+    folders: all.flatMap(foldersOf),
+    splits: all.flatMap(({ splits }) => splits),
+    liveFolders: all.flatMap(({ liveFolders }) => liveFolders),
+    closedTabs: shown.closed.length,
     renamingFolder,
     renamingTab: renamingTab !== null && browser.tabs.has(renamingTab) ? renamingTab : null,
   } satisfies Partial<BrowserState>
 }
 
-const archiveOf = ({
-  archives,
-  overlays: { shown: overlay },
-  pictures,
-  profiles: { shown: profile },
-}: Cores): BrowserState["archive"] => {
+const archiveOf = ({ archives, overlays, pictures, profiles }: Cores): BrowserState["archive"] => {
+  const profile = profiles.shown
   const { after, tabs } = archives.of(profile.id)
-  const isListed = overlay?._tag === "Archive" || overlay?._tag === "Palette"
+  const isListed = overlays.shown?._tag === "Archive" || overlays.shown?._tag === "Palette"
   return {
     after,
     tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: pictures.iconUrl(tab.favicon, profile) })) : [],
   }
 }
 
-const peekOf = ({ overlays: { shown: overlay }, window: { peek, peekFrame } }: Cores): Peek | null => {
-  if (overlay?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
+const peekOf = ({ overlays, window: { peek, peekFrame } }: Cores): Peek | null => {
+  if (overlays.shown?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
   const { page } = peek.view
   return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
 }

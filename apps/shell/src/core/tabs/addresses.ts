@@ -30,10 +30,8 @@ export const makeAddresses = (browser: Cores) => {
   const offeredOutside = (url: string) => {
     const scheme = appSchemeOf(url)
     if (scheme === null) return false
-    const { desktop } = browser
-    const { host: window } = browser.window
-    const answer = desktop.ask(window, outsideQuestion(scheme, url))
-    browser.runFork(Effect.map(answer, (button) => button === OPEN && desktop.openOutside(url)))
+    const answer = browser.window.ask(outsideQuestion(scheme, url))
+    browser.runFork(Effect.map(answer, (button) => button === OPEN && browser.desktop.openOutside(url)))
     return true
   }
 

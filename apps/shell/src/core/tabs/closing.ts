@@ -5,7 +5,6 @@ import { Effect, type Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { historyOf, keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
-import { isShown } from "./shown-tabs.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
@@ -102,7 +101,7 @@ export const makeClosing = (browser: Cores) => {
     const page = tab && live(tab)
     if (!page || signal?.aborted) return page === undefined
     const before = browser.tabs.active()
-    if (!isShown(browser, id)) browser.tabs.select(id)
+    if (!browser.tabs.isShown(id)) browser.tabs.select(id)
     const leaves = await askToLeave(page, browser.window.host, signal)
     // Whoever closed a tab from another one wants to stay there.
     if (leaves && before && unloading.has(id) && browser.tabs.active()?.id === id) browser.tabs.select(before.id)

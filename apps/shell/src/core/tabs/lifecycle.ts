@@ -6,7 +6,6 @@ import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
 import { keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
 import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
-import { currentIds } from "./shown-tabs.ts"
 
 /** Pages in one process share its memory evenly. */
 export const sharesOf = (
@@ -58,7 +57,7 @@ export const makeLifecycle = (browser: Cores) => {
 
   const manage = () => {
     if (browser.window.tearingDown()) return
-    const current = currentIds(browser)
+    const current = browser.tabs.current()
     const awake = [...browser.tabs.all.values()].flatMap((tab) => {
       const page = live(tab)
       return page ? [{ tab, page }] : []
@@ -117,7 +116,7 @@ export const makeLifecycle = (browser: Cores) => {
   }
 
   const idleTabs = (owner: ProfileRecord): ReadonlyArray<TabId> => {
-    const current = currentIds(browser)
+    const current = browser.tabs.current()
     return owner.order.filter((row) => isIdle(owner, row, current)).map(({ id }) => id)
   }
 
@@ -136,7 +135,7 @@ export const makeLifecycle = (browser: Cores) => {
     },
 
     archive: (owner: ProfileRecord, ids: ReadonlyArray<TabId>, reason: ArchiveReason, reopenable: boolean) =>
-      moveToArchive(owner, ids, reason, reopenable, (id) => !currentIds(browser).has(id)),
+      moveToArchive(owner, ids, reason, reopenable, (id) => !browser.tabs.current().has(id)),
 
     setArchiveAfter: (after: ArchiveAfter) => {
       browser.runFork(Effect.map(browser.archives.setAfter(browser.profiles.shown.id, after), browser.window.sendState))

@@ -11,7 +11,6 @@ import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { opensFromPage } from "./link-sites.ts"
-import { isShown } from "./shown-tabs.ts"
 
 export const makeOpenedWindows = (browser: Cores) => {
   /**
@@ -28,7 +27,7 @@ export const makeOpenedWindows = (browser: Cores) => {
     if (!opensFromPage(url)) return "Deny"
     // Agents reach tabs alone, and have nothing to bring before the user.
     if (disposition === "NewWindow" && !byAgent) return "Allow"
-    const isBehind = byAgent && opener !== undefined && !isShown(browser, opener)
+    const isBehind = byAgent && opener !== undefined && !browser.tabs.isShown(opener)
     browser.tabs.open(owner, url, disposition !== "BackgroundTab" && !isBehind, "Today", (tab) => {
       Object.assign(tab, { openedByAgent: byAgent, opener })
     })

@@ -3,7 +3,6 @@ import { type Overlay, type PinnedTree, TabId, type TabZone } from "@ferrune/pro
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
-import { isShown } from "./shown-tabs.ts"
 
 /** What a tab is opened with. */
 export interface NewPage {
@@ -19,8 +18,6 @@ const leavesPageFocused = (overlay: Overlay | null): boolean =>
 
 export const makeOpening = (browser: Cores) => {
   let lastTabId = 0
-
-  const active = (): TabRecord | undefined => browser.tabs.get(browser.profiles.shown.activeTabId ?? TabId.make(""))
 
   const makeRecord = (owner: ProfileRecord, zone: TabZone, page: NewPage): TabRecord => {
     const tab: TabRecord = {
@@ -144,7 +141,7 @@ export const makeOpening = (browser: Cores) => {
     const tab = browser.tabs.get(id)
     const page = tab && live(tab)
     if (!tab || !page || browser.window.tearingDown()) return
-    if (browser.profiles.shown.activeTabId === id || !isShown(browser, id)) return
+    if (browser.profiles.shown.activeTabId === id || !browser.tabs.isShown(id)) return
     tab.profile.dispatch({ _tag: "Select", id })
     // Only now: the closing bar gives the keyboard to the active pane.
     browser.tabs.closeFindUnless(id)
@@ -167,7 +164,6 @@ export const makeOpening = (browser: Cores) => {
     reopenClosed,
     select,
     focusPane,
-    active,
     idOf: (page: Page): TabId | undefined => browser.tabs.tabOfContents.get(page.id),
   }
 }

@@ -1,17 +1,25 @@
 import { shownIdsOf } from "@ferrune/browser-state"
-import type { TabId } from "@ferrune/protocol"
+import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
+import { live } from "./browser-model.ts"
 
-type Shown = Pick<Cores, "tabs" | "profiles">
+export const makeShownTabs = (browser: Cores) => {
+  /** The tab that actions mean: of those on screen, the one with the keyboard. */
+  const active = (): TabRecord | undefined => browser.tabs.get(browser.profiles.shown.activeTabId ?? TabId.make(""))
 
-/** The tabs on screen, from left to right. */
-export const shownTabs = ({ tabs: { all: tabs }, profiles: { shown: profile } }: Shown): ReadonlyArray<TabRecord> =>
-  shownIdsOf(profile).flatMap((id) => tabs.get(id) ?? [])
-
-export const isShown = ({ profiles: { shown: profile } }: Pick<Cores, "profiles">, id: TabId): boolean =>
-  shownIdsOf(profile).includes(id)
-
-/** The tabs that each profile shows, or would show if it were the shown one. */
-export const currentIds = ({ profiles: { all: profiles } }: Pick<Cores, "profiles">): ReadonlySet<TabId> =>
-  new Set(profiles.flatMap(shownIdsOf))
+  return {
+    active,
+    /** Of the active tab, unless it sleeps. */
+    activePage: () => {
+      const tab = active()
+      return tab && live(tab)
+    },
+    /** The tabs on screen, from left to right. */
+    shown: (): ReadonlyArray<TabRecord> =>
+      shownIdsOf(browser.profiles.shown).flatMap((id) => browser.tabs.get(id) ?? []),
+    isShown: (id: TabId): boolean => shownIdsOf(browser.profiles.shown).includes(id),
+    /** The tabs that each profile shows, or would show if it were the shown one. */
+    current: (): ReadonlySet<TabId> => new Set(browser.profiles.all.flatMap(shownIdsOf)),
+  }
+}

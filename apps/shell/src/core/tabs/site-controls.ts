@@ -9,11 +9,6 @@ import { live } from "./browser-model.ts"
 
 /** What the user decides about the site of a page. */
 export const makeSiteControls = (browser: Cores) => {
-  const shownPage = (): Page | undefined => {
-    const tab = browser.tabs.active()
-    return tab && live(tab)
-  }
-
   const ownerOf = (page: Page): ProfileRecord => {
     const id = browser.tabs.idOf(page)
     return (id !== undefined && browser.tabs.get(id)?.profile) || browser.profiles.shown
@@ -44,23 +39,23 @@ export const makeSiteControls = (browser: Cores) => {
     setSitePermission: (
       permission: SitePermission,
       setting: PermissionSetting,
-      page: Page | undefined = shownPage(),
+      page: Page | undefined = browser.tabs.activePage(),
     ) => {
       const origin = page && originOf(page.url())
       if (!page || !origin) return
       const owner = ownerOf(page)
       browser.permissions.save(withSetting(owner.decisions, origin, permission, setting), owner)
     },
-    zoomSite: (direction: ZoomDirection, page: Page | undefined = shownPage()) => {
+    zoomSite: (direction: ZoomDirection, page: Page | undefined = browser.tabs.activePage()) => {
       if (page) zoom(page, direction)
     },
     zoomShown: (direction: ZoomDirection) => {
-      const page = shownPage()
+      const page = browser.tabs.activePage()
       if (page) browser.overlays.showZoom(zoom(page, direction))
     },
     setSiteMuted,
     toggleSiteMuted: () => {
-      const page = shownPage()
+      const page = browser.tabs.activePage()
       if (page) setSiteMuted(page, !page.isMuted())
     },
     toggleMuted: (id: TabId) => {
@@ -70,7 +65,7 @@ export const makeSiteControls = (browser: Cores) => {
     },
     clearSiteData,
     shareSite: (x: number, y: number) => {
-      const page = shownPage()
+      const page = browser.tabs.activePage()
       if (!page) return
       browser.overlays.close()
       browser.desktop.share(browser.window.host, page.url(), x, y)

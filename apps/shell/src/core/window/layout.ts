@@ -1,35 +1,32 @@
 import { type Rect, splitOf } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
-import { shownTabs } from "../tabs/shown-tabs.ts"
 import { peekBounds } from "./bounds.ts"
 import type { MainFrame } from "./main-frame.ts"
 import type { Scene } from "./scene.ts"
 import { makeViewReconciler } from "./view-reconciler.ts"
 
 const sceneOf = (browser: Cores): Scene => {
-  const { overlays } = browser
-  const { shown: profile } = browser.profiles
-  const { all: tabs } = browser.tabs
-  const overlay = overlays.shown
+  const { tabs, overlays, window } = browser
+  const profile = browser.profiles.shown
   const active = profile.activeTabId
-  const shownTab = active === null ? undefined : tabs.get(active)
+  const shownTab = tabs.active()
   return {
-    shown: shownTabs(browser),
-    previewWidth: shownTab && browser.tabs.previewWidths.get(shownTab),
-    editing: active !== null && browser.tabs.editingCapture === active && !profile.private,
+    shown: tabs.shown(),
+    previewWidth: shownTab && tabs.previewWidths.get(shownTab),
+    editing: active !== null && tabs.editingCapture === active && !profile.private,
     active,
     split: splitOf(profile.splits, active),
-    fullScreen: browser.tabs.fullScreenTab,
-    driving: browser.tabs.agent.driving.flatMap((id) => tabs.get(id) ?? []),
+    fullScreen: tabs.fullScreenTab,
+    driving: tabs.agent.driving.flatMap((id) => tabs.get(id) ?? []),
     sidePanel: browser.sidePanels.view(),
-    peek: browser.window.peek?.view,
-    overlayShown: overlay !== null || browser.overlays.exiting || browser.overlays.fits === "Toast",
-    overlayFits: browser.overlays.fits,
-    splitDrop: overlay?._tag === "SplitDrop",
-    findTab: browser.tabs.finding?.tab ?? null,
-    cornerToast: browser.overlays.toastInCorner,
-    left: browser.window.tabLeft,
-    addressBar: browser.window.prefs.addressBar,
+    peek: window.peek?.view,
+    overlayShown: overlays.shown !== null || overlays.exiting || overlays.fits === "Toast",
+    overlayFits: overlays.fits,
+    splitDrop: overlays.shown?._tag === "SplitDrop",
+    findTab: tabs.finding?.tab ?? null,
+    cornerToast: overlays.toastInCorner,
+    left: window.tabLeft,
+    addressBar: window.prefs.addressBar,
   }
 }
 

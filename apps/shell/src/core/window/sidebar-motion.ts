@@ -9,7 +9,6 @@ import {
 } from "@ferrune/protocol"
 import type { Fiber } from "effect"
 import type { Cores } from "../cores.ts"
-import { shownTabs } from "../tabs/shown-tabs.ts"
 import { animate } from "./animation.ts"
 import { sidebarEasing } from "./easing.ts"
 import { hasRoomForSystemButtons } from "./window-buttons.ts"
@@ -55,7 +54,7 @@ export const makeSidebarMotion = (browser: Cores) => {
     placeSystemButtons()
     browser.window.layout()
     if (browser.window.prefs.addressBar !== "TopBar") return
-    for (const tab of shownTabs(browser)) browser.runFork(browser.pictures.sampleEdge(tab))
+    for (const tab of browser.tabs.shown()) browser.runFork(browser.pictures.sampleEdge(tab))
   }
 
   return {

@@ -81,7 +81,7 @@ const handlers = (browser: Cores): Partial<Record<WindowEvent["_tag"], () => voi
 /** Follows what the user and the system do with the main window. */
 export const followWindow = (browser: Cores): void => {
   const { desktop } = browser
-  const { host: window } = browser.window
+  const window = browser.window.host
   const handle = handlers(browser)
   checkDefaultBrowser(browser)
   window.setButtonsVisible(hasRoomForSystemButtons(browser.window.prefs, browser.window.drawnButtons))

@@ -18,7 +18,7 @@ const assistantIn = (browser: TestBrowser) => {
   const operations = {
     ...pageOperations(browser, onPage),
     ...tabOperations(browser, onPage),
-    ...captureOperations(browser, { addFile: () => {} }, onPage, undefined),
+    ...captureOperations(browser, onPage, undefined),
   } as Operations
   const { answer } = makeAssistant({
     shownProfile: () => browser.profiles.shown,
@@ -70,7 +70,7 @@ it(
       around.workspace = "another"
     })
     around.workspace = ""
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     yield* whileReading(() => {
       browser.profiles.shown = browser.addProfile("other")
     })

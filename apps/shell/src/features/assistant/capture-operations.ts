@@ -3,7 +3,6 @@ import { join } from "node:path"
 import type { AgencyRequest } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
-import type { Downloads } from "../downloads/downloads.ts"
 import type { Operations } from "./assistant.ts"
 import { done, type Operation, orElseTell, refused } from "./outcome.ts"
 import type { PageOperation, ShownPage } from "./shown-page.ts"
@@ -11,7 +10,7 @@ import type { PageOperation, ShownPage } from "./shown-page.ts"
 const START = "data:image/png;base64,"
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 
-type Around = Pick<Cores, "tabs" | "window" | "storage" | "desktop">
+type Around = Pick<Cores, "tabs" | "window" | "storage" | "desktop" | "downloads">
 
 /** Publishes a picture, and gives its address or the empty text when the user declines. */
 export type Share = (png: Uint8Array) => Effect.Effect<string, unknown>
@@ -23,8 +22,7 @@ const pngOf = (address = ""): Uint8Array | undefined => {
 }
 
 const save = Effect.fnUntraced(function* (
-  { desktop, storage }: Around,
-  downloads: Pick<Downloads, "addFile">,
+  { desktop, downloads, storage }: Around,
   png: Uint8Array,
   { isCurrent }: ShownPage,
 ) {
@@ -45,7 +43,6 @@ const publish = (share: Share, png: Uint8Array) =>
 /** Pictures of the shown page that the user draws on. */
 export const captureOperations = (
   browser: Around,
-  downloads: Pick<Downloads, "addFile">,
   onPage: (operation: PageOperation) => Operation,
   share: Share | undefined,
 ): Pick<Operations, "Edit" | "Save" | "Share"> => {
@@ -63,7 +60,7 @@ export const captureOperations = (
         return done()
       }),
     ),
-    Save: withPicture((png, shown) => save(browser, downloads, png, shown)),
+    Save: withPicture((png, shown) => save(browser, png, shown)),
     Share: withPicture((png) => (share ? publish(share, png) : Effect.succeed(refused("Ferrune Share indisponible.")))),
   }
 }

@@ -4,7 +4,6 @@ import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import type { TabRecord } from "../../core/state/records.ts"
-import type { Downloads } from "../downloads/downloads.ts"
 import { serviceFetchOf } from "../workspace/in-browser.ts"
 import { makeAssistant } from "./assistant.ts"
 import { captureOperations, type Share } from "./capture-operations.ts"
@@ -19,14 +18,24 @@ import { tabOperations } from "./tab-operations.ts"
 
 type Around = Pick<
   Cores,
-  "commands" | "desktop" | "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "userData" | "window"
+  | "commands"
+  | "desktop"
+  | "downloads"
+  | "overlays"
+  | "profiles"
+  | "runFork"
+  | "storage"
+  | "tabs"
+  | "uiHost"
+  | "userData"
+  | "window"
 >
 
-const sharingOf = ({ desktop, window: { host: window } }: Pick<Cores, "desktop" | "window">): Share | undefined => {
+const sharingOf = ({ desktop, window }: Pick<Cores, "desktop" | "window">): Share | undefined => {
   const host = URL.parse(makerAddresses.share)?.host
   if (host === undefined) return undefined
   const tool = join(desktop.path("home"), ".local", "bin", "ferrune-shot")
-  return (png) => shareCapture({ tool, host, ask: (box) => desktop.ask(window, box) }, png)
+  return (png) => shareCapture({ tool, host, ask: window.ask }, png)
 }
 
 /** Control+K in a page goes to the command field of the sidebar, where there is one. */
@@ -43,12 +52,7 @@ const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) =
 }
 
 /** Answers the workspace tools of the interface. */
-export const assistantOf = (
-  browser: Around,
-  downloads: Pick<Downloads, "addFile">,
-  workspace: () => string,
-  desk: Desk,
-): Feature => {
+export const assistantOf = (browser: Around, workspace: () => string, desk: Desk): Feature => {
   const reply = (sent: AgencyReply) => browser.window.ui.page.send(Channel.agencyReply, sent)
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
@@ -67,7 +71,7 @@ export const assistantOf = (
       ...settingsOperations(browser),
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),
-      ...captureOperations(browser, downloads, onPage, sharingOf(browser)),
+      ...captureOperations(browser, onPage, sharingOf(browser)),
       ...deskOperations(desk),
       Console,
     },

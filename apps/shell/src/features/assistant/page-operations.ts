@@ -12,13 +12,9 @@ const LONGEST_COMPARED = 1350
 type Around = Pick<Cores, "tabs" | "profiles">
 
 /** A page of the profile that is to be at that address, and whether it still is. */
-const pageAt = (
-  { tabs: { all: tabs }, profiles: { shown: profile } }: Around,
-  id: string | undefined,
-  url: string | undefined,
-) => {
+const pageAt = ({ tabs, profiles }: Around, id: string | undefined, url: string | undefined) => {
   const tab = tabs.get(id as TabId)
-  const page = tab?.profile === profile ? live(tab) : undefined
+  const page = tab?.profile === profiles.shown ? live(tab) : undefined
   if (tab === undefined || page === undefined || url === undefined || !isWebAddress(url)) return undefined
   const isThere = () => live(tab) === page && page.url() === url
   return isThere() ? { page, isThere } : undefined

@@ -26,7 +26,7 @@ const shownPageOf = (browser: Around, workspace: () => string, request: AgencyRe
   if (tab?.id !== request.tab || !page || browser.tabs.fullScreenTab !== null || browser.window.peek !== null)
     return undefined
   const url = page.url()
-  const { shown: profile } = browser.profiles
+  const profile = browser.profiles.shown
   const isCurrent = () =>
     !browser.window.tearingDown() &&
     browser.profiles.shown === profile &&

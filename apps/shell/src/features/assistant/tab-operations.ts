@@ -5,7 +5,6 @@ import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live, titleOf } from "../../core/tabs/browser-model.ts"
 import { sharesOf } from "../../core/tabs/lifecycle.ts"
-import { currentIds } from "../../core/tabs/shown-tabs.ts"
 import { pairedLayout } from "../workspace/home/paired-layout.ts"
 import type { Operations } from "./assistant.ts"
 import { done, type Operation, type Outcome, refused } from "./outcome.ts"
@@ -53,7 +52,7 @@ const focusTab = (browser: Around, { text }: AgencyRequest): Outcome => {
 
 /** What each tab of the profile holds in memory; `putsToSleep` first lets go of every page that nobody needs. */
 const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
-  const shown = currentIds(browser)
+  const shown = browser.tabs.current()
   const pages = [...browser.tabs.all.values()].flatMap((tab) => live(tab) ?? [])
   const shares = sharesOf(pages, browser.desktop.processMemory?.() ?? new Map())
   const maySleep = (tab: TabRecord) => {

@@ -1,5 +1,4 @@
 import type { Cores } from "../../core/cores.ts"
-import { live } from "../../core/tabs/browser-model.ts"
 import { type BoostsOptions, makeBoosts } from "./boosts.ts"
 
 export const boostsOf = (
@@ -13,9 +12,6 @@ export const boostsOf = (
     publish: browser.window.publish,
     closeOverlay: () => browser.overlays.close(),
     shownProfile: () => browser.profiles.shown,
-    shownPage: () => {
-      const tab = browser.tabs.active()
-      return tab && live(tab)
-    },
+    shownPage: () => browser.tabs.activePage(),
     mods,
   })

@@ -8,11 +8,11 @@ const told = async (isPackaged: boolean, platform: string): Promise<MessageBox |
   const desktop = {
     isPackaged,
     resourcesPath: "/Volumes/Vesk",
-    ask: (_: unknown, box: MessageBox) => Effect.sync(() => boxes.push(box)),
   }
+  const window = { ask: (box: MessageBox) => Effect.sync(() => boxes.push(box)) }
   const running: Array<Promise<unknown>> = []
   const runFork = (work: Effect.Effect<unknown>) => running.push(Effect.runPromise(work))
-  commandLineToolOf({ desktop, runFork, window: {} } as never, platform).actions.InstallCommandLineTool()
+  commandLineToolOf({ desktop, runFork, window } as never, platform).actions.InstallCommandLineTool()
   await Promise.all(running)
   return boxes[0]
 }

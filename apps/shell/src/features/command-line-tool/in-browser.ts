@@ -20,15 +20,11 @@ const usedFrom = (place: string, first: string): string =>
 
 type Means = Pick<Cores, "desktop" | "window" | "runFork">
 
-export const commandLineToolOf = (
-  { desktop, runFork, window: { host: window } }: Means,
-  platform: string = process.platform,
-) => {
-  const tell = (box: MessageBox) => desktop.ask(window, box)
+export const commandLineToolOf = ({ desktop, runFork, window }: Means, platform: string = process.platform) => {
   const tool = join(desktop.resourcesPath, platform === "win32" ? "vesk.exe" : "vesk")
 
   const tellDone = Effect.gen(function* () {
-    const answer = yield* tell({
+    const answer = yield* window.ask({
       kind: "Info",
       message: "The vesk command line tool is installed",
       detail: usedFrom(CLI_LINK, "“vesk --help”"),
@@ -43,16 +39,16 @@ export const commandLineToolOf = (
     Effect.andThen(tellDone),
     Effect.catchTags({
       CliInstallFailed: ({ message }) =>
-        tell({ kind: "Warning", message: "The vesk command line tool was not installed", detail: message }),
+        window.ask({ kind: "Warning", message: "The vesk command line tool was not installed", detail: message }),
       CliInstallCancelled: () => Effect.void,
     }),
   )
 
   const help = () => {
-    if (!desktop.isPackaged) return tell(NOT_PACKAGED)
+    if (!desktop.isPackaged) return window.ask(NOT_PACKAGED)
     if (platform === "darwin") return install
     const detail = usedFrom(tool, "Add its folder to your PATH, then “vesk --help”")
-    return tell({ kind: "Info", message: "The vesk command comes with Ferrune", detail })
+    return window.ask({ kind: "Info", message: "The vesk command comes with Ferrune", detail })
   }
 
   return { actions: { InstallCommandLineTool: () => void runFork(help()) } } satisfies Feature

@@ -5,7 +5,7 @@ import { tellingCapture } from "../../core/commands/actions/shown-page-actions.t
 import type { Cores } from "../../core/cores.ts"
 import type { DownloadGate } from "../../core/tabs/variables.ts"
 import type { PictureGuard } from "../driving/guarded-picture.ts"
-import type { Features } from "../features.ts"
+import type { Features, Services } from "../features.ts"
 import { agentView } from "./agent-view.ts"
 
 type Around = Pick<Cores, "commands" | "overlays" | "profiles" | "runFork" | "tabs" | "window">
@@ -17,7 +17,7 @@ const adding =
     return () => void listeners.delete(listener)
   }
 
-const tabsFor = ({ tabs, profiles }: Around, { permissions }: Features) => {
+const tabsFor = ({ tabs, profiles }: Around, { permissions }: Services) => {
   const isPrivateTab = (id: TabId) => tabs.get(id)?.profile.private === true
   return {
     /** Also of one without tabs, which no state shows. */
@@ -87,11 +87,11 @@ const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Features) => 
 }
 
 /** What agents may ask of the browser. Nothing here shows them a private profile. */
-export const browserInterface = (browser: Around, features: Features) => ({
+export const browserInterface = (browser: Around, services: Services, features: Features) => ({
   runUserAction: browser.commands.runUserAction,
   runAgentAction: (action: ActionId) => browser.commands.runUserAction(action, "Ui", false),
   /** As the action of that name does, once the guard lets the picture through. */
-  takeScreenshot: (guard: PictureGuard) => tellingCapture(browser, features.pictures.captureFor(guard)),
+  takeScreenshot: (guard: PictureGuard) => tellingCapture(browser, services.pictures.captureFor(guard)),
   requestQuit: () => void browser.runFork(browser.commands.requestQuit),
   run: browser.commands.run,
   state: browser.window.state,
@@ -106,7 +106,7 @@ export const browserInterface = (browser: Around, features: Features) => ({
   privateOnScreen: () => browser.profiles.shown.private,
   window: browser.window.host,
   onChange: adding(browser.window.changeListeners),
-  ...tabsFor(browser, features),
+  ...tabsFor(browser, services),
   ...profilesFor(browser, features),
 })
 

@@ -20,7 +20,7 @@ const FEEDBACK_SCREENSHOT_WIDTH = 1600
 const diagnosticsOf = ({
   desktop,
   engine,
-  profiles: { shown: profile, all: profiles },
+  profiles,
 }: Pick<Cores, "desktop" | "engine" | "profiles">): FeedbackDiagnostics => ({
   version: desktop.version,
   platform: platform(),
@@ -28,8 +28,8 @@ const diagnosticsOf = ({
   osVersion: release(),
   shellRuntime: engine.runtimeVersions?.shellRuntime ?? "",
   chromium: engine.runtimeVersions?.chromium ?? "",
-  extensions: profile.session.extensions.list().length,
-  profiles: profiles.filter((other) => !other.private).length,
+  extensions: profiles.shown.session.extensions.list().length,
+  profiles: profiles.publicProfiles().length,
 })
 
 /** A report without a picture is better than none: one that is too large stays out of it. */

@@ -37,7 +37,6 @@ const profileMaker = (browser: Around) =>
 /** Imports from other browsers, into the profiles of this one. */
 export const importsOf = (browser: Around) => {
   const { desktop } = browser
-  const { host: window } = browser.window
   const places = placesFrom(process.platform, desktop.path("home"), process.env)
   const arc = makeArcReader(places)
   const arcHome = Effect.map(
@@ -64,7 +63,7 @@ export const importsOf = (browser: Around) => {
   const arcImport = makeArcImport({
     ...around,
     reader: arc,
-    publicProfiles: () => browser.profiles.all.filter((profile) => !profile.private),
+    publicProfiles: browser.profiles.publicProfiles,
     makeProfile: profileMaker(browser),
     iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profiles.shown),
   })
@@ -86,8 +85,8 @@ export const importsOf = (browser: Around) => {
     arcThemes: makeArcThemes({
       ...around,
       reader: arc,
-      pickFile: (picker) => desktop.pickFile(window, picker),
-      tell: (box) => desktop.ask(window, box),
+      pickFile: (picker) => desktop.pickFile(browser.window.host, picker),
+      tell: browser.window.ask,
       addThemes: (themes) => browser.profiles.changeThemes(addThemes(browser.profiles.themes, themes)),
     }),
   }

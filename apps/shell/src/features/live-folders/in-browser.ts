@@ -6,29 +6,28 @@ import { makeGitHub } from "./github.ts"
 import { makeLiveFolders } from "./live-folders.ts"
 
 export const liveFoldersOf = (
-  browser: Pick<Cores, "desktop" | "overlays" | "profiles" | "runFork" | "tabs" | "window" | "write">,
+  browser: Pick<Cores, "overlays" | "profiles" | "runFork" | "tabs" | "window" | "write">,
 ) => {
-  const { write, runFork, desktop } = browser
-  const { publish, host: window } = browser.window
+  const { write, runFork, window } = browser
   const liveFolders = makeLiveFolders({
     github: makeGitHub({ api: process.env.GITHUB_API_URL || undefined }),
     write,
     runFork,
-    publish,
+    publish: window.publish,
     select: browser.tabs.select,
     showMenu: (...menu) => browser.overlays.showMenu(...menu),
     shownProfile: () => browser.profiles.shown,
     openTab: (owner, url) => {
-      if (!browser.window.tearingDown()) browser.tabs.open(owner, url, true, "Today")
+      if (!window.tearingDown()) browser.tabs.open(owner, url, true, "Today")
     },
     urlOf: (id) => {
       const tab = browser.tabs.get(id)
       return tab && urlOf(tab)
     },
-    ask: (box) => desktop.ask(window, box),
+    ask: window.ask,
   })
   const follow = forEachEvent(
-    window.events,
+    window.host.events,
     ({ _tag }) => (_tag === "Focused" ? Effect.forkChild(liveFolders.refreshIfStale) : Effect.void),
     "Coming back to the window",
   )

@@ -1,7 +1,6 @@
 import { dirname, join } from "node:path"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
-import type { Downloads } from "../downloads/downloads.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { makeBackups } from "./backups.ts"
 import { installApplication } from "./desktop-launcher.ts"
@@ -11,12 +10,10 @@ import { makePreviews } from "./preview-window.ts"
 
 /** What the assistant does on the user's own machine. */
 export const localDeskOf = (
-  browser: Pick<Cores, "desktop" | "engine" | "now" | "storage" | "window">,
+  browser: Pick<Cores, "desktop" | "downloads" | "engine" | "now" | "storage" | "window">,
   windows: TitledWindows,
-  listed: Pick<Downloads, "addFile">,
 ) => {
   const { desktop, engine } = browser
-  const { host: window } = browser.window
   const home = desktop.path("home")
   const downloads = desktop.path("downloads")
   const backups = makeBackups({
@@ -27,9 +24,9 @@ export const localDeskOf = (
         Effect.as(browser.storage.makeDirectory(downloads), join(downloads, name)),
       ),
     written: (file) => {
-      if (dirname(file) === downloads) listed.addFile(file, null)
+      if (dirname(file) === downloads) browser.downloads.addFile(file, null)
     },
-    pickFile: (picker) => desktop.pickFile(window, picker),
+    pickFile: (picker) => desktop.pickFile(browser.window.host, picker),
   })
   return {
     ...backups,

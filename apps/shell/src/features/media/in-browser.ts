@@ -1,12 +1,11 @@
 import type { Cores } from "../../core/cores.ts"
-import { shownTabs } from "../../core/tabs/shown-tabs.ts"
 import { makeMedia } from "./media.ts"
 
 export const mediaOf = (browser: Pick<Cores, "engine" | "pictures" | "profiles" | "runFork" | "tabs" | "window">) =>
   makeMedia({
     canFloat: browser.engine.capabilities.pictureInPicture,
     tabs: browser.tabs.all,
-    shownTabs: () => shownTabs(browser),
+    shownTabs: () => browser.tabs.shown(),
     iconOf: (tab) => browser.pictures.iconUrl(tab.favicon, tab.profile),
     runFork: browser.runFork,
     tearingDown: browser.window.tearingDown,

@@ -6,23 +6,18 @@ import { live, urlOf } from "../../core/tabs/browser-model.ts"
 import { presentWindow } from "../../core/window/present-window.ts"
 import { makeMods } from "./mods.ts"
 
-type Around = Pick<
-  Cores,
-  "desktop" | "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "window" | "windows"
->
+type Around = Pick<Cores, "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "uiHost" | "window" | "windows">
 
 /** Opens an extension the way that its button does, unless the user is still setting it up. */
 const openExtension = (browser: Around, { id, setupPage, helpUrl }: ExtensionProvider) => {
-  const { desktop } = browser
-  const { shown: profile } = browser.profiles
-  const { host: window } = browser.window
+  const profile = browser.profiles.shown
   browser.overlays.close()
   const tabs = profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? [])
   const settingUp = tabs.find((tab) => urlOf(tab).split("?", 1)[0] === setupPage)
   if (settingUp) return browser.tabs.select(settingUp.id)
   const shown = browser.tabs.active()
   if (!shown || !live(shown)) browser.tabs.open(profile, helpUrl, true, "Today")
-  const failed = desktop.ask(window, {
+  const failed = browser.window.ask({
     kind: "Info",
     message: "Could not open the extension",
     detail: "Try opening it from the Extensions menu.",

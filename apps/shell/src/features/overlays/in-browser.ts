@@ -1,18 +1,12 @@
 import type { Cores } from "../../core/cores.ts"
-import { live } from "../../core/tabs/browser-model.ts"
 import { makeOverlays } from "./overlays.ts"
 
-export const overlaysOf = (browser: Pick<Cores, "features" | "permissions" | "runFork" | "tabs" | "window">) => {
-  const shownPage = () => {
-    const tab = browser.tabs.active()
-    return tab && live(tab)
-  }
-
-  return makeOverlays({
+export const overlaysOf = (browser: Pick<Cores, "features" | "permissions" | "runFork" | "tabs" | "window">) =>
+  makeOverlays({
     windowSize: () => browser.window.host.contentSize(),
-    hasPage: () => shownPage() !== undefined,
+    hasPage: () => browser.tabs.activePage() !== undefined,
     focusOverlay: () => browser.window.overlayView.page.focus(),
-    focusPage: () => (shownPage() ?? browser.window.ui.page).focus(),
+    focusPage: () => (browser.tabs.activePage() ?? browser.window.ui.page).focus(),
     layout: () => browser.window.layout(),
     publish: () => browser.window.publish(),
     runFork: browser.runFork,
@@ -22,4 +16,3 @@ export const overlaysOf = (browser: Pick<Cores, "features" | "permissions" | "ru
     closed: () => browser.permissions.showNext(),
     left: () => browser.features.overlayLeft(),
   })
-}

@@ -25,7 +25,7 @@ export const makeHandOff = (
     ...oneEngine(() => browser.engine),
     openedOutside: (url) => {
       const origin = trialUrl(url)?.origin
-      const { shown: profile } = browser.profiles
+      const profile = browser.profiles.shown
       if (current !== "WebKit" || profile.private || profile.id !== "default") return false
       if (origin === undefined || !chromiumSites.has(origin)) return false
       openThere(url)

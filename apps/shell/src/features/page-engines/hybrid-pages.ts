@@ -5,7 +5,6 @@ import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { historyOf, live, urlOf } from "../../core/tabs/browser-model.ts"
 import { sameSite } from "../../core/tabs/link-sites.ts"
-import { isShown } from "../../core/tabs/shown-tabs.ts"
 import type { PageEngines } from "./page-engines.ts"
 import { engineOf, otherEngine, type SiteEngines, savedSiteEngines, toggledEngine, trialUrl } from "./site-engines.ts"
 import { switchedHistory } from "./switched-history.ts"
@@ -69,7 +68,7 @@ export const makeHybridPages = (
     if (keepsSignIn) signedIn.add(tab)
     Object.assign(tab, { url, committed: null, history })
     browser.persistence.changed(tab.profile)
-    if (isShown(browser, tab.id)) browser.tabs.select(tab.id)
+    if (browser.tabs.isShown(tab.id)) browser.tabs.select(tab.id)
     else browser.tabs.wake(tab)
     browser.window.publish()
   }

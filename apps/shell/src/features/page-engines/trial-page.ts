@@ -1,18 +1,14 @@
 import type { PageEngine } from "@ferrune/engine"
 import { type BrowserState, DEFAULT_PROFILE_ID } from "@ferrune/protocol"
 import type { Cores } from "../../core/cores.ts"
-import { live } from "../../core/tabs/browser-model.ts"
 import { trialUrl } from "./site-engines.ts"
 
 type Shown = Pick<Cores, "profiles" | "tabs">
 
 /** The address of the shown page, if the other engine may show it too. */
-export const trialPage = (
-  { profiles: { shown: profile }, tabs: { active: shownTab } }: Shown,
-  sameWindow: boolean,
-): string | undefined => {
-  const tab = shownTab()
-  const url = (tab && live(tab)?.url()) ?? ""
+export const trialPage = ({ profiles, tabs }: Shown, sameWindow: boolean): string | undefined => {
+  const profile = profiles.shown
+  const url = tabs.activePage()?.url() ?? ""
   const isOffered = !profile.private && (sameWindow || profile.id === DEFAULT_PROFILE_ID)
   return isOffered && trialUrl(url) ? url : undefined
 }

@@ -33,7 +33,7 @@ it(
     expect(results).toEqual(Array(2).fill({ copied: true, saved: true }))
     const name = captureName(browser.now())
     expect([...files.keys()]).toEqual([`/downloads/${name}`, `/downloads/${name.replace(".png", " (1).png")}`])
-    expect(browser.called("listFile")).toHaveLength(2)
+    expect(browser.called("addFile")).toHaveLength(2)
     expect(captureName(new Date(2026, 2, 7, 9, 5, 3).getTime())).toBe("Ferrune Screenshot 2026-03-07 at 09.05.03.png")
   }),
 )
@@ -48,6 +48,6 @@ it(
     expect(yield* browser.pictures.capture).toEqual({ copied: true, saved: false })
     pageOf(tab).picture = undefined
     expect(yield* browser.pictures.capture).toEqual({ copied: false, saved: false })
-    expect(browser.called("listFile")).toHaveLength(1)
+    expect(browser.called("addFile")).toHaveLength(1)
   }),
 )

@@ -1,9 +1,8 @@
 import type { Cores } from "../../core/cores.ts"
-import { makePictures, type PicturesOptions } from "./pictures.ts"
+import { makePictures } from "./pictures.ts"
 
 export const picturesOf = (
-  browser: Pick<Cores, "desktop" | "now" | "profiles" | "runFork" | "storage" | "tabs" | "window">,
-  listFile: PicturesOptions["listFile"],
+  browser: Pick<Cores, "desktop" | "downloads" | "now" | "profiles" | "runFork" | "storage" | "tabs" | "window">,
 ) =>
   makePictures({
     storage: browser.storage,
@@ -11,7 +10,7 @@ export const picturesOf = (
     shownTab: () => browser.tabs.active(),
     shownProfile: () => browser.profiles.shown,
     samplesEdges: () => browser.window.prefs.addressBar === "TopBar",
-    listFile,
+    listFile: (path, owner) => browser.downloads.addFile(path, owner.private ? owner.id : null),
     now: browser.now,
     runFork: browser.runFork,
     publish: () => browser.window.publish(),

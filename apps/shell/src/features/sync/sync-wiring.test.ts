@@ -168,7 +168,7 @@ it(
       { payload: { _tag: "Join", passphrase: "short" } },
     ]
     for (const wrong of wrongs) yield* send("vesk:sync", { ...asked, ...wrong })
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     browser.profiles.shown = browser.addProfile("private-1", { private: true })
     yield* send("vesk:sync", asked)
     expect(requests).toEqual([])

@@ -2,7 +2,6 @@ import { join } from "node:path"
 import { type AgencyReply, Channel, SyncRequest, type SyncStatus } from "@ferrune/protocol"
 import { Effect, Option, Schema } from "effect"
 import type { Cores } from "../../core/cores.ts"
-import { profilesText } from "../../core/profiles/managing.ts"
 import { PROFILES_FILE, type ProfileMeta } from "../../core/profiles/saved-profiles.ts"
 import { addThemes, normalize, savedThemes } from "../../core/profiles/themes.ts"
 import { listenerOf } from "../../core/state/channels.ts"
@@ -63,7 +62,7 @@ const persist = Effect.fnUntraced(function* (browser: Around) {
   const save = (name: string, text: string) => browser.storage.save(join(browser.userData, name), text)
   const written = yield* Effect.all([
     save(savedRaded.name, savedRaded.write([...browser.profiles.radedPreferences])),
-    save(PROFILES_FILE, profilesText(browser)),
+    save(PROFILES_FILE, browser.profiles.text()),
     save(savedThemes.name, savedThemes.write(browser.profiles.themes)),
     save(savedLayout.name, savedLayout.write(browser.window.prefs)),
     browser.persistence.checkpoint,

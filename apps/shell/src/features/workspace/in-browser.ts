@@ -17,7 +17,7 @@ export const serviceFetchOf = (browser: Around, address: string): FetchForProfil
 export const currentWorkspaceOf = (browser: Around): (() => string) => {
   const current = makeCurrentWorkspace()
   return () => {
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     const shown = browser.tabs.active()
     return current({
       id: profile.id,

@@ -1,7 +1,6 @@
 import { type ActionId, actionAvailable } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { LittleWindow } from "../../state/records.ts"
-import { live } from "../../tabs/browser-model.ts"
 import { isPageAction } from "../../tabs/page/page-actions.ts"
 import { presentWindow } from "../../window/present-window.ts"
 import type { ActionSource, Handlers } from "./handlers.ts"
@@ -30,9 +29,8 @@ export const makeActions = (browser: Cores) => {
   const runAction = (id: ActionId, reopenable: boolean) => {
     if (!actionAvailable(id, browser.window.state())) return
     if (!KEEPS_PALETTE.has(id)) browser.overlays.closeIfShowing("Palette")
-    const tab = browser.tabs.active()
     const handler = browser.features.actions[id] ?? core[id]
-    handler?.(tab && live(tab), reopenable)
+    handler?.(browser.tabs.activePage(), reopenable)
   }
 
   /** False for what concerns the main window after all. */

@@ -35,7 +35,7 @@ export const tabActions = (browser: Cores) => {
     TogglePin: () => toggleActiveZone("Pinned"),
     ToggleFavorite: () => toggleActiveZone("Favorite"),
     ClearToday: (_, reopenable) => {
-      const { shown: profile } = browser.profiles
+      const profile = browser.profiles.shown
       const cleared = clearedToday(profile.order, profile.splits, profile.activeTabId)
       browser.tabs.archive(
         profile,
@@ -47,7 +47,7 @@ export const tabActions = (browser: Cores) => {
     AddExtension: () => openTab(WEB_STORE_URL),
     SplitView: () => browser.overlays.openPalette("Split"),
     SeparateSplit: () => {
-      const { shown: profile } = browser.profiles
+      const profile = browser.profiles.shown
       const split = profile.splits.find(
         ({ tabs }) => profile.activeTabId !== null && tabs.includes(profile.activeTabId),
       )

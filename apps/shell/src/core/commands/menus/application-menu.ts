@@ -47,10 +47,10 @@ const extensionItems = (browser: Cores): Items => {
   return items.length > 0 ? items : [action("No Extensions", () => {}, false)]
 }
 
-const aboutItem = ({ desktop, engine, runFork, window: { host: window } }: Cores): MenuItem => {
+const aboutItem = ({ desktop, engine, runFork, window }: Cores): MenuItem => {
   const detail = `Version ${desktop.version}\n${engine.version}`
   return action("About Ferrune Browser", () =>
-    runFork(desktop.ask(window, { kind: "Info", message: "Ferrune Browser", detail })),
+    runFork(window.ask({ kind: "Info", message: "Ferrune Browser", detail })),
   )
 }
 

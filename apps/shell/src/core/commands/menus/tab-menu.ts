@@ -13,7 +13,6 @@ import {
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
 import { urlOf } from "../../tabs/browser-model.ts"
-import { isShown, shownTabs } from "../../tabs/shown-tabs.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 const END = Number.POSITIVE_INFINITY
@@ -81,8 +80,8 @@ export const makeTabMenu = (browser: Cores) => {
 
   const maySplit = ({ id, profile }: TabRecord, zone: TabZone) => {
     const active = zoneOf(browser.profiles.shown, browser.profiles.shown.activeTabId)
-    const isFree = profile === browser.profiles.shown && zone !== "Favorite" && !isShown(browser, id)
-    return isFree && active !== undefined && active !== "Favorite" && shownTabs(browser).length < MAX_SPLIT_TABS
+    const isFree = profile === browser.profiles.shown && zone !== "Favorite" && !browser.tabs.isShown(id)
+    return isFree && active !== undefined && active !== "Favorite" && browser.tabs.shown().length < MAX_SPLIT_TABS
   }
 
   const splitItems = (tab: TabRecord, zone: TabZone): ReadonlyArray<MenuItem> => {

@@ -2,7 +2,6 @@ import type { Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
 import type { Cores } from "../../cores.ts"
-import { isShown } from "../shown-tabs.ts"
 
 const MAX_TITLE = 80
 
@@ -34,7 +33,7 @@ export const makeHangQuestions = (browser: Cores) => {
 
   const showHangQuestion = (id: TabId) => {
     const page = hanging.get(id)
-    if (page === undefined || questions.has(id) || !isShown(browser, id) || browser.window.tearingDown()) return
+    if (page === undefined || questions.has(id) || !browser.tabs.isShown(id) || browser.window.tearingDown()) return
     const question = browser.runFork(ask(page))
     questions.set(id, question)
     question.addObserver(() => questions.get(id) === question && questions.delete(id))

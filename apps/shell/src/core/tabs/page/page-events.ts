@@ -3,7 +3,6 @@ import type { PageProblem } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
-import { isShown } from "../shown-tabs.ts"
 import { PAGE_RADIUS } from "./page-full-screen.ts"
 import { answerPage } from "./page-requests.ts"
 
@@ -38,7 +37,9 @@ export const makePageEvents = (browser: Cores) => {
     const woke = Effect.sync(() => browser.tabs.woke(tab, view))
     const sampleEdge = browser.pictures.sampleEdge(tab)
     const pictureAfterLoad = Effect.suspend(() =>
-      isShown(browser, id) && tab.view === view && !page.isLoading() ? browser.pictures.takeSnapshot(tab) : Effect.void,
+      browser.tabs.isShown(id) && tab.view === view && !page.isLoading()
+        ? browser.pictures.takeSnapshot(tab)
+        : Effect.void,
     )
 
     return {
@@ -52,7 +53,7 @@ export const makePageEvents = (browser: Cores) => {
         browser.window.publish()
         return Effect.all([
           later(EDGE_SAMPLE_DELAY_MS, sampleEdge),
-          isShown(browser, id) ? later(SNAPSHOT_AFTER_LOAD_MS, pictureAfterLoad) : Effect.void,
+          browser.tabs.isShown(id) ? later(SNAPSHOT_AFTER_LOAD_MS, pictureAfterLoad) : Effect.void,
         ])
       },
       FinishedLoad: () => browser.tabs.woke(tab, view),

@@ -2,13 +2,12 @@ import type { View } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
-import { isShown } from "../shown-tabs.ts"
 
 export const PAGE_RADIUS = 10
 
 export const makePageFullScreen = (browser: Cores) => ({
   enterPageFullScreen: (tab: TabRecord, view: View) => {
-    if (browser.window.tearingDown() || !isShown(browser, tab.id)) return
+    if (browser.window.tearingDown() || !browser.tabs.isShown(tab.id)) return
     browser.tabs.fullScreenTab = tab.id
     view.setBorderRadius(0)
     if (!browser.window.host.isFullScreen()) {

@@ -2,7 +2,6 @@ import type { Page } from "@ferrune/engine"
 import { type BrowserState, boostFor, boostHostFor, type Site } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import { originOf, permissionsFor } from "../../profiles/site-permissions.ts"
-import { live } from "../browser-model.ts"
 
 const siteOf = (browser: Cores, page: Page): Site => {
   const { decisions, boosts } = browser.tabs.ownerOf(page)
@@ -21,7 +20,6 @@ const siteOf = (browser: Cores, page: Page): Site => {
 }
 
 export const siteStateOf = (browser: Cores): Pick<BrowserState, "site"> => {
-  const tab = browser.tabs.active()
-  const page = tab && live(tab)
+  const page = browser.tabs.activePage()
   return { site: page ? siteOf(browser, page) : null }
 }

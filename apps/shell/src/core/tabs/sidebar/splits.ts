@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto"
 import { MAX_SPLIT_TABS, SplitId, type SplitSide, splitOf, type TabId } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
-import { shownTabs } from "../shown-tabs.ts"
 
 export const makeSplits = (browser: Cores) => {
   const zoneOf = (id: string) => browser.profiles.shown.order.find((row) => row.id === id)?.zone
@@ -25,7 +24,7 @@ export const makeSplits = (browser: Cores) => {
   const splitWithNew = (input: string) => {
     if (browser.tabs.openedElsewhere(input)) return
     const url = browser.tabs.resolve(input)
-    const { shown: profile } = browser.profiles
+    const profile = browser.profiles.shown
     const anchor = profile.activeTabId
     const zone = anchor === null ? undefined : zoneOf(anchor)
     const isFull = (splitOf(profile.splits, anchor)?.tabs.length ?? 1) >= MAX_SPLIT_TABS
@@ -34,7 +33,7 @@ export const makeSplits = (browser: Cores) => {
   }
 
   const beginDrag = (id: TabId) => {
-    const shown = shownTabs(browser)
+    const shown = browser.tabs.shown()
     const [first] = shown
     if (first === undefined || browser.overlays.shown !== null || browser.tabs.fullScreenTab !== null) return
     if (browser.tabs.get(id)?.profile !== browser.profiles.shown || (first.id === id && shown.length === 1)) return

@@ -70,7 +70,7 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
 
   const canGrow = () => {
     const { desktop } = browser
-    const { host: window } = browser.window
+    const window = browser.window.host
     return !desktop.prefersReducedMotion() && window.isVisible() && !window.isMinimized() && !window.isFullScreen()
   }
 

@@ -19,13 +19,6 @@ export const makeLittleWindows = (browser: Cores) => {
   let lastId = 0
   const isOpen = (little: LittleWindow) => browser.window.littleWindows.get(little.id) === little
 
-  /** A link from outside never joins what is private. */
-  const ownerOfLinks = () => {
-    const { shown: profile, all: profiles, lastPublic } = browser.profiles
-    const open = profiles.filter((one) => !one.private)
-    return profile.private ? (open.find(({ id }) => id === lastPublic) ?? open[0] ?? profile) : profile
-  }
-
   const make = (owner: ProfileRecord, url: string): LittleWindow => ({
     id: RazaziVavId.make(String(++lastId)),
     url,
@@ -130,7 +123,8 @@ export const makeLittleWindows = (browser: Cores) => {
   return {
     openLittleWindow: (url: string) => {
       if (browser.window.tearingDown()) return
-      const little = make(ownerOfLinks(), url)
+      // A link from outside never joins what is private.
+      const little = make(browser.profiles.publicProfile(), url)
       const { id, owner, window, toolbar, view } = little
       browser.runFork(browser.features.followPage(view.page, owner))
       browser.window.littleWindows.set(id, little)
