@@ -8,7 +8,7 @@ import { tellOfSavingTrouble } from "./core/saving-trouble.ts"
 import { listenToDocuments } from "./core/state/channels.ts"
 import { loadSettings } from "./core/state/settings.ts"
 import { makeSurroundings } from "./core/surroundings.ts"
-import { drawsButtons, openMainFrame } from "./core/window/main-frame.ts"
+import { drawsButtons, openNativeWindow } from "./core/window/native-window.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./core/window/window-events.ts"
 import { IncomingLinks } from "./engine/desktop/incoming-links.ts"
 import { Browser, browserInterface } from "./features/control/browser-interface.ts"
@@ -45,11 +45,11 @@ const makeBrowser = Effect.gen(function* () {
   const surroundings = yield* makeSurroundings
   const drawnButtons = drawsButtons(surroundings.desktop)
   const settings = yield* loadSettings(surroundings.userData, drawnButtons)
-  const frame = yield* openMainFrame(settings.prefs, drawnButtons)
+  const native = yield* openNativeWindow(settings.prefs, drawnButtons)
   const browser = makeCores(
     surroundings,
     settings,
-    frame,
+    native,
     () => services,
     () => features,
   )

@@ -15,7 +15,7 @@ import type { Settings } from "./state/settings.ts"
 import { savedLayout } from "./storage/saved-layout.ts"
 import type { Surroundings } from "./surroundings.ts"
 import { type FakePage, FakeView } from "./tabs/fake-page.ts"
-import type { MainFrame } from "./window/main-frame.ts"
+import type { NativeWindow } from "./window/native-window.ts"
 
 /** The name of what was called, and its arguments. */
 export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
@@ -163,7 +163,7 @@ const makeBrowser = Effect.gen(function* () {
     runFork: yield* FiberSet.makeRuntime(),
     now: () => clock.currentTimeMillisUnsafe(),
   }
-  const frame: MainFrame = {
+  const native: NativeWindow = {
     host: fakeWindow(note),
     ui: new FakeView(),
     overlayView: new FakeView(),
@@ -173,7 +173,7 @@ const makeBrowser = Effect.gen(function* () {
   const cores = makeCores(
     surroundings,
     settings,
-    frame,
+    native,
     () => services,
     () => asked,
   )

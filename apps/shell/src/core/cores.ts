@@ -5,7 +5,7 @@ import { makeProfiles, type Profiles } from "./profiles.ts"
 import type { Settings } from "./state/settings.ts"
 import type { Surroundings } from "./surroundings.ts"
 import { makeTabs, type Tabs } from "./tabs.ts"
-import type { MainFrame } from "./window/main-frame.ts"
+import type { NativeWindow } from "./window/native-window.ts"
 import { type MainWindow, makeWindow } from "./window.ts"
 
 /** The three cores, and what they share. */
@@ -21,7 +21,7 @@ export interface Cores extends Surroundings, Services, Asked {
 export const makeCores = (
   surroundings: Surroundings,
   settings: Settings,
-  frame: MainFrame,
+  native: NativeWindow,
   services: () => Services,
   asked: () => Asked,
 ): Cores => {
@@ -72,7 +72,7 @@ export const makeCores = (
   }
   const tabs = makeTabs(browser, settings.agentEnabled)
   const profiles = makeProfiles(browser, settings)
-  const window = makeWindow(browser, frame, settings.prefs)
+  const window = makeWindow(browser, native, settings.prefs)
   const commands = makeCommands(browser)
   const persistence = makeTabPersistence(browser)
   return browser

@@ -1,9 +1,11 @@
+import type { Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import type { Cores } from "./cores.ts"
 import type { TabRecord } from "./state/records.ts"
 import { makeAddresses } from "./tabs/addresses.ts"
 import { makeAgents } from "./tabs/agents.ts"
 import { makeArchivedTabs } from "./tabs/archived-tabs.ts"
+import { live } from "./tabs/browser-model.ts"
 import { makeClosing } from "./tabs/closing.ts"
 import { makeFind } from "./tabs/find.ts"
 import { makeLifecycle } from "./tabs/lifecycle.ts"
@@ -32,6 +34,11 @@ export const makeTabs = (browser: Cores, agentEnabled: boolean) => {
     all,
     get: (id: TabId) => all.get(id),
     has: (id: TabId) => all.has(id),
+    /** Nothing for a tab that sleeps. */
+    pageOf: (id: TabId): Page | undefined => {
+      const tab = all.get(id)
+      return tab && live(tab)
+    },
     ...tabVariables(agentEnabled),
 
     ...makeShownTabs(browser),

@@ -10,29 +10,29 @@ import { makeLittleWindowGrowth } from "./window/little/little-window-growth.ts"
 import { makeLittleWindowToolbar } from "./window/little/little-window-toolbar.ts"
 import { makeLittleWindows } from "./window/little/little-windows.ts"
 import { makePeek } from "./window/little/peek.ts"
-import type { MainFrame } from "./window/main-frame.ts"
+import type { NativeWindow } from "./window/native-window.ts"
 import { makeSidebarMotion } from "./window/sidebar-motion.ts"
 import { windowVariables } from "./window/variables.ts"
 import { makeWindowShowing } from "./window/window-events.ts"
 
 /** The main window, the small ones beside it, and what their documents are told. */
-export const makeWindow = (browser: Cores, frame: MainFrame, prefs: LayoutPrefs) => {
+export const makeWindow = (browser: Cores, native: NativeWindow, prefs: LayoutPrefs) => {
   const isUiPage = (page: Page): boolean =>
-    page === frame.ui.page ||
-    page === frame.overlayView.page ||
+    page === native.ui.page ||
+    page === native.overlayView.page ||
     browser.window.littleWindows.values().some(({ toolbar }) => toolbar.page === page) ||
     browser.features.documents().some((document) => document.page === page)
 
   return {
-    ...frame,
+    ...native,
     ...windowVariables(prefs),
     isUiPage,
     /** Asks over the main window; answers the number of the button. */
-    ask: (box: MessageBox) => browser.desktop.ask(frame.host, box),
-    tearingDown: (): boolean => browser.window.closing || frame.host.isDestroyed(),
+    ask: (box: MessageBox) => browser.desktop.ask(native.host, box),
+    tearingDown: (): boolean => browser.window.closing || native.host.isDestroyed(),
 
     ...makeWindowShowing(browser),
-    ...makeLayout(browser, frame),
+    ...makeLayout(browser, native),
     ...makeSidebarMotion(browser),
     ...makeAppIcon(browser),
 

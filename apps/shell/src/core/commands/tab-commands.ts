@@ -38,10 +38,7 @@ export const tabCommands = (browser: Cores) => {
     SelectTab: ({ id }) => browser.tabs.select(id),
     CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),
     RemoveTab: ({ id }) => browser.tabs.remove([id], true),
-    ReloadTab: ({ id }) => {
-      const tab = browser.tabs.get(id)
-      if (tab) live(tab)?.reload()
-    },
+    ReloadTab: ({ id }) => browser.tabs.pageOf(id)?.reload(),
     NavigateTab: ({ id, input }) => {
       const tab = browser.tabs.get(id)
       if (!tab || browser.tabs.openedElsewhere(input)) return

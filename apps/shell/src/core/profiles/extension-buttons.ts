@@ -24,8 +24,8 @@ export const makeExtensionButtons = (browser: Cores) => {
 
   const ask = (message: string, manifest: unknown, yes: string) => {
     const warnings = installWarnings(manifest)
-    return browser.desktop
-      .ask(browser.window.host, {
+    return browser.window
+      .ask({
         kind: "Question",
         message,
         detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),

@@ -97,8 +97,7 @@ export const makeClosing = (browser: Cores) => {
   ): Promise<boolean> => (await browser.desktop.askNow(window, leaveQuestion(page), signal)) === 0
 
   const askInTab = async (id: TabId, signal?: AbortSignal) => {
-    const tab = browser.tabs.get(id)
-    const page = tab && live(tab)
+    const page = browser.tabs.pageOf(id)
     if (!page || signal?.aborted) return page === undefined
     const before = browser.tabs.active()
     if (!browser.tabs.isShown(id)) browser.tabs.select(id)

@@ -116,8 +116,7 @@ export const makeOpening = (browser: Cores) => {
 
   const leaveOtherFullScreen = (id: TabId) => {
     const { fullScreenTab } = browser.tabs
-    const other = fullScreenTab === null || fullScreenTab === id ? undefined : browser.tabs.get(fullScreenTab)
-    const page = other && live(other)
+    const page = fullScreenTab === null || fullScreenTab === id ? undefined : browser.tabs.pageOf(fullScreenTab)
     if (page) browser.media.leaveFullScreen(page)
   }
 

@@ -59,8 +59,7 @@ export const makeSiteControls = (browser: Cores) => {
       if (page) setSiteMuted(page, !page.isMuted())
     },
     toggleMuted: (id: TabId) => {
-      const tab = browser.tabs.get(id)
-      const page = tab && live(tab)
+      const page = browser.tabs.pageOf(id)
       if (page) setSiteMuted(page, !page.isMuted())
     },
     clearSiteData,

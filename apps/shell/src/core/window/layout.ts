@@ -1,7 +1,7 @@
 import { type Rect, splitOf } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import { peekBounds } from "./bounds.ts"
-import type { MainFrame } from "./main-frame.ts"
+import type { NativeWindow } from "./native-window.ts"
 import type { Scene } from "./scene.ts"
 import { makeViewReconciler } from "./view-reconciler.ts"
 
@@ -30,7 +30,7 @@ const sceneOf = (browser: Cores): Scene => {
   }
 }
 
-export const makeLayout = (browser: Cores, { host, ui, overlayView }: MainFrame) => {
+export const makeLayout = (browser: Cores, { host, ui, overlayView }: NativeWindow) => {
   const { geometry, ...reconciler } = makeViewReconciler(host, ui, overlayView, () => sceneOf(browser), {
     hide: (tab) => browser.tabs.hide(tab.id),
     show: (tab) => browser.tabs.show(tab.id),

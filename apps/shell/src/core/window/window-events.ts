@@ -2,7 +2,6 @@ import { forEachEvent, type WindowEvent } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
 import { noteRun } from "../../process/run-log.ts"
 import type { Cores } from "../cores.ts"
-import { live } from "../tabs/browser-model.ts"
 import { presentWindow } from "./present-window.ts"
 import { hasRoomForSystemButtons } from "./window-buttons.ts"
 
@@ -37,8 +36,7 @@ const leaveFullScreen = (browser: Cores) => {
   browser.tabs.fullScreenForPage = false
   const id = browser.tabs.fullScreenTab
   if (id === null) return
-  const tab = browser.tabs.get(id)
-  const page = tab && live(tab)
+  const page = browser.tabs.pageOf(id)
   if (page) browser.media.leaveFullScreen(page)
   browser.tabs.leavePageFullScreen(id)
 }

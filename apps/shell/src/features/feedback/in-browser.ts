@@ -12,7 +12,6 @@ import {
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
-import { live } from "../../core/tabs/browser-model.ts"
 import { Feedback } from "./feedback.ts"
 
 const FEEDBACK_SCREENSHOT_WIDTH = 1600
@@ -68,8 +67,8 @@ export const feedbackOf = Effect.fnUntraced(function* (
         if (browser.overlays.shown?._tag !== "Feedback" || browser.overlays.shown.sending || title === "") return
         const details = cutName(form.details, MAX_FEEDBACK_DETAILS)
         const diagnostics = kind === "Bug" && form.diagnostics ? diagnosticsOf(browser) : null
-        const tab = kind === "Bug" && form.screenshot ? browser.tabs.active() : undefined
-        browser.runFork(submit({ kind, title, details, diagnostics }, tab && live(tab)))
+        const page = kind === "Bug" && form.screenshot ? browser.tabs.activePage() : undefined
+        browser.runFork(submit({ kind, title, details, diagnostics }, page))
       },
     },
   } satisfies Feature

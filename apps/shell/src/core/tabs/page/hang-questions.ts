@@ -16,8 +16,8 @@ export const makeHangQuestions = (browser: Cores) => {
   const questions = new Map<TabId, Fiber.Fiber<unknown, unknown>>()
 
   const ask = (page: Page) =>
-    browser.desktop
-      .ask(browser.window.host, {
+    browser.window
+      .ask({
         kind: "Warning",
         message: "This page isn't responding",
         detail: `${named(page.title())} has stopped responding. You can wait for it, or reload it.`,

@@ -9,7 +9,7 @@ export const drawsButtons = ({ isPackaged }: Desktop["Service"]): boolean =>
   process.platform !== "darwin" || (!isPackaged && process.env.VESK_DRAWN_BUTTONS === "1")
 
 /** Opens the main window, with nothing in its documents yet. */
-export const openMainFrame = Effect.fnUntraced(function* (prefs: LayoutPrefs, drawnButtons: boolean) {
+export const openNativeWindow = Effect.fnUntraced(function* (prefs: LayoutPrefs, drawnButtons: boolean) {
   const windows = yield* WindowHost
   const uiHost = yield* UiHost
   const host = windows.createWindow({
@@ -25,4 +25,4 @@ export const openMainFrame = Effect.fnUntraced(function* (prefs: LayoutPrefs, dr
   return { host, ui, overlayView, drawnButtons, mode: yield* windowModeOf(process.env) }
 })
 
-export type MainFrame = Effect.Success<ReturnType<typeof openMainFrame>>
+export type NativeWindow = Effect.Success<ReturnType<typeof openNativeWindow>>
