@@ -19,6 +19,7 @@ export const openNativeWindow = Effect.fnUntraced(function* (prefs: LayoutPrefs,
     translucent: prefs.windowOpacity < 1,
     drawsButtons: drawnButtons,
   })
+  // The main interface document and the overlay document.
   const [ui, overlayView] = [uiHost.createUiView(), uiHost.createUiView("overlay")]
   host.addView(ui)
   host.addView(overlayView, 0)

@@ -11,6 +11,7 @@ const named = (title: string): string => {
   return `“${letters.length > MAX_TITLE ? `${letters.slice(0, MAX_TITLE).join("").trim()}…` : title}”`
 }
 
+/** The question about a page that hangs, which is there whenever its tab is. */
 export const makeHangQuestions = (browser: Cores) => {
   const hanging = new Map<TabId, Page>()
   const questions = new Map<TabId, Fiber.Fiber<unknown, unknown>>()
