@@ -197,7 +197,6 @@ export const makeClosing = (browser: Cores) => {
     mayUnload,
     finishClosing,
     isUnloading: (id: TabId): boolean => unloading.has(id),
-    rest,
     close,
   }
 }

@@ -2,7 +2,6 @@ import type { Page } from "@ferrune/engine"
 import { type PermissionSetting, type SitePermission, type TabId, type ZoomDirection, zoomed } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
-import { makeExtensionButtons } from "../profiles/extension-buttons.ts"
 import { originOf, withSetting } from "../profiles/site-permissions.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
@@ -77,6 +76,5 @@ export const makeSiteControls = (browser: Cores) => {
       return page
     },
     ownerOf,
-    ...makeExtensionButtons(browser),
   }
 }

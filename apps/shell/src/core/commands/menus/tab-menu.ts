@@ -13,6 +13,7 @@ import {
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
 import { urlOf } from "../../tabs/browser-model.ts"
+import { folderPath } from "../../tabs/sidebar/folders.ts"
 import { action, inGroups } from "./menu-items.ts"
 
 const END = Number.POSITIVE_INFINITY
@@ -37,7 +38,7 @@ export const makeTabMenu = (browser: Cores) => {
     const items = foldersOf(tree).map(
       (folder): MenuItem => ({
         _tag: "Action",
-        label: browser.tabs.folderPath(tree, folder.id),
+        label: folderPath(tree, folder.id),
         checked: folder.id === holder,
         run: () => {
           if (folder.id !== holder)

@@ -110,7 +110,6 @@ export const makeFolders = (browser: Cores) => {
 
   return {
     folderOwner,
-    folderPath,
     movePinned,
     moveFolder: (folder: FolderId, parent: FolderId | null, index: number) =>
       changeFolder(folder, (tree) => moveNode(tree, folder, parent, index)),

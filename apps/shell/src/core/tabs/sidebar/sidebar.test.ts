@@ -1,6 +1,7 @@
 import { type FolderId, foldersOf, type TabId, type TabZone, tabsOf } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import { folderPath } from "./folders.ts"
 
 const DAY = 24 * 60 * 60 * 1000
 
@@ -67,7 +68,7 @@ it(
     const inner = folderAt(browser, 1)
     browser.tabs.renameFolder(outer.id, "Outer")
     browser.tabs.renameFolder(inner.id, "   ")
-    expect(browser.tabs.folderPath(browser.profiles.shown.pinnedTree, inner.id)).toBe("Outer › New Folder")
+    expect(folderPath(browser.profiles.shown.pinnedTree, inner.id)).toBe("Outer › New Folder")
 
     const before = browser.profiles.shown.pinnedTree
     browser.tabs.moveFolder(outer.id, inner.id, 0)
