@@ -1,19 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { randomOf } from "../stand-in/random.fixture.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
 import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
-
-/** The same numbers for the same seed, each below what is asked for. */
-const randomOf = (seed: number) => {
-  let state = seed
-  return (below: number): number => {
-    state = (state * 1664525 + 1013904223) % 4294967296
-    return Math.floor((state / 4294967296) * below)
-  }
-}
 
 const ROADS: ReadonlyArray<Road> = ["open", "open", "away", "lost"]
 const DELAYS = [0, 0, 200, 3000, 12_000]

@@ -13,7 +13,9 @@ const takeFields = <Of extends object>(fields: ReadonlyArray<keyof Of>, own: Of,
   }
 }
 
-const byId = ({ lines }: Ticket): ReadonlyMap<string, Line> => new Map(lines.map((line) => [line.lineId, line]))
+type Lines = { readonly lines: ReadonlyArray<Line> }
+
+const byId = ({ lines }: Lines): ReadonlyMap<string, Line> => new Map(lines.map((line) => [line.lineId, line]))
 
 /** Changes a ticket as others changed it between two moments, and keeps what was done to it here. */
 export const takeChanges = (ticket: Ticket, before: Ticket, now: Ticket): void => {
@@ -30,7 +32,7 @@ export const takeChanges = (ticket: Ticket, before: Ticket, now: Ticket): void =
   takeFields(TICKET_FIELDS, ticket as { -readonly [Field in keyof Ticket]: Ticket[Field] }, before, now)
 }
 
-const distance = (one: Ticket, other: Ticket): number => {
+const distance = (one: Lines, other: Lines): number => {
   const [lines, others] = [byId(one), byId(other)]
   return [...new Set([...lines.keys(), ...others.keys()])].reduce((sum, lineId) => {
     const [line, counterpart] = [lines.get(lineId), others.get(lineId)]
@@ -46,13 +48,13 @@ export const withVersion = (versions: Versions, ticket: RegisterTicket): Version
   versions.some((version) => distance(version, ticket) === 0) ? versions : [...versions, ticket]
 
 /** The version that a ticket was made from: the one that it is most like, the latest of equals. */
-export const nearest = (versions: Versions, now: Ticket): RegisterTicket =>
+export const nearest = (versions: Versions, now: Lines): RegisterTicket =>
   versions.reduce((best, version) => (distance(version, now) <= distance(best, now) ? version : best))
 
 /** What stands on a ticket beyond these lines. */
 export const linesBeyond = (ticket: Ticket, lines: ReadonlyArray<Line>): ReadonlyArray<Line> => {
-  const gone = new Map(lines.map(({ lineId, qty }) => [lineId, qty]))
+  const gone = byId({ lines })
   return ticket.lines
-    .map((line) => ({ ...line, qty: line.qty - (gone.get(line.lineId) ?? 0) }))
+    .map((line) => ({ ...line, qty: line.qty - (gone.get(line.lineId)?.qty ?? 0) }))
     .filter(({ qty }) => qty > 0)
 }

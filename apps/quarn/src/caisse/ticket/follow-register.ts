@@ -1,8 +1,7 @@
-import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { listed } from "../rules/open-tickets.ts"
-import { linesBeyond, nearest, takeChanges } from "../rules/take-changes.ts"
+import { linesBeyond, nearest, takeChanges, type Versions } from "../rules/take-changes.ts"
 import type { Till } from "../till.ts"
 import { closeTicket } from "./current-ticket.ts"
 import { keepRest } from "./keep-rest.ts"
@@ -17,10 +16,11 @@ export interface Told {
   readonly isLate: (ticketId: string) => boolean
 }
 
-const takeClosing = (till: Till, own: Ticket, before: RegisterTicket, { sales }: RegisterReply): void => {
+const takeClosing = (till: Till, own: Ticket, versions: Versions, { sales }: RegisterReply): void => {
   const { state } = till
-  const isSold = sales?.some(({ ticketId }) => ticketId === own.id)
-  const notice = `« ${own.label} » a été ${isSold ? "encaissé" : "annulé"} sur une autre caisse.${moneyNote(till, [own.id])}`
+  const sale = sales?.find(({ ticketId }) => ticketId === own.id)
+  const before = sale?.items ? nearest(versions, { lines: sale.items }) : versions[0]
+  const notice = `« ${own.label} » a été ${sale ? "encaissé" : "annulé"} sur une autre caisse.${moneyNote(till, [own.id])}`
   if (state.ticket?.id === own.id) Object.assign(state, { sheet: null, view: "floor" })
   closeTicket(till, own.id)
   till.toast(notice, "error")
@@ -41,9 +41,11 @@ export const followRegister = (till: Till, reply: RegisterReply, { about, isLate
   for (const [ticketId, versions] of known) {
     const [own, now] = [ownCopy(till, ticketId), tickets[ticketId]]
     if (own === undefined) known.delete(ticketId)
-    if (own === undefined || ticketId === about || isLate(ticketId) || unconfirmedTickets.has(ticketId)) continue
+    if (own === undefined || ticketId === about || isLate(ticketId)) continue
+    // It was sold here, perhaps: validating it again tells.
+    if (now === undefined && unconfirmedTickets.has(ticketId)) continue
     changed = true
-    if (now === undefined) takeClosing(till, own, nearest(versions, own), reply)
+    if (now === undefined) takeClosing(till, own, versions, reply)
     else {
       takeChanges(own, nearest(versions, now), now)
       known.set(ticketId, [now])

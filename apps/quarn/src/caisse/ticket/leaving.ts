@@ -15,9 +15,9 @@ const dropEmpty = async (till: Till, ticketId: string): Promise<void> => {
   closeTicket(till, ticketId)
   showFloor(till)
   const shop = wasSaved ? await register.fetchState().catch(() => null) : null
-  const isFilled = Boolean(shop?.tickets?.[ticketId]?.lines.length)
-  if (isFilled) state.closedTickets.delete(ticketId)
-  register.absorb(isFilled ? shop : (await voidTicket(till, ticketId)).j)
+  const isEmpty = !wasSaved || shop?.tickets?.[ticketId]?.lines.length === 0
+  if (!isEmpty) state.closedTickets.delete(ticketId)
+  register.absorb(isEmpty ? (await voidTicket(till, ticketId)).j : shop)
   till.render()
 }
 

@@ -102,6 +102,7 @@ const joinTable = async ({ state, register }: Till, ticket: Ticket): Promise<boo
   const theirs = shop?.tickets?.[shop.tables?.[ticket.tableId ?? ""]?.ticketId ?? ""]
   if (theirs === undefined || theirs.id === ticket.id) return false
   state.ownTickets.delete(ticket.id)
+  register.close(ticket.id)
   takeChanges(ticket, { ...ticket, lines: [] }, theirs)
   Object.assign(ticket, { id: theirs.id, no: theirs.no })
   state.known.set(theirs.id, [theirs])

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { randomOf } from "../stand-in/random.fixture.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
@@ -77,4 +78,55 @@ test("a change made while the register was away is added to what others did mean
     ["2 Burger", "2 Verre de rouge"],
     ["2 Burger", "2 Verre de rouge"],
   ])
+})
+
+/** An evening on which two waiters, each with dishes of their own, do anything at all at the same two tables. */
+const playEvening = async (seed: number) => {
+  const random = randomOf(seed * 7919)
+  const any = <One>(from: ReadonlyArray<One>): One => from[random(from.length)] as One
+  const register = new StandInRegister(restaurant)
+  const waiters = ["burger", "rouge"].map((dish) => ({
+    dish: `prod:${dish}`,
+    till: new TillAtWork({ boot: bootOf(restaurant), register }),
+  }))
+  let ordered = 0
+  for (let step = 0; step < 60; step += 1) {
+    const { till, dish } = any(waiters)
+    const tap = async (...actions: ReadonlyArray<string>) => {
+      for (const action of actions) {
+        if (!till.offers(action)) continue
+        await till.tap(action)
+        await till.pass(3 + random(30))
+      }
+    }
+    const order = async () => {
+      await tap("cat:vins", ...(dish === "prod:burger" ? ["cat:plats"] : []))
+      if (!till.offers(dish) || till.pos.sheet() !== null) return
+      ordered += 1
+      await tap(dish)
+    }
+    await any([
+      () => tap(`table:${any(["t1", "t2"])}`, "covers-open"),
+      order,
+      order,
+      () => tap(any(["back", "tab:floor"])),
+      () => tap("topay", "pm:card", "settle", "receipt-new"),
+      () => till.pass(any([50, 400, 2000, 9000])),
+      async () => void Object.assign(till, { road: any(["open", "open", "away"]) }),
+    ])()
+  }
+  for (const { till } of waiters) till.road = "open"
+  await waiters[0]?.till.pass(90_000)
+  for (const { till } of waiters) await till.pos.save(true)
+  await waiters[0]?.till.pass(30_000)
+  const served = [
+    ...register.sales.flatMap(({ items = [] }) => items),
+    ...[...register.tickets.values()].flatMap(({ lines }) => lines),
+  ]
+  return { ordered, served: served.reduce((sum, { qty }) => sum + qty, 0) }
+}
+
+test.each([1, 3, 7, 10, 11, 13])("whatever two waiters do (%d), each dish is sold once or still open", async (seed) => {
+  const { ordered, served } = await playEvening(seed)
+  expect(served).toBe(ordered)
 })
