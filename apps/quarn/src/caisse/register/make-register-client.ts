@@ -122,6 +122,13 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     refreshPill(till())
   }
 
+  const keep: RegisterClient["keep"] = (operation, payload, ticket) => {
+    const queued = isQueueable(operation)
+    if (queued) enqueue(operation, payload, ticket)
+    setOnline(false)
+    return { status: 0, j: queued ? { queued } : {}, offline: true }
+  }
+
   const sendOrKeep: RegisterClient["send"] = async (operation, payload = {}, ticket) => {
     try {
       const answer = await call(operation, payload)
@@ -131,10 +138,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       return answer
     } catch (error) {
       if (isFailure(error, "auth")) throw error
-      const queued = isQueueable(operation)
-      if (queued) enqueue(operation, payload, ticket)
-      setOnline(false)
-      return { status: 0, j: queued ? { queued } : {}, offline: true }
+      return keep(operation, payload, ticket)
     }
   }
 
@@ -184,6 +188,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   return {
     call,
     send,
+    keep,
     poll,
     absorb,
     setOnline,
@@ -195,7 +200,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     },
     fetchState,
     catchUp: async () => {
-      const reply = await fetchState().catch(() => null)
+      const reply = await fetchState()
       if (reply !== null && follow(reply)) till().render()
       return reply
     },

@@ -69,6 +69,8 @@ export interface RegisterClient {
    * `ticket` is what a save stands for, to be shown while it waits.
    */
   readonly send: (operation: RegisterOperation, payload?: Payload, ticket?: RegisterTicket) => Promise<RegisterAnswer>
+  /** Has an operation wait in the queue, if it may, as when it got no answer. */
+  readonly keep: (operation: RegisterOperation, payload: Payload, ticket?: RegisterTicket) => RegisterAnswer
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is
    * empty. Fails with a `RegisterFailure` when no answer came.
@@ -78,7 +80,10 @@ export interface RegisterClient {
   readonly poll: () => Promise<void>
   /** The state as the register has it now, without taking it over; `null` when it doesn't tell. */
   readonly fetchState: () => Promise<RegisterReply | null>
-  /** Takes over what others changed on the tickets that are worked on here, and answers the state that told of it. */
+  /**
+   * Takes over what others changed on the tickets that are worked on here, and answers the state that told of it. Fails without
+   * an answer.
+   */
   readonly catchUp: () => Promise<RegisterReply | null>
   /** Takes the state over that a reply carries. */
   readonly absorb: (reply: RegisterReply | null | undefined) => void

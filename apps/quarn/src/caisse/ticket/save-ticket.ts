@@ -1,6 +1,6 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
-import type { Payload, RegisterAnswer } from "../register/register-client.ts"
+import { type Payload, type RegisterAnswer, RegisterFailure } from "../register/register-client.ts"
 import { listed } from "../rules/open-tickets.ts"
 import { takeChanges, withVersion } from "../rules/take-changes.ts"
 import type { Till } from "../till.ts"
@@ -64,26 +64,31 @@ const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
   till.addOns.tell("afterSave", ticket, saved)
 }
 
+type Standing = "open" | "closed" | "unknown"
+
 /**
  * A save replaces all that the register has of a ticket, and could open one again that is closed. So what others did to it
  * is asked first; of a ticket that may be sold, nothing is saved until the register has said that it isn't.
  */
-const isOpen = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
+const standingOf = async ({ state, register }: Till, { id }: Ticket): Promise<Standing> => {
   const unconfirmed = state.unconfirmedTickets.get(id)
   await unconfirmed
-  if (unconfirmed === undefined && !state.known.has(id)) return !state.closedTickets.has(id)
-  const shop = await register.catchUp()
-  const isSold = shop === null ? unconfirmed !== undefined : shop.sales?.some(({ ticketId }) => ticketId === id)
-  return !isSold && !state.closedTickets.has(id)
+  const isTold = unconfirmed !== undefined || state.known.has(id) || register.holdsSave(id)
+  try {
+    const shop = isTold ? await register.catchUp() : null
+    const isSold = shop === null ? unconfirmed !== undefined : shop.sales?.some(({ ticketId }) => ticketId === id)
+    return isSold || state.closedTickets.has(id) ? "closed" : "open"
+  } catch {
+    return unconfirmed === undefined ? "unknown" : "closed"
+  }
 }
 
-/** What a save of the ticket sends now. From then on nobody knows which version the register has, until it answers. */
-const startSave = (till: Till, ticket: Ticket): { readonly payload: Payload; readonly shown: RegisterTicket } => {
-  const { known } = till.state
-  const shown = listed(ticket)
-  const versions = known.get(ticket.id)
-  if (versions !== undefined) known.set(ticket.id, withVersion(versions, shown))
-  return { payload: { ticket: ticketPayload(till, ticket) }, shown }
+const savePayload = (till: Till, ticket: Ticket): Payload => ({ ticket: ticketPayload(till, ticket) })
+
+/** Once a save is on its way, nobody knows which version the register has until it answers. */
+const expectVersion = ({ state }: Till, shown: RegisterTicket): void => {
+  const versions = state.known.get(shown.id)
+  if (versions !== undefined) state.known.set(shown.id, withVersion(versions, shown))
 }
 
 /** What a save that waited sends now; `null` when nothing is left to save. */
@@ -91,9 +96,15 @@ export const lateSave = async (till: Till, ticketId: string): Promise<Payload | 
   const { unconfirmedTickets, ownTickets } = till.state
   const waiting = ownCopy(till, ticketId)
   if (waiting === undefined) return null
-  if (await isOpen(till, waiting)) return startSave(till, ownCopy(till, ticketId) ?? waiting).payload
-  if (unconfirmedTickets.has(ticketId)) ownTickets.set(ticketId, listed(waiting))
-  return null
+  const standing = await standingOf(till, waiting)
+  if (standing === "unknown") throw new RegisterFailure("network")
+  if (standing === "closed") {
+    if (unconfirmedTickets.has(ticketId)) ownTickets.set(ticketId, listed(waiting))
+    return null
+  }
+  const latest = ownCopy(till, ticketId) ?? waiting
+  expectVersion(till, listed(latest))
+  return savePayload(till, latest)
 }
 
 /** Another till opened the table first: both go on with its ticket. Answers whether there is one. */
@@ -111,11 +122,14 @@ const joinTable = async ({ state, register }: Till, ticket: Ticket): Promise<boo
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { ownTickets } = till.state
-  if (!(await isOpen(till, ticket))) return NOTHING_SENT
-  const { payload, shown } = startSave(till, ticket)
+  const standing = await standingOf(till, ticket)
+  if (standing === "closed") return NOTHING_SENT
+  const [payload, shown] = [savePayload(till, ticket), listed(ticket)]
   ownTickets.set(ticket.id, shown)
+  if (standing === "open") expectVersion(till, shown)
   try {
-    const answer = await till.register.send("saveTicket", payload, shown)
+    const road = standing === "open" ? till.register.send : till.register.keep
+    const answer = await road("saveTicket", payload, shown)
     if (answer.status >= 400) {
       tellRefusal(till, answer)
       if (answer.j.error === "table_busy" && (await joinTable(till, ticket))) return send(till, ticket)
