@@ -154,6 +154,6 @@ export const AgentState = Schema.Struct({
   clients: Schema.Int,
   driving: Schema.Array(TabId),
   /** The user's list of sites can't be read. */
-  asksEverywhere: Schema.optionalKey(Schema.Boolean),
+  asksEverywhere: Schema.optional(Schema.Literal(true)),
 })
 export type AgentState = typeof AgentState.Type
