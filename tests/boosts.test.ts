@@ -126,6 +126,18 @@ test("a boost's script runs once in each document, whatever the page allows, and
   await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
 })
 
+test("a boost that changes never takes what the user writes in a page", async () => {
+  const page = await open("text")
+  const field = "text.append(Object.assign(document.createElement('textarea'), { id: 'letter' }))"
+  await browser.runInPage(page, `${field}; letter.focus(); document.execCommand("insertText", false, "Dear")`)
+  await browser.send({ _tag: "CreateBoost" })
+  await change({ js: "document.title = 'First'" })
+  await eventually(page, "document.title", "First")
+  await change({ js: "document.title = 'Second'", css: "textarea { color: rgb(4, 5, 6) }" })
+  await eventually(page, `[document.title, letter.value, ${colorOf("textarea")}]`, ["First", "Dear", "rgb(4, 5, 6)"])
+  await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
+})
+
 test("elements are removed by pointing at them until Escape, unseen by the page", async () => {
   const page = await open("text")
   const events = ["mousedown", "mouseup", "click"]

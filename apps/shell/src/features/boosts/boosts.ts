@@ -51,14 +51,15 @@ export const makeBoosts = (options: BoostsOptions) => {
   const changesFor = (profile: ProfileRecord) => (frame: Frame) =>
     siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain)
 
-  /** Scripts that changed take effect with the next load, which the page on screen gets at once. */
+  /** An outdated page on screen loads anew at once, unless that would lose what the user does there. */
   const updatePages = (profile: ProfileRecord) => {
     const changesOf = changesFor(profile)
     for (const [page, owner] of owners) {
       if (owner !== profile) continue
       const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
-      for (const { style } of updates) options.runFork(style)
-      if (page === shownPage() && updates.some(({ scriptsChanged }) => scriptsChanged)) page.reload()
+      for (const { apply } of updates) options.runFork(apply)
+      const isOutdated = updates.some((update) => update.isOutdated)
+      if (isOutdated && page === shownPage() && !page.isInUse?.()) page.reload()
     }
   }
 

@@ -62,12 +62,19 @@ export const makeSiteDocuments = () => {
       for (const js of parsed.scripts) if (isThere()) yield* runScript(frame, js)
     }),
 
-    /** For a document that is there already: scripts can't be taken back, so the answer is whether they changed. */
+    /** For a document that is there already. Scripts can't be taken back: when one is outdated, only the next load helps. */
     update: (frame: Frame, { css, scripts }: SiteChanges) => {
-      const { scripts: ran } = changedOf(frame)
+      const changed = changedOf(frame)
+      const ran = changed.scripts ?? scripts
+      const isOutdated = !ran.every((js) => scripts.includes(js))
+      const added = isOutdated ? [] : scripts.filter((js) => !ran.includes(js))
+      if (added.length > 0) changed.scripts = scripts
       return {
-        style: style(frame, css),
-        scriptsChanged: ran !== null && JSON.stringify(ran) !== JSON.stringify(scripts),
+        isOutdated,
+        apply: Effect.andThen(
+          style(frame, css),
+          Effect.forEach(added, (js) => runScript(frame, js)),
+        ),
       }
     },
   }

@@ -122,7 +122,9 @@ export const serveControl = Effect.gen(function* () {
     if (wasOn) yield* start
   })
 
-  const tellOfSites = Effect.map(readSites, (sites) => browser.setAgent({ asksEverywhere: sites === "Unreadable" || undefined }))
+  const tellOfSites = Effect.map(readSites, (sites) =>
+    browser.setAgent({ asksEverywhere: sites === "Unreadable" || undefined }),
+  )
   yield* tellOfSites
   yield* watchAgentSites(userData, () => runFork(tellOfSites))
 
