@@ -137,6 +137,11 @@ test("an agent does a day's work in the background", async () => {
   const { activeTabId, agent: mark } = await browser.state()
   expect([activeTabId === tab, mark]).toEqual([false, { enabled: true, clients: 1, driving: [tab] }])
   await browser.untilShown("Agent connected · 1 tab")
+  const inBar = "document.querySelector('.unified-bar .status')?.textContent ?? ''"
+  for (const bar of ["Agent connected · 1 tabStop", ""]) {
+    await browser.send({ _tag: "RunAction", id: "ToggleSidebar" })
+    await eventually(() => browser.run(inBar), bar)
+  }
   await agent.ask("tab_close", { tab })
   const lastEntry = () => readFileSync(join(folder.path, "agent-log.ndjson"), "utf8").trim().split("\n").at(-1) ?? ""
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)

@@ -9,6 +9,7 @@ import {
 import type { Cores } from "../cores.ts"
 import { activeTheme, allThemes } from "../profiles/themes.ts"
 import { siteStateOf } from "../tabs/page/page-state.ts"
+import { barPlaceOf } from "../window/bar-place.ts"
 import { windowButtonsOf } from "../window/window-buttons.ts"
 import type { ProfileRecord } from "./records.ts"
 
@@ -86,15 +87,17 @@ const windowStateOf = (browser: Cores) => {
   } satisfies Partial<BrowserState>
 }
 
-const settingsOf = ({
-  desktop,
-  window: { prefs, isDefaultBrowser: defaultBrowser },
-  profiles: { themes, clearing },
-}: Cores) => {
+const settingsOf = (browser: Cores) => {
+  const {
+    desktop,
+    window: { prefs, isDefaultBrowser: defaultBrowser },
+    profiles: { themes, clearing },
+  } = browser
   // The window's buttons are told as the window shows them.
   const { windowButtonsShown: _, ...published } = prefs
   return {
     ...published,
+    addressBar: barPlaceOf(browser),
     themes: allThemes(themes),
     themeId: activeTheme(themes).id,
     defaultBrowser,

@@ -1,5 +1,6 @@
 import { type Rect, splitOf } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
+import { barPlaceOf } from "./bar-place.ts"
 import { peekBounds } from "./bounds.ts"
 import type { NativeWindow } from "./native-window.ts"
 import type { Scene } from "./scene.ts"
@@ -26,7 +27,7 @@ const sceneOf = (browser: Cores): Scene => {
     findTab: tabs.finding?.tab ?? null,
     cornerToast: overlays.toastInCorner,
     left: window.tabLeft,
-    addressBar: window.prefs.addressBar,
+    addressBar: barPlaceOf(browser),
   }
 }
 

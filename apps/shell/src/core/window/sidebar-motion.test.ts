@@ -50,3 +50,18 @@ it(
     expect([view.bounds.x, browser.called("saveLayout")]).toEqual([440, [["saveLayout"]]])
   }),
 )
+
+it(
+  "leaves room for the address bar above the page while agents work behind the hidden sidebar",
+  inBrowser(function* (browser) {
+    const view = openPage(browser)
+    const tops = []
+    for (const driving of [[], [...browser.tabs.all.keys()], []]) {
+      browser.tabs.setAgent({ driving })
+      if (browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
+      yield* browser.pass(300)
+      tops.push(view.bounds.y)
+    }
+    expect(tops).toEqual([8, 42, 8])
+  }),
+)

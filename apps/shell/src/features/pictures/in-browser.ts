@@ -1,4 +1,5 @@
 import type { Cores } from "../../core/cores.ts"
+import { barPlaceOf } from "../../core/window/bar-place.ts"
 import { makePictures } from "./pictures.ts"
 
 export const picturesOf = (
@@ -9,7 +10,7 @@ export const picturesOf = (
     desktop: browser.desktop,
     shownTab: () => browser.tabs.active(),
     shownProfile: () => browser.profiles.shown,
-    samplesEdges: () => browser.window.prefs.addressBar === "TopBar",
+    samplesEdges: () => barPlaceOf(browser) === "TopBar",
     listFile: (path, owner) => browser.downloads.addFile(path, owner.private ? owner.id : null),
     now: browser.now,
     runFork: browser.runFork,

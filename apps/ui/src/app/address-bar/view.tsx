@@ -4,15 +4,18 @@ import { order } from "../../bridge/index.ts"
 import { PinnedExtensions } from "../../extensions/index.ts"
 import { ModStrip } from "../../mods/index.ts"
 import type { ModelProps, RegionProps } from "../rules.ts"
+import { AgentBar } from "../status/agent-bar.tsx"
 import { AddressBox } from "./address-box.tsx"
 import { AppMenuButton, AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
-/** What extensions and mods put beside the address. */
-const Tools = ({ model: { browser } }: ModelProps) =>
-  browser === null ? null : (
+/** What extensions and mods put beside the address, and the agents, which the sidebar tells of while it is there. */
+const Tools = ({ model }: ModelProps) => {
+  const { browser } = model
+  return browser === null ? null : (
     <>
+      {browser.sidebarVisible ? null : <AgentBar model={model} />}
       <PinnedExtensions state={browser} />
       <ModStrip
         state={browser}
@@ -23,6 +26,7 @@ const Tools = ({ model: { browser } }: ModelProps) =>
       />
     </>
   )
+}
 
 /** The bar above the pages, in the colour of the active one. */
 export const TopBar = ({ model, send }: RegionProps) => {

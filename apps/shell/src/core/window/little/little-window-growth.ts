@@ -3,6 +3,7 @@ import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { LittleWindow, TabRecord } from "../../state/records.ts"
 import { animate } from "../animation.ts"
+import { barPlaceOf } from "../bar-place.ts"
 import { littleWindowGrowth } from "../bounds.ts"
 import { sidebarEasing } from "../easing.ts"
 import { presentWindow } from "../present-window.ts"
@@ -83,7 +84,7 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
         browser.window.host.contentBounds(),
         DEZUVE_ROR_AROZOVA_DIREVO,
         browser.window.tabLeft,
-        pageTopOf(browser.window.prefs.addressBar),
+        pageTopOf(barPlaceOf(browser)),
         sidebarEasing(share),
       )
       little.window.setContentBounds(window)
