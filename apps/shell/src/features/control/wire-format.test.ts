@@ -21,7 +21,7 @@ test("a long message comes in many pieces, and one that is too long is refused",
 
 test("a line that is no message keeps none from being read", () => {
   const { decode } = wireFormat.makeUnsafe()
-  expect(decode('5\nnull\n{"_tag":"Eof"}\n').at(-1)).toEqual({ _tag: "Eof" })
+  expect(decode('5\n{"_tag":\nnull\n{"_tag":"Eof"}\n')).toEqual([{}, {}, { _tag: "Eof" }, { _tag: "(no JSON)" }])
 })
 
 test("an answer that is too long for a message is refused", () => {

@@ -71,12 +71,13 @@ export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
   ...ndjson,
   codecFor: (schema) => (payloads.has(schema) ? strictCodec(schema) : ndjson.codecFor(schema)),
   makeUnsafe: (options) => {
-    const parser = ndjson.makeUnsafe(options)
+    const unread: Array<Message> = []
+    const parser = ndjson.makeUnsafe({ ...options, onDecodeError: () => unread.push({ _tag: "(no JSON)" }) })
     const gather = makeGatherer()
     return {
       decode: (data) => {
         const lines = gather(typeof data === "string" ? Buffer.from(data) : data)
-        return lines === undefined ? [] : parser.decode(lines).map(completed)
+        return lines === undefined ? [] : [...parser.decode(lines), ...unread.splice(0)].map(completed)
       },
       encode: (response) => {
         const line = parser.encode(answered(response))
