@@ -21,7 +21,12 @@ interface Call {
 interface Answer {
   readonly value?: unknown
   readonly error?: string
+  /** Why there is a result that can't be told. */
+  readonly untold?: string
 }
+
+/** The script came to an end, but to nothing that JSON can hold. */
+export class UntoldResult extends Error {}
 
 const BINDING = "ferruneSend"
 const PARTITION = `vesk-code-${randomUUID()}`
@@ -73,10 +78,14 @@ const install = (write: typeof writeJson, read: typeof readJson): void => {
 
 /** Gives what a script came to; a failure comes back as its message alone. */
 const settle = async (value: unknown, write: typeof writeJson): Promise<string> => {
+  const textOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause))
+  let isDone = false
   try {
-    return write({ value: await value })
+    const result = await value
+    isDone = true
+    return write({ value: result })
   } catch (cause) {
-    return write({ error: cause instanceof Error ? cause.message : String(cause) })
+    return write({ [isDone ? "untold" : "error"]: textOf(cause) })
   }
 }
 
@@ -164,7 +173,8 @@ export class ScriptHost {
     const { result } = await settling.catch((cause: unknown) => {
       throw new Error("The script's document is gone: it can't be left for another address", { cause })
     })
-    const { value, error } = readJson(result.value as string) as Answer
+    const { value, error, untold } = readJson(result.value as string) as Answer
+    if (untold !== undefined) throw new UntoldResult(untold)
     if (error !== undefined) throw new Error(error)
     return value
   }

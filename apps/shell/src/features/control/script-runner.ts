@@ -1,6 +1,8 @@
 import { type ControlError, type ControlErrorReason, fail, type RequestName } from "@ferrune/control"
 import type { ConsoleMessage, Engine } from "@ferrune/engine"
+import { UntoldResult } from "@ferrune/platform"
 import { Clock, Effect } from "effect"
+import { noJson } from "../driving/no-json.ts"
 
 const MAX_LOG_CHARS = 20_000
 const LAST_LINE_CHARS = 200
@@ -85,7 +87,11 @@ export const runCode = Effect.fn("runCode")(function* ({
     const { page } = yield* automation.createScriptHost(answer, log.collect)
     const start = yield* Clock.currentTimeMillis
     const value = yield* page.run(wrapped(code, tags), true).pipe(
-      Effect.mapError(({ cause }) => fail("PageError", `The script threw: ${messageOf(cause)}`)),
+      Effect.mapError(({ cause }) =>
+        cause instanceof UntoldResult
+          ? noJson(cause.message)
+          : fail("PageError", `The script threw: ${messageOf(cause)}`),
+      ),
       Effect.timeoutOrElse({
         duration: timeoutMs,
         orElse: () => Effect.fail(fail("Timeout", `The script did not finish in ${timeoutMs / 1000}s`)),

@@ -6,6 +6,7 @@ import { makeChoosers } from "./choosers.ts"
 import { makeForms } from "./forms.ts"
 import { makeFrames, untilDialog } from "./frames.ts"
 import type { MayRead } from "./may-read.ts"
+import { noJson } from "./no-json.ts"
 import { send } from "./protocol.ts"
 import { makeReading } from "./reading.ts"
 import { makeTabs, type TabControl, type TabsOptions } from "./tabs.ts"
@@ -22,9 +23,6 @@ const TITLE_WITHIN_MS = 2_000
 
 export type PageDriver = ReturnType<typeof makePages>
 
-const noJson = (reason: string) =>
-  fail("PageError", `The script's result cannot be sent as JSON (${reason}): return a plain value`)
-
 /** Chromium's words for what it can't take out of a page. */
 const NOT_PLAIN = /^Object (couldn't be returned by value|reference chain is too long)/
 
@@ -32,10 +30,7 @@ const NOT_PLAIN = /^Object (couldn't be returned by value|reference chain is too
 const evaluatedJson = (value: unknown): Effect.Effect<string, ControlError> =>
   Effect.try({
     try: () => JSON.stringify(value) ?? "undefined",
-    catch: (cause) => {
-      const reason = cause instanceof Error ? cause.message.split("\n")[0] : String(cause)
-      return noJson(reason ?? "")
-    },
+    catch: (cause) => noJson(cause instanceof Error ? cause.message : String(cause)),
   })
 
 /** Reads and drives pages for agents. */
