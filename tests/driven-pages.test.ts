@@ -84,10 +84,9 @@ const ask = (effect: Effect.Effect<unknown, ControlError>): Promise<unknown> =>
       onSuccess: (answer) => answer,
     }),
   )
-const outline = async (find: string | null = null): Promise<string> => {
-  const options = { interactive: false, compact: false, depth: 99, ref: null, urls: false, find }
-  return ((await ask(driver.snapshot(tab, options))) as { snapshot: string }).snapshot
-}
+const WHOLE = { interactive: false, compact: false, depth: 99, ref: null, urls: false, find: null }
+const outline = async (find: string | null = null): Promise<string> =>
+  ((await ask(driver.snapshot(tab, { ...WHOLE, find }))) as { snapshot: string }).snapshot
 const refOf = async (text: string) => /\[ref=(e\d+)\]/.exec(await outline(text))?.[1] ?? `no ${text}`
 
 beforeEach(() => {
@@ -297,6 +296,20 @@ test("a ref is good for its document alone", async () => {
   expect(await ask(driver.click(tab, ref, "left", 1))).toContain("StaleRef: Ref e9 is not on this page")
   expect(await refOf("Send")).toBe("e24")
   expect(await ask(driver.click(tab, "9", "left", 1))).toContain('InvalidRef: "9" is not a ref')
+})
+
+test("an outline that its agent never got takes no refs with it", async () => {
+  let mayRead = false
+  const driven = pageOf(page)
+  const options = { contentsOf: () => driven, runFork: (task: Effect.Effect<void>) => Effect.runFork(task) }
+  driver = makePages({ ...options, mayRead: () => Effect.sync(() => mayRead) })
+  await page.load(at("/frames"))
+  expect(await ask(driver.text(tab, null))).toContain("Denied")
+  expect(await ask(driver.snapshot(tab, WHOLE))).toContain("Denied")
+  mayRead = true
+  for (const ref of (await outline("Press")).match(/e\d+/g) ?? [])
+    expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
+  expect((await outline("Pressed")).split("\n")).toHaveLength(2)
 })
 
 test("a dialog is told of, answered, and blocks everything else meanwhile", async () => {

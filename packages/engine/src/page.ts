@@ -49,20 +49,31 @@ export interface Frame {
 }
 
 export type DevToolsEvent =
-  | {
-      readonly _tag: "Message"
-      readonly method: string
-      readonly params: unknown
-      /** Absent for the page's own target. */
-      readonly sessionId?: string | undefined
-    }
-  | { readonly _tag: "Detached" }
+  { readonly _tag: "Message"; readonly method: string; readonly params: unknown } | { readonly _tag: "Detached" }
+
+/**
+ * A frame as a program reaches it that drives the page, in whatever process it lives. Its expressions are run in a world that
+ * shares the frame's document, but none of its scripts.
+ */
+export interface DrivenFrame {
+  readonly id: string
+  /** Another one for each document that the frame shows; nothing when the frame is gone. */
+  readonly document: () => object | undefined
+  /** Gives an expression's value. `node` in it is the one that an event told of by this number. */
+  readonly run: (expression: string, node?: number) => Effect.Effect<unknown, DevToolsFailed>
+  /** The frame that an element shows. */
+  readonly frameOf: (element: string) => Effect.Effect<DrivenFrame | undefined, DevToolsFailed>
+  /** False when there is no such field. */
+  readonly giveFiles: (field: string, files: ReadonlyArray<string>) => Effect.Effect<boolean, DevToolsFailed>
+}
 
 export interface DevToolsClient {
   readonly isAttached: () => boolean
   readonly attach: Effect.Effect<void, DevToolsFailed>
   readonly detach: () => void
-  readonly send: (method: string, params?: object, sessionId?: string) => Effect.Effect<unknown, DevToolsFailed>
+  readonly send: (method: string, params?: object) => Effect.Effect<unknown, DevToolsFailed>
+  /** Of what the page shows; nothing while it isn't attached. */
+  readonly mainFrame: () => DrivenFrame | undefined
   readonly events: Stream.Stream<DevToolsEvent>
 }
 

@@ -1,5 +1,13 @@
-import { type DevToolsClient, type DevToolsEvent, DevToolsFailed } from "@ferrune/engine"
-import type { InnerPageClient, ShownClient } from "@ferrune/platform"
+import { type DevToolsClient, type DevToolsEvent, DevToolsFailed, type DrivenFrame } from "@ferrune/engine"
+import {
+  type FrameTree,
+  frameOfElement,
+  giveFiles,
+  type InnerPageClient,
+  type PageFrame,
+  runForProgram,
+  type ShownClient,
+} from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
@@ -8,6 +16,25 @@ export interface Lifetime {
   readonly isOver: () => boolean
   /** Gives what ends the listening. */
   readonly onEnd: (hear: () => void) => () => void
+}
+
+const frameOf = (tree: FrameTree, frame: PageFrame): DrivenFrame => {
+  const attempt = <Value>(act: () => Promise<Value>) =>
+    Effect.tryPromise({
+      try: act,
+      catch: (cause) => new DevToolsFailed({ method: "The page script", message: textOf(cause) }),
+    })
+  return {
+    id: frame.id,
+    document: () => (frame.isRemoved || tree.main.session.isClosed ? undefined : frame.ready),
+    run: (expression, node) => attempt(() => runForProgram(frame, expression, node)),
+    frameOf: (element) =>
+      Effect.map(
+        attempt(() => frameOfElement(tree, frame, element)),
+        (inner) => inner && frameOf(tree, inner),
+      ),
+    giveFiles: (field, files) => attempt(() => giveFiles(frame, field, files)),
+  }
 }
 
 /** The protocol of one page, for whoever drives it. */
@@ -29,11 +56,12 @@ export const devToolsOf = (client: ShownClient | InnerPageClient, { isOver, onEn
       catch: (cause) => new DevToolsFailed({ method: "attach", message: textOf(cause) }),
     }),
     detach: () => client.detach(),
-    send: (method, params, sessionId) =>
+    send: (method, params) =>
       Effect.tryPromise({
-        try: () => client.send(method, params, sessionId),
+        try: () => client.send(method, params),
         catch: (cause) => new DevToolsFailed({ method, message: textOf(cause) }),
       }),
+    mainFrame: () => (client.isAttached && client.tree ? frameOf(client.tree, client.tree.main) : undefined),
     events: Stream.suspend(() => (isOver() ? Stream.empty : events)),
   }
 }

@@ -5,7 +5,7 @@ import type { Choosers } from "./choosers.ts"
 import { type Frames, untilDialog } from "./frames.ts"
 import { inTime } from "./in-time.ts"
 import { Corner, FocusedElement, Ok, Point } from "./page-request.ts"
-import { LayoutMetrics, send } from "./protocol.ts"
+import { send } from "./protocol.ts"
 import type { DriverFrame, Tabs } from "./tabs.ts"
 
 const ACTIONABLE_TIMEOUT_MS = 5_000
@@ -166,7 +166,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       const ref = yield* frames.refOf(input)
       return void (yield* frames.onRef(tab, { op: "scrollInto", ref }, Ok))
     }
-    const { cssVisualViewport } = yield* frames.cdp(tab, "Page.getLayoutMetrics", {}, LayoutMetrics)
+    const { cssVisualViewport } = yield* frames.layoutOf(tab)
     const centre = { x: cssVisualViewport.clientWidth / 2, y: cssVisualViewport.clientHeight / 2 }
     yield* mouse(tab, "mouseWheel", centre, { deltaX: within(deltaX), deltaY: within(deltaY) })
     yield* Effect.ignore(Effect.timeoutOption(nextFrame(tab), DRAWN_WITHIN_MS))

@@ -4,18 +4,14 @@ import type { TabId } from "@ferrune/protocol"
 import { Clock, Effect, Option, Schema } from "effect"
 import type { Frames } from "./frames.ts"
 import { askingExpression } from "./page-script.ts"
-import { decode, Evaluated, Resolved, send } from "./protocol.ts"
-import { type Chooser, handOut, type TabControl, type Tabs } from "./tabs.ts"
+import { decode, send } from "./protocol.ts"
+import { type Chooser, handOut, refsOf, type TabControl, type Tabs } from "./tabs.ts"
 
 /** For as long after a click a page may ask for files, whoever clicked. */
 const CLICK_COUNTS_MS = 5_000
 
-const intercept = (control: TabControl, client: DevToolsClient, enabled: boolean) =>
-  Effect.forEach(
-    [undefined, ...control.sessions.values()],
-    (session) => Effect.ignore(send(client, "Page.setInterceptFileChooserDialog", { enabled }, session)),
-    { concurrency: "unbounded", discard: true },
-  )
+const intercept = (client: DevToolsClient, enabled: boolean) =>
+  Effect.ignore(send(client, "Page.setInterceptFileChooserDialog", { enabled }))
 
 export type Choosers = ReturnType<typeof makeChoosers>
 
@@ -25,7 +21,7 @@ export const makeChoosers = (tabs: Tabs, frames: Frames) => {
     for (let left = CLICK_COUNTS_MS; left > 0; left = control.choosersHeldUntil - (yield* Clock.currentTimeMillis))
       yield* Effect.sleep(left)
     control.choosersHeldUntil = 0
-    yield* intercept(control, client, false)
+    yield* intercept(client, false)
   })
 
   /** Before the page takes something for a click of its user. */
@@ -33,7 +29,7 @@ export const makeChoosers = (tabs: Tabs, frames: Frames) => {
     const isHeld = control.choosersHeldUntil > 0
     control.choosersHeldUntil = (yield* Clock.currentTimeMillis) + CLICK_COUNTS_MS
     if (isHeld) return
-    yield* intercept(control, client, true)
+    yield* intercept(client, true)
     tabs.runFork(letGo(control, client))
   })
 
@@ -41,12 +37,8 @@ export const makeChoosers = (tabs: Tabs, frames: Frames) => {
   const refOf = Effect.fnUntraced(function* (tab: TabId, control: TabControl, { frameId, backendNodeId }: Chooser) {
     const frame =
       control.handed.findLast((range) => range.frame.id === frameId)?.frame ?? (yield* frames.mainFrame(tab))
-    const { executionContextId } = yield* frames.worldOf(tab, frame)
-    const node = yield* frames.inFrame(tab, frame, "DOM.resolveNode", { backendNodeId, executionContextId })
-    const { objectId } = (yield* decode(Resolved, node, "DOM.resolveNode")).object
-    const call = { objectId, functionDeclaration: askingExpression(control.nextRef), returnByValue: true }
-    const answer = yield* frames.inFrame(tab, frame, "Runtime.callFunctionOn", call)
-    const { value } = (yield* decode(Evaluated, answer, "the page")).result
+    const expression = askingExpression(refsOf(control, frame), control.nextRef)
+    const value = yield* frames.inFrame(tab, frame, frame.run(expression, backendNodeId))
     const number = yield* decode(Schema.Int, value, "the page")
     if (number >= control.nextRef) handOut(control, number, number + 1, frame)
     return `e${number}`
@@ -58,7 +50,10 @@ export const makeChoosers = (tabs: Tabs, frames: Frames) => {
     const { chooser } = control
     if (chooser === null) return
     control.chooser = null
-    const ref = Option.getOrElse(yield* Effect.option(refOf(tab, control, chooser)), () => "its file input")
+    const ref = Option.getOrElse(
+      yield* Effect.option(control.lock.withPermit(refOf(tab, control, chooser))),
+      () => "its file input",
+    )
     return yield* fail("NotAvailable", `The page asks for a file: give it to ${ref} with upload`)
   })
 

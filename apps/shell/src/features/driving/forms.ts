@@ -4,6 +4,7 @@ import { Effect } from "effect"
 import { type Acting, whenActionable } from "./acting.ts"
 import type { Frames } from "./frames.ts"
 import { Field, Focused, Ok, Value } from "./page-request.ts"
+import { lookupExpression } from "./page-script.ts"
 
 const FORMATS = "(write times as 14:30, dates as 2024-05-31, months as 2024-05, weeks as 2024-W22, colors as #rrggbb)"
 
@@ -83,14 +84,11 @@ export const makeForms = (frames: Frames, { click, press, insertInto }: Acting) 
     return ref
   })
 
-  /** Chromium reads the files itself. */
   const upload = Effect.fnUntraced(function* (tab: TabId, input: string, files: ReadonlyArray<string>) {
     const ref = yield* fileInput(tab, input)
     const frame = yield* frames.frameOf(tab, ref)
-    const given = yield* frames.withElement(tab, frame, "byRef", ref, (objectId) =>
-      Effect.as(frames.inFrame(tab, frame, "DOM.setFileInputFiles", { files, objectId }), true),
-    )
-    if (!given) return yield* staleRef(ref)
+    const isGiven = yield* frames.inFrame(tab, frame, frame.giveFiles(lookupExpression("byRef", ref), files))
+    if (!isGiven) return yield* staleRef(ref)
   })
 
   return { selectOptions, fill, fillForm, fileInput, upload }

@@ -48,7 +48,7 @@ export const makePages = ({
     const told = yield* Effect.flatMap(frames.mainFrame(tab), (main) =>
       frames.evaluateIn(tab, main, "document.title"),
     ).pipe(Effect.timeoutOption(TITLE_WITHIN_MS), Effect.option, Effect.map(Option.flatten))
-    const title = Option.getOrUndefined(told)?.value
+    const title = Option.getOrUndefined(told)
     return typeof title === "string" && title !== "" ? title : page.title()
   })
 
@@ -124,7 +124,7 @@ export const makePages = ({
     /** As the page's own scripts know it. */
     originOf: (tab: TabId) =>
       Effect.flatMap(frames.mainFrame(tab), (main) =>
-        Effect.map(frames.evaluateIn(tab, main, "location.origin"), ({ value }) => String(value)),
+        Effect.map(frames.evaluateIn(tab, main, "location.origin"), String),
       ),
     pageUrlOf: (tab: TabId) => Effect.flatMap(frames.mainFrame(tab), (main) => frames.addressOf(tab, main)),
     ...makeReading(tabs, frames, mayRead),

@@ -1,10 +1,19 @@
 import { Schema } from "effect"
+import type { RefRange } from "./tabs.ts"
 
 type OnElement<Op extends string, Fields = unknown> = { readonly op: Op; readonly ref: string } & Fields
 
 /** What the page driver asks of the script in a frame. */
 export type PageRequest =
-  | { readonly op: "snapshot"; readonly base: number; readonly ref: string | null; readonly urls: boolean }
+  | {
+      readonly op: "snapshot"
+      /** The refs of this document that have arrived. */
+      readonly known: RefRange
+      /** The number of the next ref. */
+      readonly base: number
+      readonly ref: string | null
+      readonly urls: boolean
+    }
   | {
       readonly op: "throughFrame"
       readonly token: string

@@ -6,6 +6,7 @@ import { makeReader } from "./script/outline.ts"
 import { makePlaces } from "./script/places.ts"
 import { makeAnswers } from "./script/requests.ts"
 import { makeRoles } from "./script/roles.ts"
+import type { RefRange } from "./tabs.ts"
 
 /**
  * Each request brings the whole script, and a document keeps the first one: functions that have run before are faster. The
@@ -23,8 +24,9 @@ const SCRIPT = `(globalThis.__vesk ??= (() => {
 
 export const requestExpression = (request: PageRequest): string => `${SCRIPT}.answer(${JSON.stringify(request)})`
 
-/** Called on a field that the page asked files for, it gives the number of its ref. */
-export const askingExpression = (base: number): string => `function () { return ${SCRIPT}.asking(this, ${base}) }`
+/** Run with a field that the page asked files for, it gives the number of its ref. */
+export const askingExpression = (known: RefRange, base: number): string =>
+  `${SCRIPT}.asking(node, ${JSON.stringify(known)}, ${base})`
 
 /** Gives the element itself, to whoever asks for no value. */
 export const lookupExpression = (table: "byRef" | "frames", key: string): string =>

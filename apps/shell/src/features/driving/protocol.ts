@@ -1,23 +1,11 @@
 import { type ControlError, fail } from "@ferrune/control"
-import type { DevToolsClient, Page } from "@ferrune/engine"
+import type { DevToolsClient, DevToolsFailed, Page } from "@ferrune/engine"
 import { Effect, Schema } from "effect"
 
 const CAPTURE_TRY_MS = 3_000
 const CAPTURE_TRIES = 3
 
 /** What is read of Chromium's answers and events. */
-export const FrameTree = Schema.Struct({ frameTree: Schema.Struct({ frame: Schema.Struct({ id: Schema.String }) }) })
-export const World = Schema.Struct({ executionContextId: Schema.Int })
-export const Evaluated = Schema.Struct({
-  result: Schema.Struct({ objectId: Schema.optionalKey(Schema.String), value: Schema.optionalKey(Schema.Unknown) }),
-  exceptionDetails: Schema.optionalKey(
-    Schema.Struct({
-      text: Schema.String,
-      exception: Schema.optionalKey(Schema.Struct({ description: Schema.optionalKey(Schema.String) })),
-    }),
-  ),
-})
-export const Described = Schema.Struct({ node: Schema.Struct({ frameId: Schema.optionalKey(Schema.String) }) })
 export const LayoutMetrics = Schema.Struct({
   cssContentSize: Schema.Struct({ width: Schema.Finite, height: Schema.Finite }),
   cssVisualViewport: Schema.Struct({
@@ -29,22 +17,19 @@ export const LayoutMetrics = Schema.Struct({
   }),
 })
 export const Screenshot = Schema.Struct({ data: Schema.Uint8ArrayFromBase64 })
-export const AttachedToTarget = Schema.Struct({
-  sessionId: Schema.String,
-  targetInfo: Schema.Struct({ targetId: Schema.String, type: Schema.String }),
-})
-export const DetachedFromTarget = Schema.Struct({ sessionId: Schema.String })
 export const ChooserOpened = Schema.Struct({ frameId: Schema.String, backendNodeId: Schema.Int })
-export const Resolved = Schema.Struct({ object: Schema.Struct({ objectId: Schema.String }) })
 export const DialogOpening = Schema.Struct({ type: Schema.String, message: Schema.String })
 
-const failureOf = (method: string, message: string): ControlError =>
+const failureOf = ({ method, message }: DevToolsFailed): ControlError =>
   message.endsWith("the page has crashed")
     ? fail("PageError", "The page has crashed: reload it with tab_history")
     : fail("PageError", `${method} failed: ${message.replace(`${method}: `, "")}`)
 
-export const send = (client: DevToolsClient, method: string, params: object = {}, session?: string) =>
-  client.send(method, params, session).pipe(Effect.mapError(({ message }) => failureOf(method, message)))
+export const answerOf = <Value>(work: Effect.Effect<Value, DevToolsFailed>): Effect.Effect<Value, ControlError> =>
+  Effect.mapError(work, failureOf)
+
+export const send = (client: DevToolsClient, method: string, params: object = {}) =>
+  answerOf(client.send(method, params))
 
 export const decode = <Value, Encoded>(
   record: Schema.Codec<Value, Encoded>,

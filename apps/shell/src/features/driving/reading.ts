@@ -13,8 +13,8 @@ import { type Frames, orFail, unlessDialog } from "./frames.ts"
 import { pictureGuard } from "./guarded-picture.ts"
 import { guardReading, type MayRead } from "./may-read.ts"
 import { Box, SnapshotResult, TextResult } from "./page-request.ts"
-import { LayoutMetrics, pictureFrame } from "./protocol.ts"
-import { type DriverFrame, handOut, type TabControl, type Tabs } from "./tabs.ts"
+import { type LayoutMetrics, pictureFrame } from "./protocol.ts"
+import { type DriverFrame, handOut, refsOf, type TabControl, type Tabs } from "./tabs.ts"
 
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
@@ -50,7 +50,8 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
   ): Effect.Effect<ReadonlyArray<SnapshotNode>, ControlError> =>
     Effect.gen(function* () {
       const control = yield* tabs.controlOf(tab)
-      const request = { op: "snapshot", base: control.nextRef, ref, urls } as const
+      const known = refsOf(control, frame)
+      const request = { op: "snapshot", known, base: control.nextRef, ref, urls } as const
       const { address, outline, from, next } = yield* frames.script(tab, frame, request, SnapshotResult)
       // Asked of the very document that was read: the frame may have gone from one to another meanwhile.
       yield* guardReading(mayRead, address)
@@ -125,12 +126,7 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     const { control, client } = yield* tabs.clientOf(tab)
     const ref = input === null ? null : yield* frames.refOf(input)
     const element = ref === null ? undefined : yield* clipOf(tab, ref)
-    const { cssContentSize, cssVisualViewport: view } = yield* frames.cdp(
-      tab,
-      "Page.getLayoutMetrics",
-      {},
-      LayoutMetrics,
-    )
+    const { cssContentSize, cssVisualViewport: view } = yield* frames.layoutOf(tab)
     const { width, height } = cssContentSize
     const clip = element ?? (fullPage ? { x: 0, y: 0, width, height } : undefined)
     const beyond = clip !== undefined && !isWithin(clip, view)

@@ -1,20 +1,31 @@
 import { type ControlError, fail } from "@ferrune/control"
-import { type DevToolsClient, type DevToolsEvent, forEachEvent, type Page, type PageEvent } from "@ferrune/engine"
+import {
+  type DevToolsClient,
+  type DevToolsEvent,
+  type DrivenFrame,
+  forEachEvent,
+  type Page,
+  type PageEvent,
+} from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber, Option, Schema, Semaphore } from "effect"
 import { inTime } from "./in-time.ts"
-import { AttachedToTarget, ChooserOpened, DetachedFromTarget, DialogOpening, send } from "./protocol.ts"
+import { ChooserOpened, DialogOpening, send } from "./protocol.ts"
 
-/** A frame as the driver reaches it: `token` names its iframe in the frame whose script walked there. */
-export interface DriverFrame {
-  readonly id: string
+/** `token` names its iframe in the frame whose script walked there. */
+export interface DriverFrame extends DrivenFrame {
   readonly parent: { readonly frame: DriverFrame; readonly token: string } | null
 }
 
-interface Handed {
+/** Refs by their numbers, of which `next` is the first that is none of them. */
+export interface RefRange {
   readonly from: number
   readonly next: number
+}
+
+interface Handed extends RefRange {
   readonly frame: DriverFrame
+  readonly document: object
 }
 
 export type Chooser = typeof ChooserOpened.Type
@@ -24,11 +35,8 @@ export interface TabControl {
   readonly page: Page
   /** The lowest number that no ref has had yet. */
   nextRef: number
-  /** Which refs were handed out for which frame. A page that the tab comes back to still knows its own. */
-  readonly handed: Array<Handed>
-  /** The protocol's session of each frame that has a process of its own. */
-  readonly sessions: Map<string, string>
-  main: DriverFrame | null
+  /** Which refs were handed out for which document. */
+  handed: ReadonlyArray<Handed>
   navigations: number
   dialog: string | null
   /** What the page asked files for, in place of the system's box. */
@@ -45,18 +53,10 @@ export interface TabsOptions {
   readonly runFork: (task: Effect.Effect<void>) => Fiber.Fiber<unknown, unknown>
 }
 
-const AUTO_ATTACH = {
-  autoAttach: true,
-  waitForDebuggerOnStart: false,
-  flatten: true,
-  filter: [{ type: "iframe", exclude: false }],
-}
 /** A new tab takes that long when the machine is busy. */
 const ATTACHED_WITHIN_MS = 30_000
 const MOST_RANGES = 1_000
 
-const decodeAttached = Schema.decodeUnknownOption(AttachedToTarget)
-const decodeDetached = Schema.decodeUnknownOption(DetachedFromTarget)
 const decodeChooser = Schema.decodeUnknownOption(ChooserOpened)
 const decodeDialog = Schema.decodeUnknownOption(DialogOpening)
 
@@ -64,8 +64,6 @@ const newControl = (page: Page): TabControl => ({
   page,
   nextRef: 1,
   handed: [],
-  sessions: new Map(),
-  main: null,
   navigations: 0,
   dialog: null,
   chooser: null,
@@ -75,15 +73,29 @@ const newControl = (page: Page): TabControl => ({
   attaching: Semaphore.makeUnsafe(1),
 })
 
+const isThere = ({ frame, document }: Handed): boolean => frame.document() === document
+
 export const handOut = (control: TabControl, from: number, next: number, frame: DriverFrame): void => {
-  if (next > from) control.handed.push({ from, next, frame })
-  if (control.handed.length > MOST_RANGES) control.handed.shift()
   control.nextRef = Math.max(control.nextRef, next)
+  const document = frame.document()
+  if (next <= from || document === undefined) return
+  const handed = control.handed.filter(isThere)
+  const last = handed.at(-1)
+  const goesOn = last?.document === document && last?.next === from
+  const range = { from: goesOn ? last.from : from, next, frame, document }
+  control.handed = [...(goesOn ? handed.slice(0, -1) : handed), range].slice(-MOST_RANGES)
+}
+
+/** Between what numbers the refs lie that anybody has of the frame's document. Others that it gave never arrived. */
+export const refsOf = ({ handed }: TabControl, frame: DriverFrame): RefRange => {
+  const own = handed.filter(({ document }) => document === frame.document())
+  return { from: own[0]?.from ?? 0, next: own.at(-1)?.next ?? 0 }
 }
 
 export const frameOfRef = ({ handed }: TabControl, ref: string): DriverFrame | undefined => {
   const number = Number(ref.slice(1))
-  return handed.findLast(({ from, next }) => from <= number && number < next)?.frame
+  const range = handed.findLast(({ from, next }) => from <= number && number < next)
+  return range && isThere(range) ? range.frame : undefined
 }
 
 export type Tabs = ReturnType<typeof makeTabs>
@@ -92,36 +104,12 @@ export type Tabs = ReturnType<typeof makeTabs>
 export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
   const controls = new Map<TabId, TabControl>()
 
-  const followFrame = (control: TabControl, client: DevToolsClient, params: unknown): Effect.Effect<void> => {
-    const attached = Option.getOrUndefined(decodeAttached(params))
-    if (attached?.targetInfo.type !== "iframe") return Effect.void
-    const { sessionId } = attached
-    control.sessions.set(attached.targetInfo.targetId, sessionId)
-    return Effect.ignore(
-      Effect.all([
-        send(client, "Target.setAutoAttach", AUTO_ATTACH, sessionId),
-        send(client, "Page.enable", {}, sessionId),
-      ]),
-    ).pipe(Effect.andThen(Effect.void), (work) => Effect.sync(() => void runFork(work)))
-  }
-
-  const forgetSession = (control: TabControl, params: unknown): void => {
-    const detached = Option.getOrUndefined(decodeDetached(params))
-    for (const [frame, session] of control.sessions) if (session === detached?.sessionId) control.sessions.delete(frame)
-  }
-
-  const follow = (control: TabControl, client: DevToolsClient, event: DevToolsEvent): Effect.Effect<void> => {
+  const follow = (control: TabControl, event: DevToolsEvent): void => {
     if (event._tag === "Detached") {
       Object.assign(control, { isDebugging: false, dialog: null, choosersHeldUntil: 0 } satisfies Partial<TabControl>)
-      control.sessions.clear()
-      return Effect.void
+      return
     }
     switch (event.method) {
-      case "Target.attachedToTarget":
-        return followFrame(control, client, event.params)
-      case "Target.detachedFromTarget":
-        forgetSession(control, event.params)
-        break
       case "Page.javascriptDialogOpening": {
         const dialog = Option.getOrUndefined(decodeDialog(event.params))
         if (dialog) control.dialog = `${dialog.type}: ${dialog.message}`
@@ -133,7 +121,6 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
       case "Page.javascriptDialogClosed":
         control.dialog = null
     }
-    return Effect.void
   }
 
   const watch = (tab: TabId, control: TabControl): void => {
@@ -150,7 +137,8 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
     runFork(Effect.andThen(forEachEvent(page.events, count, "A driven tab's event"), forget))
     const client = page.devTools
     if (client === undefined) return
-    runFork(forEachEvent(client.events, (event) => follow(control, client, event), "A driven tab's DevTools event"))
+    const hear = (event: DevToolsEvent) => Effect.sync(() => follow(control, event))
+    runFork(forEachEvent(client.events, hear, "A driven tab's DevTools event"))
   }
 
   const controlOf = (tab: TabId): Effect.Effect<TabControl, ControlError> =>
@@ -171,12 +159,8 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
       yield* client.attach.pipe(
         Effect.mapError(({ message }) => fail("NotAvailable", `Cannot attach to the tab: ${message}`)),
       )
-      // An extension's page has other frames than the tab that shows it.
-      control.main = null
       control.isDebugging = true
-      yield* send(client, "Page.enable")
       yield* send(client, "Emulation.setFocusEmulationEnabled", { enabled: true })
-      yield* send(client, "Target.setAutoAttach", AUTO_ATTACH)
     }).pipe((work) => inTime(work, ATTACHED_WITHIN_MS), control.attaching.withPermit)
 
   /** The tab's connection, which is made when there is none. */

@@ -97,6 +97,7 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
 
   return {
     page,
+    frameId: () => client.mainFrame()?.id,
     command,
     evaluate,
     setSize,

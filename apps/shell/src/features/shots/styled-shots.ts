@@ -12,7 +12,6 @@ import {
   type ShotStyle,
 } from "@ferrune/shots"
 import { Clock, Effect, Schema, Semaphore } from "effect"
-import { decode, FrameTree } from "../driving/protocol.ts"
 import { dataUrlOf } from "./data-address.ts"
 import { openPicturePage, type PicturePage } from "./picture-page.ts"
 
@@ -79,18 +78,14 @@ const picturesOf = Effect.fnUntraced(function* ({ image, backdrop }: ShotRender)
 })
 
 /** Puts documents into the page, one after the other. */
-const showerOf = Effect.fnUntraced(function* ({ command, evaluate }: PicturePage) {
-  const { frameTree } = yield* Effect.flatMap(command("Page.getFrameTree"), (answer) =>
-    decode(FrameTree, answer, "Page.getFrameTree"),
-  )
-  return Effect.fnUntraced(function* (html: string) {
+const showerOf = ({ command, evaluate, frameId }: PicturePage) =>
+  Effect.fnUntraced(function* (html: string) {
     if (html.length > MAX_DOCUMENT) {
       return yield* fail("Invalid", "The shot's pictures are too large to draw together: use smaller ones")
     }
-    yield* command("Page.setDocumentContent", { frameId: frameTree.frame.id, html })
+    yield* command("Page.setDocumentContent", { frameId: frameId(), html })
     yield* evaluate(PICTURES_READY, Schema.Boolean)
   })
-})
 
 const measure = Effect.fnUntraced(function* (
   { evaluate }: PicturePage,
@@ -131,7 +126,7 @@ export const makeStyledShots = (automation: Automation | undefined, stageScript 
 
   const drawStage = Effect.fnUntraced(function* (
     picture: PicturePage,
-    show: (html: string) => ReturnType<Effect.Success<ReturnType<typeof showerOf>>>,
+    show: (html: string) => ReturnType<ReturnType<typeof showerOf>>,
     shot: Extract<ComposedShot, { kind: "staged" }>,
     scale: number,
   ) {
@@ -157,7 +152,7 @@ export const makeStyledShots = (automation: Automation | undefined, stageScript 
     const pictures = yield* picturesOf(render)
     const size = style.canvas === "auto" ? AUTO_SIZE : style.canvas
     const picture = yield* openPicturePage(automation, render.session, size, "Cannot draw the shot")
-    const show = yield* showerOf(picture)
+    const show = showerOf(picture)
     yield* show(measuringDocument(pictures.shot, pictures.backdrop))
     const shot = composeShot(style, yield* measure(picture, render), pictures, scale)
 

@@ -278,6 +278,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
    * can't call this way by itself, and one that floods it only fills its own queue.
    */
   async #follow(frame: PageFrame): Promise<void> {
+    if (this.#scripts.length === 0) return
     const { session } = frame
     try {
       const world = await this.#enter(frame)

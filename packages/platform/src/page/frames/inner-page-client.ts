@@ -2,6 +2,7 @@ import type { Bounds } from "@ferrune/engine"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import { FrameTree } from "./frame-tree.ts"
 import { PageConnection } from "./page-connection.ts"
 import { FOREIGN, type ProtocolClientEvents } from "./protocol-client.ts"
 
@@ -28,14 +29,14 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
   readonly #page: InnerPage
   readonly #devtools: () => DevTools
   readonly #connection: PageConnection
+  tree: FrameTree | undefined
 
   constructor(page: InnerPage, devtools: () => DevTools) {
     super()
     this.#page = page
     this.#devtools = devtools
     this.#connection = new PageConnection({
-      taken: (session) =>
-        session.onAny(({ method, params }) => this.emit("message", { method, params, sessionId: undefined })),
+      taken: (session) => session.onAny((message) => this.emit("message", message)),
       lost: () => this.emit("detached", undefined),
     })
   }
@@ -44,8 +45,13 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
     return this.#connection.session !== undefined
   }
 
-  attach(): Promise<void> {
-    return this.#connection.attach(() => this.#find())
+  async attach(): Promise<void> {
+    await this.#connection.attach(() => this.#find())
+    const { session } = this.#connection
+    if (session === undefined || this.tree?.main.session === session) return
+    const { frameTree } = await session.send("Page.getFrameTree")
+    this.tree = new FrameTree(this.#devtools(), session, frameTree.frame.id, [])
+    await this.tree.prepared
   }
 
   detach(): void {
@@ -62,9 +68,8 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
   }
 
   readonly #commands: Record<string, Command> = {
-    // These are for whole pages.
+    // This is for whole pages.
     "Emulation.setFocusEmulationEnabled": async () => ({}),
-    "Target.setAutoAttach": async () => ({}),
     // Only whole pages are pictured, and this one lies in the window's.
     "Page.captureScreenshot": async ({ clip, format }) => {
       const box = await this.#page.bounds()

@@ -1,21 +1,20 @@
-import { setTimeout } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import { pressKey, pressMouse } from "../../keyboard/program-input.ts"
+import { unlessGone } from "../answers.ts"
 import type { NativePage } from "../page.ts"
 import { whileDrawn } from "../pictures/capture.ts"
 import { isBeyondView, pictureWhole } from "../pictures/whole-picture.ts"
 import { clickWithin } from "../running/meant-click.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 import { tellDriven } from "./driven-documents.ts"
+import type { FrameTree } from "./frame-tree.ts"
 import { PageConnection } from "./page-connection.ts"
 
 export interface ProtocolMessage {
   readonly method: string
   readonly params: unknown
-  /** Absent for the page's own target. */
-  readonly sessionId: string | undefined
 }
 
 export interface ProtocolClientEvents {
@@ -25,9 +24,6 @@ export interface ProtocolClientEvents {
 
 /** They reach beyond the page, and with it into other pages and the interface. */
 export const FOREIGN = /^(Browser|Extensions|PWA|SystemInfo|Target|Tethering|IO)\./
-const ALLOWED_TARGET_COMMAND = "Target.setAutoAttach"
-const DIALOG_PATIENCE_MS = 2_000
-const PAUSE_MS = 10
 const SCREENSHOT_TIMEOUT_MS = 20_000
 
 type Command = (params: Record<string, unknown>, session: DevToolsSession) => Promise<unknown>
@@ -40,7 +36,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
   readonly #page: NativePage
   readonly #devtools: () => DevTools
   readonly #connection: PageConnection
-  #sessions = new Map<string, DevToolsSession>()
+  #held: Array<() => void> = []
 
   constructor(page: NativePage, devtools: () => DevTools) {
     super()
@@ -48,15 +44,15 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     this.#devtools = devtools
     this.#connection = new PageConnection({
       taken: (session) => {
-        page.dialogs.drive((question) => {
-          const method = question === "Opened" ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
-          this.emit("message", { method, params: { type: "beforeunload", message: "" }, sessionId: undefined })
+        page.dialogs.drive((dialog) => {
+          const method = dialog ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
+          this.emit("message", { method, params: { type: dialog?.type, message: dialog?.message } })
         })
         tellDriven(page, page.frames)
-        this.#listen(session, undefined)
+        this.#listen(session)
       },
       lost: () => {
-        this.#sessions = new Map()
+        void this.#holdChoosers(false)
         page.dialogs.drive(undefined)
         tellDriven(page, page.frames)
         this.emit("detached", undefined)
@@ -66,6 +62,10 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
 
   get isAttached(): boolean {
     return this.#connection.session !== undefined
+  }
+
+  get tree(): FrameTree | undefined {
+    return this.#page.frame?.tree
   }
 
   attach(): Promise<void> {
@@ -79,11 +79,10 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     this.#connection.detach()
   }
 
-  async send(method: string, params: object = {}, sessionId?: string): Promise<unknown> {
-    const session = sessionId === undefined ? this.#connection.session : this.#sessions.get(sessionId)
-    if (session === undefined || session.isClosed) throw new DevToolsError(method, "Closed", "The page is not attached")
-    if (FOREIGN.test(method) && method !== ALLOWED_TARGET_COMMAND)
-      throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
+  async send(method: string, params: object = {}): Promise<unknown> {
+    const { session } = this.#connection
+    if (session === undefined) throw new DevToolsError(method, "Closed", "The page is not attached")
+    if (FOREIGN.test(method)) throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
     const own = this.#commands[method]
     return own ? own(params as Record<string, unknown>, session) : session.send(method, params, { timeout: 0 })
   }
@@ -99,11 +98,12 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return {}
     },
     "Page.handleJavaScriptDialog": async ({ accept, promptText }) => {
-      // The page's target tells of a dialog before the window does.
-      for (let waited = 0; waited < DIALOG_PATIENCE_MS && !this.#page.dialogs.isOpen; waited += PAUSE_MS)
-        await setTimeout(PAUSE_MS)
       const isAnswered = this.#page.dialogs.answer(accept ? String(promptText ?? "") : undefined)
       if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
+      return {}
+    },
+    "Page.setInterceptFileChooserDialog": async ({ enabled }) => {
+      await this.#holdChoosers(enabled === true)
       return {}
     },
     // `frames` is ours: the ones that a press is meant for.
@@ -127,23 +127,25 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       ),
   }
 
-  #listen(session: DevToolsSession, sessionId: string | undefined): void {
+  #listen(session: DevToolsSession): void {
     session.onAny(({ method, params }) => {
       if (method === "Runtime.executionContextCreated") {
         const { context } = params as Protocol.Runtime.ExecutionContextCreatedEvent
         if (context.name === DRIVER_WORLD) return
       }
-      // Chromium lets the page go at once, whatever it says.
-      if (method === "Page.javascriptDialogOpening" && (params as { type?: string }).type === "beforeunload") return
-      if (method === "Target.attachedToTarget") this.#adopt(params as Protocol.Target.AttachedToTargetEvent)
-      this.emit("message", { method, params, sessionId })
+      // The window tells of them, and of those in frames of other sites too.
+      if (!method.startsWith("Page.javascriptDialog")) this.emit("message", { method, params })
     })
   }
 
-  #adopt({ sessionId }: Protocol.Target.AttachedToTargetEvent): void {
-    const session = this.#devtools().session(sessionId)
-    this.#sessions.set(sessionId, session)
-    this.#listen(session, sessionId)
-    void session.closed.then(() => this.#sessions.delete(sessionId))
+  /** Hears of the files that the page asks for, in whichever process, in place of the system's box. */
+  async #holdChoosers(enabled: boolean): Promise<void> {
+    const hear = (params: unknown) => this.emit("message", { method: "Page.fileChooserOpened", params })
+    for (const stop of this.#held.splice(0)) stop()
+    const sessions = new Set(this.#page.frames.map(({ session }) => session))
+    if (enabled) this.#held = [...sessions].map((session) => session.on("Page.fileChooserOpened", hear))
+    await Promise.all(
+      [...sessions].map((session) => unlessGone(session.send("Page.setInterceptFileChooserDialog", { enabled }))),
+    )
   }
 }

@@ -1,6 +1,7 @@
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import type { NativePage } from "../page.ts"
+import type { FrameTree } from "./frame-tree.ts"
 import { type InnerPage, InnerPageClient } from "./inner-page-client.ts"
 import { ProtocolClient, type ProtocolClientEvents } from "./protocol-client.ts"
 
@@ -56,6 +57,10 @@ export class ShownClient extends Emitter<ProtocolClientEvents> {
     return showsExtension(this.#page) ? this.#inner : this.#own
   }
 
+  get tree(): FrameTree | undefined {
+    return this.#shown.tree
+  }
+
   get isAttached(): boolean {
     return this.#shown.isAttached
   }
@@ -73,8 +78,7 @@ export class ShownClient extends Emitter<ProtocolClientEvents> {
     this.#inner.detach()
   }
 
-  send(method: string, params?: object, sessionId?: string): Promise<unknown> {
-    const shown = this.#shown
-    return shown === this.#own ? this.#own.send(method, params, sessionId) : this.#inner.send(method, params)
+  send(method: string, params?: object): Promise<unknown> {
+    return this.#shown.send(method, params)
   }
 }

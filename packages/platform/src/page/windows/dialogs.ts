@@ -9,6 +9,12 @@ export interface PageDialog {
   readonly url: string
 }
 
+interface OpenDialog {
+  readonly id: number
+  readonly frame: ControlledFrame
+  readonly withdraw: AbortController
+}
+
 /** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
 export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
 
@@ -20,6 +26,12 @@ export interface OpenedDialog {
   readonly url: string
 }
 
+/** What a page shows or asks, as those who drive it hear of it. */
+export interface ToldDialog {
+  readonly type: string
+  readonly message: string
+}
+
 /** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
 const MAX_IN_A_ROW = 5
 const MAX_MESSAGE = 4_000
@@ -29,9 +41,9 @@ const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
 
 /** The dialogs of one page. While one is open nothing of the page runs. */
 export class Dialogs {
-  #open: { readonly id: number; readonly frame: ControlledFrame; readonly withdraw: AbortController } | undefined
+  #open: (ToldDialog & OpenDialog) | undefined
   #inARow = 0
-  #tellDriver: ((question: "Opened" | "Closed") => void) | undefined
+  #tellDriver: ((dialog: ToldDialog | undefined) => void) | undefined
   #leave: ((leaves: boolean) => void) | undefined
 
   get isOpen(): boolean {
@@ -44,11 +56,12 @@ export class Dialogs {
 
   /**
    * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and hear of
-   * the question whether to leave it, which Chromium never asks.
+   * each one, also of the question whether to leave the page, and of nothing once it is closed.
    */
-  drive(tell: ((question: "Opened" | "Closed") => void) | undefined): void {
+  drive(tell: ((dialog: ToldDialog | undefined) => void) | undefined): void {
     this.#tellDriver = tell
     if (tell === undefined) this.#leave?.(false)
+    else if (this.#open) tell(this.#open)
   }
 
   /** Asks whoever drives the page, and its user. The first answer counts. */
@@ -56,12 +69,12 @@ export class Dialogs {
     const { promise, resolve } = Promise.withResolvers<boolean>()
     const withdraw = new AbortController()
     this.#leave = resolve
-    this.#tellDriver?.("Opened")
+    this.#tellDriver?.({ type: "beforeunload", message: "" })
     void askUser(withdraw.signal).then((leaves) => leaves !== undefined && resolve(leaves))
     const leaves = await promise
     this.#leave = undefined
     withdraw.abort()
-    this.#tellDriver?.("Closed")
+    this.#tellDriver?.(undefined)
     return leaves
   }
 
@@ -77,7 +90,8 @@ export class Dialogs {
     ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,
   ): Promise<void> {
     const withdraw = new AbortController()
-    this.#open = { id, frame, withdraw }
+    this.#open = { id, frame, withdraw, type: kind, message }
+    this.#tellDriver?.(this.#open)
     const isSilenced = ++this.#inARow > MAX_IN_A_ROW
     if (isSilenced) frame.tell("silence")
     try {
@@ -98,7 +112,7 @@ export class Dialogs {
     }
     if (this.#open === undefined || this.#open.id !== id) return false
     const { frame, withdraw } = this.#open
-    this.#open = undefined
+    this.#close()
     frame.tell("answer", { id, answer })
     withdraw.abort()
     return true
@@ -107,8 +121,13 @@ export class Dialogs {
   /** The page is gone and with it the question. */
   drop(): void {
     this.#open?.withdraw.abort()
-    this.#open = undefined
+    this.#close()
     this.#leave?.(true)
     this.rest()
+  }
+
+  #close(): void {
+    if (this.#open) this.#tellDriver?.(undefined)
+    this.#open = undefined
   }
 }

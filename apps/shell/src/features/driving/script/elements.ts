@@ -3,6 +3,8 @@
  * it uses nothing from outside its body but its arguments.
  */
 
+import type { RefRange } from "../tabs.ts"
+
 export type Elements = ReturnType<typeof makeElements>
 
 /** Refs of elements, texts, and what stands where in the document. */
@@ -25,10 +27,20 @@ export const makeElements = () => {
     return element?.isConnected || element === asked ? element : undefined
   }
 
-  /** A page that draws itself anew all the time would fill the tables with what is long gone. */
-  const forgetGone = (): void => {
-    for (const [ref, element] of told.byRef) if (element.deref() === undefined) told.byRef.delete(ref)
+  /**
+   * Before new refs are given, from this number on. Those that never arrived mean nothing to anybody, and a page that draws
+   * itself anew all the time would fill the tables with what is long gone.
+   */
+  const forgetOthers = ({ from, next }: RefRange, base: number): void => {
+    for (const [ref, held] of told.byRef) {
+      const element = held.deref()
+      const number = Number(ref.slice(1))
+      if (element !== undefined && from <= number && number < next) continue
+      told.byRef.delete(ref)
+      if (element !== undefined) told.refs.delete(element)
+    }
     for (const [token, frame] of told.frames) if (frame.deref() === undefined) told.frames.delete(token)
+    told.next = base
   }
 
   const refOf = (element: Element): string => {
@@ -40,9 +52,9 @@ export const makeElements = () => {
     return ref
   }
 
-  const asking = (element: Element, base: number): number => {
+  const asking = (element: Element, known: RefRange, base: number): number => {
     asked = element
-    told.next = Math.max(told.next, base)
+    forgetOthers(known, base)
     return Number(refOf(element).slice(1))
   }
 
@@ -130,7 +142,7 @@ export const makeElements = () => {
     told,
     elementOf: (ref: string) => alive(told.byRef.get(ref)),
     frameOf: (token: string) => alive(told.frames.get(token)),
-    forgetGone,
+    forgetOthers,
     refOf,
     asking,
     tokenOf,

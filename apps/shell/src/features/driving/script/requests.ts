@@ -24,9 +24,8 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   /** What a document without an address of its own can see belongs to whoever made it. */
   const address = (): string => (location.protocol === "about:" ? origin : location.href)
 
-  const snapshot = (base: number, ref: string | null, urls: boolean): object => {
-    told.next = Math.max(told.next, base)
-    elements.forgetGone()
+  const snapshot = ({ known, base, ref, urls }: Extract<PageRequest, { readonly op: "snapshot" }>): object => {
+    elements.forgetOthers(known, base)
     const root = ref === null ? null : elementOf(ref)
     const from = told.next
     const outline = read(root, urls)
@@ -231,7 +230,7 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   const answer = (request: PageRequest): object => {
     switch (request.op) {
       case "snapshot":
-        return snapshot(request.base, request.ref, request.urls)
+        return snapshot(request)
       case "throughFrame":
         return throughFrame(request.token, request.x, request.y, request.hit)
       case "staysHere":
