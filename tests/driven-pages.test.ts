@@ -161,6 +161,18 @@ test("whatever takes clicks has a ref", async () => {
   await eventually(() => run("document.title"), "Opened")
 })
 
+test("headers that sort have refs, and each row whose group shows a hand", async () => {
+  await page.load(
+    withBody(`<style>.hand { cursor: pointer }</style><table><thead class=hand><tr><th>Name<th>Price
+      <tbody class=hand><tr><td>Pear</table><table><tr><th aria-sort=none>Size<th>Plain</table>`),
+  )
+  expect((await outline("ref=")).replaceAll(/ \[.*/g, "").split("\n")).toEqual(
+    ['row "Name Price"', 'columnheader "Name"', 'columnheader "Price"', 'row "Pear"', 'columnheader "Size"'].map(
+      (line) => `- ${line}`,
+    ),
+  )
+})
+
 test("a form is filled as a person fills it", async () => {
   await page.load(at("/form"))
   const [name, day, land, agree] = await Promise.all(["Name", "date", "combobox", "checkbox"].map(refOf))

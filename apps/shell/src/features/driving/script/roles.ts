@@ -91,10 +91,13 @@ export const makeRoles = ({ styleOf }: Elements) => {
     }
   }
 
+  /** They only hold rows, each of which is clicked by itself. */
+  const ROW_GROUPS = "thead, tbody, tfoot"
+
   const isPointedAt = (element: Element, { cursor }: CSSStyleDeclaration): boolean => {
     if (element.hasAttribute("onclick")) return true
     // Of nested ones the outermost takes the click.
-    const parent = element.parentElement
+    const parent = element.parentElement?.closest(`:not(${ROW_GROUPS})`) ?? null
     return cursor === "pointer" && (parent === null || styleOf(parent).cursor !== "pointer")
   }
 
@@ -103,17 +106,24 @@ export const makeRoles = ({ styleOf }: Elements) => {
     return (tabindex !== null && Number(tabindex) >= 0) || isPointedAt(element, style)
   }
 
+  /** Grids lead the keyboard from cell to cell, and headers sort. */
+  const isTakenInTable = (element: Element, role: string, { cursor }: CSSStyleDeclaration): boolean =>
+    role === "columnheader"
+      ? cursor === "pointer" || element.hasAttribute("tabindex") || element.hasAttribute("aria-sort")
+      : role === "gridcell" && element.hasAttribute("tabindex")
+
   /** People click rows, items and days of calendars too, whatever their role says. */
   const isTarget = (element: Element, role: string, style: CSSStyleDeclaration): boolean =>
     !INTERACTIVE.has(role) &&
     (isPointedAt(element, style) ||
       INTERACTIVE.has(implicitRole(element) ?? "") ||
-      (role === "gridcell" && element.hasAttribute("tabindex")))
+      isTakenInTable(element, role, style))
 
   const roleOf = (element: Element, style = styleOf(element)): string | null => {
     const own = element.getAttribute("role")?.trim().split(/\s+/)[0]?.toLowerCase()
     if (own && /^[a-z]+$/.test(own) && own !== "presentation" && own !== "none") return own
-    return implicitRole(element) ?? (takesClicks(element, style) ? "clickable" : null)
+    const isClickable = () => !element.matches(ROW_GROUPS) && takesClicks(element, style)
+    return implicitRole(element) ?? (isClickable() ? "clickable" : null)
   }
 
   return { INTERACTIVE, NAMED_BY_CONTENT, STRUCTURAL, CONTAINERS, ITEMS, isEditable, isTarget, roleOf }
