@@ -37,24 +37,25 @@ export const makeWaiting = (tabs: Tabs, frames: Frames) => {
     return (text === null || holds(text)) && (textGone === null || !holds(textGone))
   })
 
-  const check = Effect.fnUntraced(function* (tab: TabId, until: WaitCondition) {
+  const check = Effect.fnUntraced(function* (tab: TabId, until: WaitCondition, timeoutMs: number) {
     const { text, textGone, ref } = until
     const main = yield* frames.mainFrame(tab)
-    const inPage = yield* frames.script(tab, main, { op: "check", text, textGone, ref: null }, Checked)
+    const inPage = yield* frames.script(tab, main, { op: "check", text, textGone, ref: null }, Checked, timeoutMs)
     const inPdf = yield* Effect.catchTag(checkPdf(tab, until), "ScriptFailed", () => Effect.succeed(false))
     const done = inPdf ?? inPage.done
     if (!done || ref === null) return done
-    const shown = yield* frames.onRef(tab, { op: "check", text: null, textGone: null, ref }, Checked)
+    const shown = yield* frames.onRef(tab, { op: "check", text: null, textGone: null, ref }, Checked, timeoutMs)
     return shown.done
   })
 
   const fulfilled = Effect.fnUntraced(function* (
     tab: TabId,
     until: WaitCondition,
+    timeoutMs: number,
   ): Effect.fn.Return<void, ControlError> {
     for (;;) {
       const { page } = yield* tabs.controlOf(tab)
-      const isDone = yield* check(tab, until).pipe(
+      const isDone = yield* check(tab, until, timeoutMs).pipe(
         Effect.catchIf(
           ({ reason }) => reason === "StaleRef" || reason === "PageError",
           () => Effect.succeed(false),
@@ -68,6 +69,9 @@ export const makeWaiting = (tabs: Tabs, frames: Frames) => {
   return Effect.fnUntraced(function* (tab: TabId, asked: WaitCondition, timeoutMs: number) {
     const until = { ...asked, ref: asked.ref === null ? null : yield* frames.refOf(asked.ref) }
     const late = fail("Timeout", `Still waiting after ${timeoutMs}ms for ${conditionsOf(until)}`)
-    yield* Effect.timeoutOrElse(fulfilled(tab, until), { duration: timeoutMs, orElse: () => Effect.fail(late) })
+    yield* Effect.timeoutOrElse(fulfilled(tab, until, timeoutMs), {
+      duration: timeoutMs,
+      orElse: () => Effect.fail(late),
+    })
   })
 }
