@@ -47,6 +47,7 @@ const site = createServer(({ url = "/" }, response) => {
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
+  if (pathname === "/greeting") return response.end("<script>alert('Hello'); prompt('Name?')</script><p>Welcome</p>")
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
 })
@@ -207,6 +208,11 @@ test("a script makes many requests in one", async () => {
   expect(await agent.ask("run_code", { code: "await sleep(9e9)", timeout: 1500 })).toBe(
     "Timeout: The script did not finish in 1.5s",
   )
+})
+
+test("a page that greets with questions is pictured as soon as any other", async () => {
+  const asked = { url: open("greeting"), devices: ["mobile"], timeout: PATIENCE.timeout }
+  expect(await agent.ask("screenshot_devices", asked)).toMatchObject([{ device: "mobile" }])
 })
 
 test("whoever watches hears of each change, and nobody of a private profile", async () => {

@@ -1,5 +1,5 @@
 import { type ControlError, fail, type ImageFormat } from "@ferrune/control"
-import type { Automation, Session } from "@ferrune/engine"
+import { type Automation, type DevToolsEvent, forEachEvent, type Session } from "@ferrune/engine"
 import { Effect, Schema } from "effect"
 import { decode, pictureFrame, send } from "../driving/protocol.ts"
 
@@ -83,6 +83,14 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     }
     return yield* decode(answer, result.value, what)
   })
+
+  /** Nobody sees what such a page asks, and it stands still until it is answered. */
+  const dismiss = (event: DevToolsEvent) => {
+    if (event._tag === "Detached" || event.method !== "Page.javascriptDialogOpening") return Effect.void
+    const { type } = event.params as { readonly type: string }
+    return Effect.ignore(command("Page.handleJavaScriptDialog", { accept: type === "beforeunload" }))
+  }
+  yield* Effect.forkScoped(forEachEvent(client.events, dismiss, "A pictured page's dialog"), { startImmediately: true })
 
   const density = yield* evaluate("devicePixelRatio", Schema.Finite)
   let drawn = first
