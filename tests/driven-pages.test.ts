@@ -377,15 +377,31 @@ test("nothing is typed on a button, nor into a field that has lost the focus", a
 })
 
 /** It keeps its text itself, and has a small field that takes what is typed. */
-const EDITOR = `<div style="overflow:hidden;width:3px;height:1px"><textarea id=field></textarea></div><script>
+const EDITOR = `<div onclick="field.focus()" style="height:90px"><div style="overflow:hidden;width:3px;height:1px"><textarea id=field></textarea></div></div><script>
   let [text, isSelected] = ["old", false]
   field.onkeydown = ({ key, ctrlKey }) => { isSelected = ctrlKey && key === "a" }
   field.oninput = () => { text = (isSelected ? "" : text) + field.value; field.value = "" }</script>`
 
-test("code editors have their text replaced, and what is no field hears the keys of a text", async () => {
-  await page.load(withBody(EDITOR))
-  await ask(driver.fill(tab, await refOf("textbox"), "new", allowed))
-  expect(await run("text")).toBe("new")
+/** The same without any field: the browser's own editing does nothing here. */
+const OWN_EDITOR = `<div id=editor style="height:90px"><div id=field role=textbox tabindex=0 style="width:0;height:9px"></div></div>
+  <script>let [text, isSelected] = ["old", false]
+  field.editContext = new EditContext()
+  editor.onclick = () => field.focus()
+  field.onkeydown = ({ key, ctrlKey }) => { isSelected = ctrlKey && key === "a" }
+  field.onpaste = (event) => {
+    text = (isSelected ? "" : text) + event.clipboardData.getData("text/plain")
+    event.preventDefault()
+  }</script>`
+
+test("code editors are clicked, typed into and have their text replaced; what is no field hears the keys of a text", async () => {
+  for (const editor of [EDITOR, OWN_EDITOR]) {
+    await page.load(withBody(editor))
+    const ref = await refOf("textbox")
+    expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
+    expect(await ask(driver.insertText(tab, "er", false))).toBeUndefined()
+    expect(await run("text")).toBe("older")
+    expect([await ask(driver.fill(tab, ref, "new", allowed)), await run("text")]).toEqual(["new", "new"])
+  }
   await page.load(
     withBody("<canvas id=field tabindex=0></canvas><script>field.onkeydown = ({ key }) => { keys += key }</script>"),
   )

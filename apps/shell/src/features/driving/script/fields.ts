@@ -38,18 +38,30 @@ export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, 
     return false
   }
 
+  /** The page itself does whatever editing there is. */
+  const isEditedByPage = (element: Element): boolean => (element as { editContext?: object | null }).editContext != null
+
   const takesText = (element: Element): boolean => {
     const input = inputOf(element)
     if (input !== undefined) return !WITHOUT_TEXT.test(input.type)
-    return element.localName === "textarea" || (element as HTMLElement).isContentEditable
+    return element.localName === "textarea" || (element as HTMLElement).isContentEditable || isEditedByPage(element)
   }
+
+  const isTiny = (part: Element): boolean => Math.min(part.clientWidth, part.clientHeight) <= 3
 
   /** Code editors draw their text themselves, and take what is typed through a field of a few pixels. */
   const servesEditor = (element: Element): boolean => {
-    const isTiny = (part: Element) => Math.min(part.clientWidth, part.clientHeight) <= 3
     const parent = element.parentElement
+    if (isEditedByPage(element)) return true
     if (element.localName !== "textarea" || parent === null) return false
     return isTiny(element) || (isTiny(parent) && styleOf(parent).overflow === "hidden")
+  }
+
+  /** What a person clicks in place of a field: its label, or the editor that it serves. */
+  const standInOf = (element: Element): Element | undefined => {
+    let around = servesEditor(element) ? element.parentElement : null
+    while (around !== null && isTiny(around)) around = around.parentElement
+    return around ?? shownLabelOf(element)
   }
 
   /** How much can be typed in place of what is selected: always something, so that a full field still refuses it. */
@@ -106,7 +118,8 @@ export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, 
 
   return {
     inputOf,
-    shownLabelOf,
+    isEditedByPage,
+    standInOf,
     isStoodFor,
     isSeen: (element: Element) => isVisible(element) || isStoodFor(element),
     isSensitive,
@@ -118,7 +131,10 @@ export const makeFields = ({ squash, wholeText, isVisible, styleOf }: Elements, 
     shownValue,
     hasNoText: (input: HTMLInputElement) => WITHOUT_TEXT.test(input.type),
     modeOf: (element: Element) => (IS_SET.test(inputOf(element)?.type ?? "") ? ("set" as const) : ("type" as const)),
+    /** An empty line keeps the place in rich text that has nothing. */
     currentValue: (element: Element): string =>
-      /^(input|textarea|select)$/.test(element.localName) ? (element as HTMLInputElement).value : wholeText(element),
+      /^(input|textarea|select)$/.test(element.localName)
+        ? (element as HTMLInputElement).value
+        : wholeText(element).replace(/^\n$/, ""),
   }
 }

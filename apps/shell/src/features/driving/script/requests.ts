@@ -87,6 +87,14 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     return { ok: true, sensitive: fields.isSensitive(element), takes, frame: null }
   }
 
+  /** True when the page has taken the text. */
+  const paste = (element: Element, text: string): boolean => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData("text/plain", text)
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true, composed: true })
+    return !element.dispatchEvent(event)
+  }
+
   const insertText = (text: string, isAllowed: boolean): object => {
     const element = focusedIn(document) ?? document.documentElement
     if (!isAllowed && fields.isSensitive(element)) {
@@ -94,7 +102,9 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     }
     const fitting = text.slice(0, fields.roomIn(element))
     const edit = () =>
-      element.ownerDocument.execCommand(text === "" ? "delete" : "insertText", false, fitting) || text === ""
+      fields.isEditedByPage(element)
+        ? paste(element, fitting)
+        : element.ownerDocument.execCommand(text === "" ? "delete" : "insertText", false, fitting) || text === ""
     // The selection stays in a field that lost the focus, which may be a secret one.
     if (!fields.takesText(element) || !edit()) {
       return refuse("Invalid", "Nothing that takes text has the focus: click a field first, or fill it by its ref")
@@ -159,10 +169,9 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
     // A document that is a field as a whole has the focus with its window.
     if (element.localName === "body") windowOf(element).focus()
     element.focus()
-    const mode = fields.modeOf(element)
+    const mode = fields.servesEditor(element) ? "editor" : fields.modeOf(element)
     if (mode === "type") selectText(element)
-    const servesEditor = fields.servesEditor(element)
-    return { ok: true, sensitive: fields.isSensitive(element), mode: servesEditor ? "editor" : mode }
+    return { ok: true, sensitive: fields.isSensitive(element), mode }
   }
 
   const clickableIn = (target: Element): ReturnType<Places["clickable"]> => {
@@ -178,12 +187,12 @@ export const makeAnswers = (elements: Elements, names: Names, fields: Fields, re
   const locate = (element: HTMLElement): object => {
     places.moved()
     if (!fields.isSeen(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
-    const label = fields.shownLabelOf(element)
+    const standIn = fields.standInOf(element)
     const { width, height } = element.getBoundingClientRect()
     const hasSize = width > 0 && height > 0
-    if (!hasSize && label === undefined) return refuse("NotActionable", `${describe(element)} has no size`)
+    if (!hasSize && standIn === undefined) return refuse("NotActionable", `${describe(element)} has no size`)
     let point = hasSize ? clickableIn(element) : ""
-    if (typeof point === "string" && label !== undefined) point = clickableIn(label)
+    if (typeof point === "string" && standIn !== undefined) point = clickableIn(standIn)
     if (typeof point === "string") return refuse("NotActionable", `${describe(element)} is ${point}`)
     return { ok: true, ...point, ...cornerOf(element), moved: places.moved() }
   }
