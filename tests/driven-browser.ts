@@ -30,6 +30,8 @@ export type Request =
   | { readonly _tag: "RefusedDownloads" }
   /** A key that the helper extension took, as it takes a real one. */
   | { readonly _tag: "HelperKey"; readonly keys: string }
+  /** Clicks every notification that is on the screen. */
+  | { readonly _tag: "ClickNotifications" }
   /** What the code gives in the host document of each window beside the main one. */
   | { readonly _tag: "RunInOtherWindows"; readonly code: string }
   /** The keys of an extension's command went down. */
@@ -123,6 +125,13 @@ const addition = Layer.effectDiscard(
             const tab = { windowId: windows.all[0]?.chromiumId }
             const expression = `chrome.commands.onCommand.dispatch(...${JSON.stringify([request.keys, tab])})`
             await windows.reserveKeys()
+            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+          })
+        case "ClickNotifications":
+          return Effect.tryPromise(async () => {
+            const expression = `(async ({ getAll, onClicked }) => {
+              for (const id of Object.keys(await getAll())) onClicked.dispatch(id)
+            })(chrome.notifications)`
             await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "RunInOtherWindows":

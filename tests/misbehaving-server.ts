@@ -32,6 +32,7 @@ const NOTIFYING = `
     return [first, Notification.permission, state, await notify().catch(() => "refused")].join(" ")
   }
   onmessage = async ({ data, ports }) => ports[0].postMessage(await report(data))
+  onnotificationclick = (click) => click.waitUntil(clients.openWindow("/opened"))
   onconnect = ({ ports }) => { ports[0].onmessage = onmessage }
   let workers
   everywhere = async (notifies) => {

@@ -64,6 +64,28 @@ test("a site asks once for the place, and gets the same answer after a restart",
   expect((await browser.state()).prompt).toBeNull()
 })
 
+test("a click on a notification leads to its site: to the page that it is from, or to the one that a worker opens", async () => {
+  const site = await open("/notifying", ({ tabs }) => tabs.some(({ title }) => title.endsWith("/notifying")))
+  const asked = browser.runInPage(site, "Notification.requestPermission()")
+  const { prompt } = await browser.until("the prompt shows", (state) => state.prompt !== null)
+  await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Allow" })
+  expect(await asked).toBe("granted")
+
+  await open("/", isShown)
+  await browser.runInPage(
+    site,
+    `new Promise((shown) => Object.assign(new Notification("Hello"), { onshow: () => shown(), onclick: () => focus() }))`,
+  )
+  await browser.ask({ _tag: "ClickNotifications" })
+  await browser.until("the page is shown", ({ activeTabId }) => activeTabId === site)
+
+  await browser.runInPage(site, "everywhere(true)")
+  await browser.ask({ _tag: "ClickNotifications" })
+  await browser.until("the worker's page is shown", ({ tabs, activeTabId }) =>
+    tabs.some(({ id, url }) => id === activeTabId && url.endsWith("/opened")),
+  )
+})
+
 /** All that Chromium looks at before a page asks for keys. */
 const fakeWidevine = (userFolder: string) => {
   const Path = join(userFolder, "WidevineCdm", "4.10.0.0")

@@ -38,5 +38,7 @@ export type NativePageEvent =
   | { readonly _tag: "OpenedWindow"; readonly popup: NativePage }
   | { readonly _tag: "MouseDown" }
   | { readonly _tag: "Focused" }
+  /** The page wants to come forward, and its user did something to that end. */
+  | { readonly _tag: "Summoned" }
   | { readonly _tag: "EnteredFullScreen" }
   | { readonly _tag: "LeftFullScreen" }

@@ -62,6 +62,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly magnifier = new Magnifier(this)
   readonly menus = new ContextMenus(this)
   readonly suggestions = new Suggestions(this)
+  /** When the user last did something in the page. */
+  actedAt = Number.NEGATIVE_INFINITY
   isDestroyed = false
   isAudible = false
   isMuted = false

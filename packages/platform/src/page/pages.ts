@@ -136,6 +136,11 @@ export class Pages extends Emitter<PagesEvents> {
     return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
   }
 
+  /** Brings the window that a page is in before the user. */
+  raiseWindowOf({ frame }: NativePage): void {
+    this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)?.show()
+  }
+
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {
     // A browser session of its own: what others watch there doesn't touch what is watched here.
     // No page opens in this Chromium without it, so it has all the time that it needs.

@@ -11,7 +11,7 @@ import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
 import { LocalNetwork } from "./local-network.ts"
 import { MachineGrants } from "./machine-grants.ts"
-import { NotificationGrants } from "./notifications/grants.ts"
+import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
 import type { Credentials, NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
@@ -204,6 +204,8 @@ export class PageQuestions {
         return this.#unattended.has(page)
           ? Promise.resolve("denied")
           : this.#floatingVideo.answer(page, frame, subject, details)
+      case "forward":
+        return this.#comeForward(page)
       case "blocked":
         return this.#unattended.has(page) ? undefined : this.#pages.popups.offer(page, frame, details)
       case "check":
@@ -218,6 +220,16 @@ export class PageQuestions {
     if (!Object.hasOwn(LOOKED_UP, name)) return "denied"
     const { url } = askerOf(page, frame)
     return this.#holds({ page, url, ...LOOKED_UP[name as keyof typeof LOOKED_UP] }) ? "granted" : "default"
+  }
+
+  /** Of its own accord a page only comes when its notification was clicked; else the page that opened it may call it. */
+  async #comeForward(page: NativePage): Promise<string> {
+    const opener = this.#pages.popups.openerOf(page)
+    const isCalled = opener?.isInSight && performance.now() - opener.actedAt < GESTURE_MS
+    if (!this.#notifications.takeClick(page) && !isCalled) return "denied"
+    this.#pages.raiseWindowOf(page)
+    page.tell({ _tag: "Summoned" })
+    return "granted"
   }
 
   /** Where the page's own window lies, after it was moved or sized. */

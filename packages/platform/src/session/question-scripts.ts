@@ -7,6 +7,7 @@ import { LOCAL_HOST } from "./local-network.ts"
 import { DOCUMENT_SCRIPT, RELAY_SCRIPT } from "./notifications/scripts.ts"
 import { refuseWindows } from "./scripts/blocked-windows.ts"
 import { answerWithoutPasswords } from "./scripts/credentials.ts"
+import { comeForward } from "./scripts/forward.ts"
 import { announceSteps } from "./scripts/history-steps.ts"
 import { repeatLocalRequests } from "./scripts/local-requests.ts"
 import { askForMachine } from "./scripts/machine.ts"
@@ -35,6 +36,7 @@ export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<Page
     announceSteps,
     askForMachine,
     placePopup,
+    comeForward,
     printInSight,
     hideUnavailable,
     ...more,

@@ -61,6 +61,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),
   acted: (_, { page }) => {
+    page.actedAt = performance.now()
     page.dialogs.rest()
     page.leaving.rest()
     page.openings.rest()

@@ -85,6 +85,7 @@ export class Popups {
   #offer: Offer | undefined
   readonly #accepted = new WeakMap<NativePage, Offer>()
   readonly #askers = new WeakMap<NativePage, Asker>()
+  readonly #openers = new WeakMap<NativePage, NativePage>()
 
   constructor(
     around: () => Promise<FrameSurroundings>,
@@ -134,10 +135,19 @@ export class Popups {
     return ""
   }
 
-  /** Opens a link of the page in a new tab behind it. */
-  async openLink(opener: NativePage, frame: PageFrame | undefined, url: string): Promise<void> {
-    const opened = { id: 0, url, disposition: "new_background_tab", width: 0, height: 0 }
-    await this.#judge(opener, opened, { clickedIn: frame })
+  /** Opens a link of the page in a new tab, which stays behind it unless told otherwise. */
+  async openLink(
+    opener: NativePage,
+    frame: PageFrame | undefined,
+    url: string,
+    disposition = "new_background_tab",
+  ): Promise<void> {
+    await this.#judge(opener, { id: 0, url, disposition, width: 0, height: 0 }, { clickedIn: frame })
+  }
+
+  /** The page that opened this one, and can still reach it. */
+  openerOf(page: NativePage): NativePage | undefined {
+    return this.#openers.get(page)
   }
 
   /** Whether a new page that is to load this address becomes the window on offer instead. */
@@ -146,6 +156,7 @@ export class Popups {
     if (offer === undefined || offer.isAccepted || page.frame || page.url !== "") return false
     if (url !== offer.opened.url || page.partition !== offer.opener.partition) return false
     offer.isAccepted = true
+    if (offer.target?.info.canAccessOpener) this.#openers.set(page, offer.opener)
     if (offer.target) this.#accepted.set(page, offer)
     else this.#lead(page, offer)
     return offer.target !== undefined

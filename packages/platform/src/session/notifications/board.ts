@@ -8,7 +8,7 @@ export interface Sender {
   readonly origin: string
   /** As a data address; nothing when it can't be had. */
   readonly fetchIcon: (url: string) => Promise<string | undefined>
-  readonly tell: (news: News) => void
+  readonly tell: (news: News) => unknown
 }
 
 interface Shown {

@@ -1,9 +1,11 @@
+import { setTimeout } from "node:timers/promises"
 import type { Chromium } from "../../chromium/chromium.ts"
 import { unlessGone } from "../../page/answers.ts"
 import type { ControlledFrame } from "../../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../../page/frames/frame-tree.ts"
 import type { NativePage } from "../../page/page.ts"
 import type { Pages } from "../../page/pages.ts"
+import { runInFrame } from "../../page/scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../../page/scripts/page-scripts.ts"
 import { askerOf, originOf, type Permissions } from "../askers.ts"
 import { grantAtOnce } from "../scripts/notification-relay.ts"
@@ -13,9 +15,12 @@ import type { Wish } from "./notice.ts"
 import { NotifyingWorkers } from "./workers.ts"
 
 const permission = "notifications"
+const ACTED_WITHIN_MS = 500
 const ICON_WITHIN_MS = 2_000
 const MAX_ICON_BYTES = 1_000_000
 const MAX_WISH = 2_000_000
+/** How long what the user did lets a site act upon it. */
+export const GESTURE_MS = 5_000
 
 const fetchIcon = async (session: NativeSession, url: string): Promise<string | undefined> => {
   if (url.startsWith("data:image/")) return url
@@ -24,6 +29,8 @@ const fetchIcon = async (session: NativeSession, url: string): Promise<string | 
   if (!answer?.ok) return undefined
   return `data:${answer.headers.get("content-type")};base64,${Buffer.from(await answer.arrayBuffer()).toString("base64")}`
 }
+
+const siteOf = ({ partition, url }: NativePage): string => `${partition} ${originOf(url)}`
 
 /**
  * Chromium could only allow a site in all partitions at once, so it is never told and refuses everybody. Sites that the user
@@ -35,6 +42,8 @@ export class NotificationGrants {
   readonly #sessionOf: (page: NativePage) => NativeSession
   /** The script that tells a frame's next documents which sites may. */
   readonly #foretold = new WeakMap<ControlledFrame, Promise<{ identifier: string } | undefined>>()
+  /** When a notification was clicked, by its site. */
+  readonly #clicks = new Map<string, number>()
   #board: NoticeBoard
   #workers: NotifyingWorkers
 
@@ -76,6 +85,14 @@ export class NotificationGrants {
     return (await this.#permissions.ask({ ...asker, permission })) ? this.#grant(page) : "denied"
   }
 
+  /** Whether a notification of the page's site was just clicked. Each click brings one page forward. */
+  takeClick(page: NativePage): boolean {
+    const site = siteOf(page)
+    const clickedAt = this.#clicks.get(site) ?? Number.NEGATIVE_INFINITY
+    this.#clicks.delete(site)
+    return performance.now() - clickedAt < GESTURE_MS
+  }
+
   /** The answers of a partition have changed: its open documents hear what holds now. */
   review(partition: string): void {
     for (const page of this.#pages.all.filter((page) => page.partition === partition)) {
@@ -115,7 +132,20 @@ export class NotificationGrants {
 
   async #hear(page: NativePage, frame: PageFrame, wish: string): Promise<void> {
     if (frame.parentId !== undefined || wish.length > MAX_WISH || !this.#holds(page, frame.url)) return
-    await this.#board.grant(this.#senderOf(page, originOf(frame.url)), JSON.parse(wish) as Wish)
+    const wished = JSON.parse(wish) as Wish
+    if (wished.wish !== "open" && wished.wish !== "forward")
+      return this.#board.grant(this.#senderOf(page, originOf(frame.url)), wished)
+    if (!this.takeClick(page)) return
+    this.#pages.raiseWindowOf(page)
+    if (wished.wish === "forward") page.tell({ _tag: "Summoned" })
+    else await this.#pages.popups.openLink(page, frame, wished.url, "new_foreground_tab")
+  }
+
+  /** It counts as something that the user did in the site's pages. */
+  async #noteClick(pages: ReadonlyArray<NativePage>): Promise<void> {
+    for (const page of pages) this.#clicks.set(siteOf(page), performance.now())
+    const act = async ({ frame }: NativePage) => frame && unlessGone(runInFrame(frame.tree.main, "1", true))
+    await Promise.race([Promise.all(pages.map(act)), setTimeout(ACTED_WITHIN_MS)])
   }
 
   #senderOf(page: NativePage, origin: string): Sender {
@@ -127,8 +157,10 @@ export class NotificationGrants {
       partition,
       origin,
       fetchIcon: (url) => fetchIcon(session, url),
-      tell: (news) => {
-        const tree = this.#pages.all.find(speaks)?.frame?.tree
+      tell: async (news) => {
+        const speakers = this.#pages.all.filter(speaks)
+        if (news.news === "click") await this.#noteClick(speakers)
+        const tree = speakers[0]?.frame?.tree
         tree?.send(tree.main, "notificationNews", news)
       },
     }

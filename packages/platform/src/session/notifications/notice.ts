@@ -13,6 +13,9 @@ export type Wish =
   | { readonly wish: "show"; readonly notice: Notice }
   | { readonly wish: "close"; readonly id: string }
   | { readonly wish: "list"; readonly id: string; readonly scope: string }
+  /** After a click on a notification: a new page, or the one that says this. */
+  | { readonly wish: "open"; readonly url: string }
+  | { readonly wish: "forward" }
 
 export type Outcome = "show" | "click" | "close"
 

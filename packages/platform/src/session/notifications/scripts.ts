@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { leadToPages } from "../scripts/notification-clicks.ts"
 import { relayNotifications } from "../scripts/notification-relay.ts"
 import { askForNotifications, hearOfNotifications, sendNotifications } from "../scripts/notifications.ts"
 import { NAMING, REPLACEMENTS_SCRIPT } from "../scripts/replacements.ts"
@@ -16,5 +17,6 @@ export const workerScript = (
 ): string => `if (globalThis.isSecureContext && globalThis.Notification) {
   ${REPLACEMENTS_SCRIPT}
   (${sendNotifications})(replace, ${CHANNEL}, (${hearOfNotifications})(replace, ${CHANNEL}, ${isGranted}))
+  ;(${leadToPages})(replace, ${CHANNEL})
   install()
 }${NAMING}`

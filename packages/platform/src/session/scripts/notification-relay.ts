@@ -14,9 +14,18 @@ export const relayNotifications = (name: string): void => {
     else if (data?.wish) ferrune.send("notificationWish", JSON.stringify(data))
   }
 
+  // Before the page, which must not see it.
+  const hearWorker = (message: MessageEvent): void => {
+    const wished = message.data?.[name] as Wish | undefined
+    if (!wished) return
+    message.stopImmediatePropagation()
+    ferrune.send("notificationWish", JSON.stringify(wished))
+  }
+
   ferrune.on("answer", ({ id, answer }: { id: string; answer: string }) => {
     const isGranted = answer === "granted"
     if (id !== "notifications" || isGranted === (channel !== undefined)) return
+    if (isGranted && navigator.serviceWorker) ferrune.listen(navigator.serviceWorker, "message", hearWorker)
     channel ??= Object.assign(new BroadcastChannel(name), { onmessage: hear })
     tell({ news: "permission", isGranted })
     if (isGranted) return

@@ -117,6 +117,7 @@ export const makePageEvents = (browser: Cores) => {
       // An agent's clicks don't move the user's focus.
       MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
       Focused: () => browser.tabs.focusPane(id),
+      Summoned: () => browser.tabs.isDriven(id) || browser.tabs.select(id),
       EnteredFullScreen: () => browser.tabs.enterPageFullScreen(tab, view),
       LeftFullScreen: () => browser.tabs.leavePageFullScreen(id),
     }
