@@ -1,5 +1,5 @@
 import type { Desktop, Session } from "@ferrune/engine"
-import { rgbOf, type ThemeColor } from "@ferrune/protocol"
+import { hexOf, hexOfHsl, rgbOf, type ThemeColor } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { isVivid, mainColorOf, NEUTRAL } from "./colours.ts"
 import { largestIcoImage } from "./icon-files.ts"
@@ -10,10 +10,23 @@ const START_LENGTH = 256
 const FETCH_DEADLINE = "30 seconds"
 
 const HEX = /#([0-9a-f]{6}|[0-9a-f]{3})\b/gi
-const PAINT = /\b(?:fill|stroke|stop-color)\s*[=:]\s*["']?\s*(white|black)\b/gi
+const PAINT = /\b(?:fill|stroke|stop-color)\s*[=:]\s*["']?\s*([a-z]+)(?![\w(-])/gi
+const FUNCTION = /\b(rgb|hsl)a?\(\s*(-?[\d.]+%?)(?:deg)?[\s,]+([\d.]+%?)[\s,]+([\d.]+%?)/gi
+const UNPAINTED = /^(none|transparent|currentcolor|inherit|initial|unset)$/
+const TONES: Readonly<Record<string, ThemeColor>> = { white: "#ffffff", black: "#000000" }
 const FOLLOWS_SCHEME = /prefers-color-scheme\s*:/i
 
 const sixDigits = (digits: string) => `#${digits.length === 3 ? digits.replace(/./g, "$&$&") : digits}`.toLowerCase()
+
+const numberOf = (text: string, whole = 1): number =>
+  text.endsWith("%") ? (Number.parseFloat(text) / 100) * whole : Number.parseFloat(text)
+
+const colorOfFunction = ([, kind = "", ...parts]: ReadonlyArray<string>): ThemeColor => {
+  const [first = "", second = "", third = ""] = parts
+  return kind.toLowerCase() === "rgb"
+    ? hexOf({ r: numberOf(first, 255), g: numberOf(second, 255), b: numberOf(third, 255) })
+    : hexOfHsl({ h: numberOf(first), s: numberOf(second), l: numberOf(third) })
+}
 
 const mostFrequent = (colors: ReadonlyArray<ThemeColor>) => {
   const counts = new Map<ThemeColor, number>()
@@ -26,12 +39,16 @@ const mostFrequent = (colors: ReadonlyArray<ThemeColor>) => {
 
 /** The colour that a drawing uses most, without drawing it. */
 export const svgColorOf = (svg: string): ThemeColor | null => {
+  const names = Array.from(svg.matchAll(PAINT), ([, name]) => name!.toLowerCase())
   const colors = [
     ...Array.from(svg.matchAll(HEX), ([, digits]) => sixDigits(digits!)),
-    ...Array.from(svg.matchAll(PAINT), ([, name]) => (name!.toLowerCase() === "white" ? "#ffffff" : "#000000")),
+    ...Array.from(svg.matchAll(FUNCTION), colorOfFunction),
+    ...names.flatMap((name) => TONES[name] ?? []),
   ]
   const vivid = colors.filter((color) => isVivid(rgbOf(color)))
   if (vivid.length > 0) return mostFrequent(vivid)
+  // What has a colour of another name isn't known to be without any.
+  if (names.some((name) => !TONES[name] && !UNPAINTED.test(name))) return null
   return colors.length > 0 && FOLLOWS_SCHEME.test(svg) ? NEUTRAL : mostFrequent(colors)
 }
 
