@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { build, type OutputFile, type Plugin } from "esbuild"
+import { build, type OutputFile, type Plugin, transform } from "esbuild"
 import * as contextScripts from "../../packages/extensions/src/context-scripts.ts"
 import * as hostScript from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
@@ -15,13 +15,18 @@ const keepPlace = (source: string, path: string, outDir: string): string => {
     .replaceAll("import.meta.dirname", `(import.meta.dirname + "/" + ${from(dirname(path))})`)
 }
 
+/** What runs in documents travels there as its text. Everything else keeps its names, which traces of failures tell. */
+const RUNS_IN_DOCUMENTS = /[\\/](?:scripts|document)[\\/]/
+
 const sources = (outDir: string): Plugin => ({
   name: "sources",
   setup: ({ onLoad }) =>
-    onLoad({ filter: /\.ts$/ }, async ({ path }) => ({
-      contents: narrowImports(keepPlace(await readFile(path, "utf8"), path, outDir)),
-      loader: "ts",
-    })),
+    onLoad({ filter: /\.ts$/ }, async ({ path }) => {
+      const source = narrowImports(keepPlace(await readFile(path, "utf8"), path, outDir))
+      if (!RUNS_IN_DOCUMENTS.test(path)) return { contents: source, loader: "ts" }
+      const { code } = await transform(source, { loader: "ts", minifyIdentifiers: true })
+      return { contents: code, loader: "js" }
+    }),
 })
 
 /** An import of one of Node's own modules reads all its members, and so loads whatever those would load when used. */
@@ -78,6 +83,9 @@ export const buildShell = async (entry: string): Promise<string> => {
     platform: "node",
     format: "esm",
     external: ["sharp"],
+    minifyWhitespace: true,
+    minifySyntax: true,
+    lineLimit: 160,
     write: false,
     plugins: [builtIns, readyMade, sources(outDir)],
     logLevel: "warning",

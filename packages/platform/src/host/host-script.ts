@@ -17,6 +17,7 @@ const styleSheets: Plugin = {
 const { outputFiles } = await build({
   entryPoints: [join(FOLDER, "main.ts")],
   bundle: true,
+  minify: true,
   format: "iife",
   write: false,
   plugins: [styleSheets],
