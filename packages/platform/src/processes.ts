@@ -9,9 +9,6 @@ const orElse = <Value>(absent: Value, read: () => Value): Value => {
   }
 }
 
-const numbersIn = (folder: string): ReadonlyArray<number> =>
-  orElse([], () => readdirSync(folder).map(Number).filter(Number.isInteger))
-
 export const isRunning = (processId: number): boolean => {
   try {
     return process.kill(processId, 0)
@@ -21,9 +18,8 @@ export const isRunning = (processId: number): boolean => {
   }
 }
 
-export const processIds = (): ReadonlyArray<number> => numbersIn("/proc")
-
-export const threadIds = (processId: number): ReadonlyArray<number> => numbersIn(`/proc/${processId}/task`)
+export const processIds = (): ReadonlyArray<number> =>
+  orElse([], () => readdirSync("/proc").map(Number).filter(Number.isInteger))
 
 /** One of the files in which the system describes a process; empty when there is none. */
 export const readProcess = (id: number | "self", file: string): string =>

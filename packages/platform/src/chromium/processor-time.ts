@@ -1,4 +1,4 @@
-import { processIds, readProcess, threadIds } from "../processes.ts"
+import { processIds, readProcess } from "../processes.ts"
 
 /** Of a thread, in milliseconds so far. */
 export interface ProcessorTime {
@@ -9,13 +9,11 @@ export interface ProcessorTime {
 
 const TICKS_PER_SECOND = 100
 
-export const timeOfThread = (processId: number, threadId = processId): ProcessorTime => {
-  const [ran = 0, waited = 0] = readProcess(processId, `task/${threadId}/schedstat`).split(" ").map(Number)
+/** Of the process's first thread. */
+export const timeOfThread = (processId: number): ProcessorTime => {
+  const [ran = 0, waited = 0] = readProcess(processId, "schedstat").split(" ").map(Number)
   return { ran: ran / 1e6, waited: waited / 1e6 }
 }
-
-const workOfProcess = (id: number): number =>
-  threadIds(id).reduce((sum, thread) => sum + timeOfThread(id, thread).ran, 0)
 
 /** What the system says of a process after its name, which may hold anything. */
 const statusOf = (id: number): ReadonlyArray<string> => {
@@ -34,10 +32,11 @@ const runsPages = (id: number): boolean => {
   return command.includes("--type=renderer") && !command.includes("--extension-process")
 }
 
-/** How long all threads of each renderer ran so far. A Chromium leads a group of processes of its own. */
+/** How long each renderer ran so far. A Chromium leads a group of processes of its own. */
 export const workOfRenderers = (chromiumId: number): ReadonlyMap<number, number> =>
   new Map(
     processIds()
-      .filter((id) => Number(statusOf(id)[3]) === chromiumId && runsPages(id))
-      .map((id) => [id, workOfProcess(id)]),
+      .map((id) => [id, statusOf(id)] as const)
+      .filter(([id, status]) => Number(status[3]) === chromiumId && runsPages(id))
+      .map(([id, status]) => [id, ((Number(status[12]) + Number(status[13])) / TICKS_PER_SECOND) * 1000]),
   )

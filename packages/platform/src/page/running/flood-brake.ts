@@ -13,6 +13,8 @@ const ENOUGH_MS = 90
 const LONGEST_LOOK_MS = 3_000
 /** A flood that nobody tells of, as of cookies, piles up little meanwhile. */
 const LONGEST_REST_MS = 4_000
+/** A page that opens keeps Chromium busy too, and the windows answer all the same. */
+const ANSWERS_AT_ONCE_MS = 50
 /** For so long the windows answer nothing before anybody is held. */
 const SILENCE_MS = 400
 const SETTLES_MS = 5_000
@@ -138,6 +140,8 @@ export class FloodBrake {
         : [],
     )
     const answered = Promise.all(answers).then(() => undefined)
+    const isLate = wait(ANSWERS_AT_ONCE_MS, true, { ref: false })
+    if (!(await Promise.race([answered, isLate]))) return
     const { processId = 0 } = this.#windows.chromium
     let silence = { had: 0, before: workOfRenderers(processId) }
     for (;;) {
