@@ -21,7 +21,7 @@ const read = (url: string): Address | null => {
   const [, start, host, rest] = ADDRESS.exec(url) ?? []
   if (start === undefined || host === undefined || rest === undefined) return null
   const key = host.toLowerCase()
-  return { host: ending(key, `${start}${host}/`), whole: ending(rest === "/" ? key : key + rest, url) }
+  return { host: ending(key, `${start}${host}/`), whole: ending(key + rest, url) }
 }
 
 // Every key asks for all of them.
@@ -38,17 +38,22 @@ const addressOf = (entry: Addressed): Address | null => {
 const isBetter = (one: Candidate, other: Candidate): boolean =>
   one.visits === other.visits ? one.lastVisit > other.lastVisit : one.visits > other.visits
 
-/** The address that the typed text most likely begins; a host at first, and from its slash on a whole address. */
+/**
+ * The address that the typed text most likely begins; a host at first, and from its slash on a whole address.
+ * None when the text is such an address itself: who typed it whole means no longer one.
+ */
 export const inlineCompletion = (history: History, tabs: ReadonlyArray<Addressed>, text: string): Completion | null => {
   if (text === "" || /\s/.test(text) || WITH_SCHEME.test(text)) return null
   const typed = text.toLowerCase().replace(/^www\./, "")
   const isHost = !typed.includes("/")
   const candidates = new Map<string, Candidate>()
+  let isWhole = false
 
   const gather = (entry: Addressed, visits: number, lastVisit: number): void => {
     const address = addressOf(entry)
     if (address === null) return
     const { key, lower, url } = isHost ? address.host : address.whole
+    isWhole ||= lower === typed
     if (key.length <= typed.length || !lower.startsWith(typed)) return
     const known = candidates.get(key) ?? { key, url, visits: 0, lastVisit: 0 }
     known.url = url
@@ -59,6 +64,7 @@ export const inlineCompletion = (history: History, tabs: ReadonlyArray<Addressed
 
   for (const entry of history) gather(entry, entry.visits ?? 1, entry.lastVisit)
   for (const tab of tabs) gather(tab, 1, 0)
+  if (isWhole) return null
   let best: Candidate | undefined
   for (const candidate of candidates.values()) if (best === undefined || isBetter(candidate, best)) best = candidate
   return best === undefined ? null : { text: text + best.key.slice(typed.length), url: best.url }

@@ -29,7 +29,8 @@ describe("the rest of an address", () => {
     ["www.at", "www.atlas.example", "https://www.atlas.example/"],
     ["ate", "atelier.example", "https://atelier.example/"],
     ["atom.example/d", "atom.example/docs/Start", "http://atom.example/Docs/Start"],
-    ["atlas.example/", "atlas.example/maps/alps?scale=2", "https://www.atlas.example/maps/alps?scale=2"],
+    ["atlas.example/m", "atlas.example/maps/alps?scale=2", "https://www.atlas.example/maps/alps?scale=2"],
+    ["atom.example/", "atom.example/Docs/Start", "http://atom.example/Docs/Start"],
     ["op", "open.example", "https://open.example/"],
   ])("after %j", (typed, text, url) => {
     expect(inlineCompletion(history, [{ url: "https://open.example/page" }], typed)).toEqual({
@@ -38,9 +39,12 @@ describe("the rest of an address", () => {
     })
   })
 
-  test.each(["", "at ", "at las", "https://at", "atlas.example", "att", "x"])("not after %j", (typed) => {
-    expect(inlineCompletion(history, [], typed)).toBeNull()
-  })
+  test.each(["", "at ", "at las", "https://at", "atlas.example", "atlas.example/", "att", "x"])(
+    "not after %j",
+    (typed) => {
+      expect(inlineCompletion(history, [], typed)).toBeNull()
+    },
+  )
 
   test("the host visited last wins when two were visited as often", () => {
     expect(inlineCompletion(history.slice(1, 3), [], "at")?.text).toBe("atom.example")
