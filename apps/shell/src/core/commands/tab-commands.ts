@@ -12,8 +12,7 @@ export const tabCommands = (browser: Cores) => {
       page.load(url)
       return page.focus()
     }
-    tab.url = url
-    tab.history = null
+    Object.assign(tab, { url, title: "", history: null })
     browser.persistence.changed(tab.profile)
     browser.tabs.wake(tab).page.focus()
   }

@@ -12,7 +12,7 @@ import {
   trimHistory,
 } from "@ferrune/protocol"
 import { savedClosedTabs, savedTabs } from "../storage/saved-tabs.ts"
-import { historyOf, nameOf, titleOf, urlOf } from "../tabs/browser-model.ts"
+import { historyOf, nameOf, urlOf } from "../tabs/browser-model.ts"
 import type { Tabs } from "../tabs.ts"
 
 export type Sidebar = Pick<BrowserStoreState, "order" | "pinnedTree" | "activeTabId" | "splits">
@@ -40,7 +40,7 @@ export const sidebarText = (sidebar: Sidebar, tabs: SidebarTabs, only: "All" | "
         syncId: tab.syncId,
         url: urlOf(tab),
         zone,
-        title: titleOf(tab),
+        title: tab.title,
         favicon: tab.favicon,
         name: nameOf(tab, zone) ?? undefined,
         importedAs: tab.importedAs,

@@ -49,7 +49,7 @@ it(
     browser.tabs.select(one!.id)
     yield* browser.pass(16)
     const before = browser.window.state()
-    pageOf(one).emit({ _tag: "TitleChanged", title: "New", explicit: true })
+    pageOf(one).emit({ _tag: "StartedLoading" })
     two!.title = "Renamed"
     yield* browser.pass(16)
     const after = browser.window.state()

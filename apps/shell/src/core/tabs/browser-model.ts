@@ -7,11 +7,9 @@ export const live = (tab: TabRecord): Page | undefined =>
 
 export const urlOf = (tab: TabRecord): string => keptAddress(live(tab)?.url() || tab.url)
 
-/** A page has an address from the start of its first load, but a title only once that arrives. */
-export const titleOf = (tab: TabRecord): string => {
-  const page = live(tab)
-  return (page?.url() && page.title()) || tab.title
-}
+/** Chromium takes many sites from http to https by itself, before it reaches them. */
+export const isSamePlace = (one: string, other: string): boolean =>
+  one.replace(/^http:/i, "https:") === other.replace(/^http:/i, "https:")
 
 export const nameOf = (tab: TabRecord, zone: TabZone): string | null => (zone === "Today" ? null : tab.name)
 
@@ -25,6 +23,6 @@ export const historyOf = (tab: TabRecord): PageHistory | null => {
 
 /** Keeps where the tab's page is, for when the page is gone. */
 export const keepPlaceOfPage = (tab: TabRecord): void => {
-  const [url, title, history] = [urlOf(tab), titleOf(tab), historyOf(tab)]
-  Object.assign(tab, { url, title, history })
+  const [url, history] = [urlOf(tab), historyOf(tab)]
+  Object.assign(tab, { url, history })
 }

@@ -4,7 +4,7 @@ import { placeInZone, type TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
-import { historyOf, keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
+import { historyOf, keepPlaceOfPage, live, urlOf } from "./browser-model.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
@@ -138,7 +138,7 @@ export const makeClosing = (browser: Cores) => {
 
   const closedTabOf = (tab: TabRecord): ClosedTab | undefined => {
     const place = placeInZone(tab.profile.order, tab.id)
-    return place && { ...place, url: urlOf(tab), title: titleOf(tab), favicon: tab.favicon, history: historyOf(tab) }
+    return place && { ...place, url: urlOf(tab), title: tab.title, favicon: tab.favicon, history: historyOf(tab) }
   }
 
   /** After the tab's page is gone: shows the tab that took its place. */

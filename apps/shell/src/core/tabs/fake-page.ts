@@ -81,7 +81,7 @@ export class FakePage implements Page {
     this.#title = title
     this.emit({ _tag: "StartedNavigation", mainFrame: true, sameDocument: false })
     this.emit({ _tag: "Navigated", url: this.url() })
-    this.emit({ _tag: "TitleChanged", title, explicit: true })
+    this.emit({ _tag: "TitleChanged", title, explicit: title !== "" })
     if (this.slow) return
     this.#loading = false
     this.emit({ _tag: "StoppedLoading" })

@@ -4,7 +4,7 @@ import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
-import { keepPlaceOfPage, live, titleOf, urlOf } from "./browser-model.ts"
+import { keepPlaceOfPage, live, urlOf } from "./browser-model.ts"
 import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
 
 /** Pages in one process share its memory evenly. */
@@ -24,7 +24,7 @@ export const sharesOf = (
   )
 }
 
-const leavingOf = (tab: TabRecord): LeavingTab => ({ url: urlOf(tab), title: titleOf(tab), favicon: tab.favicon })
+const leavingOf = (tab: TabRecord): LeavingTab => ({ url: urlOf(tab), title: tab.title, favicon: tab.favicon })
 
 export const makeLifecycle = (browser: Cores) => {
   /** A page that would lose something if it went to sleep. */

@@ -1,6 +1,5 @@
 import { cutName, TAB_NAME_MAX, type TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
-import { titleOf } from "./browser-model.ts"
 
 /** Favourite and pinned tabs can carry a name of the user's. */
 export const makeTabNames = (browser: Cores) => ({
@@ -16,7 +15,7 @@ export const makeTabNames = (browser: Cores) => ({
     const tab = browser.tabs.get(id)
     if (tab !== undefined && browser.tabs.keepsPlace(id)) {
       const kept = cutName(name, TAB_NAME_MAX)
-      tab.name = kept === "" || kept === titleOf(tab) ? null : kept
+      tab.name = kept === "" || kept === tab.title ? null : kept
       browser.persistence.changed(tab.profile)
     }
     browser.window.publish()

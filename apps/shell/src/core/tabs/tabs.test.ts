@@ -70,6 +70,27 @@ it(
   }),
 )
 
+it(
+  "calls an address what it was called, until a page there says a title",
+  inBrowser(function* (browser) {
+    vi.spyOn(browser.engine, "createPageView").mockImplementation(slowView)
+    const tab = browser.tabs.add(browser.profiles.shown, "Pinned", { url: A, title: "Mail" })
+    browser.tabs.select(tab.id)
+    const page = pageOf(tab)
+    const titleAfter = function* (arrives: () => void) {
+      arrives()
+      yield* browser.pass()
+      return tab.title
+    }
+    expect([
+      yield* titleAfter(() => page.emit({ _tag: "TitleChanged", title: "a.test", explicit: false })),
+      yield* titleAfter(() => page.arrive(A, "")),
+      yield* titleAfter(() => page.arrive(A, "Inbox")),
+      yield* titleAfter(() => page.arrive(B, "")),
+    ]).toEqual(["Mail", "Mail", "Inbox", ""])
+  }),
+)
+
 it.each<[string, PageEvent, number]>([
   ["stops loading", { _tag: "StoppedLoading" }, 0],
   ["has loaded", { _tag: "FinishedLoad" }, 0],

@@ -3,7 +3,7 @@ import { splitOf } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
-import { live, titleOf } from "../../core/tabs/browser-model.ts"
+import { live } from "../../core/tabs/browser-model.ts"
 import { sharesOf } from "../../core/tabs/lifecycle.ts"
 import { pairedLayout } from "../workspace/home/paired-layout.ts"
 import type { Operations } from "./assistant.ts"
@@ -66,7 +66,7 @@ const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
   const rows = tabs.map((tab) => {
     const page = live(tab)
     const mb = Math.round(((page && shares.get(page)) ?? 0) / MIB)
-    return { id: tab.id, title: titleOf(tab).slice(0, LONGEST_TITLE), asleep: page === undefined, mb }
+    return { id: tab.id, title: tab.title.slice(0, LONGEST_TITLE), asleep: page === undefined, mb }
   })
   const slept = putsToSleep ? ` · ${sleeping.length} mis en veille` : ""
   return done(`Économie · ${browser.window.prefs.memorySaver}${slept}`, JSON.stringify(rows))

@@ -2,7 +2,7 @@ import type { Page } from "@ferrune/engine"
 import type { NowPlaying, TabId } from "@ferrune/protocol"
 import type { Feature } from "../../core/feature.ts"
 import type { TabRecord } from "../../core/state/records.ts"
-import { live, titleOf, urlOf } from "../../core/tabs/browser-model.ts"
+import { live, urlOf } from "../../core/tabs/browser-model.ts"
 import type { RunFork } from "../../process/run-fork.ts"
 import { isWebLink } from "../../process/web-link.ts"
 import { makeMediaControl } from "./control.ts"
@@ -30,7 +30,7 @@ const keptArtwork = (address: string) =>
 
 const playerOf = (tab: TabRecord, page: Page, favicon: string | null) => ({
   id: tab.id,
-  title: titleOf(tab),
+  title: tab.title,
   url: urlOf(tab),
   favicon,
   audible: page.isAudible(),

@@ -3,6 +3,7 @@ import type { PageProblem } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
+import { isSamePlace, urlOf } from "../browser-model.ts"
 import { PAGE_RADIUS } from "./page-full-screen.ts"
 import { answerPage } from "./page-requests.ts"
 
@@ -17,6 +18,13 @@ type Handlers = {
 
 /** Ends with the page's other events. */
 const later = (delay: number, work: Effect.Effect<unknown>) => Effect.forkChild(Effect.delay(work, delay))
+
+/** An address whose page says no title, or can't be reached, keeps the one that it had. */
+const callByAddress = (tab: TabRecord, standIn: string) => {
+  const url = urlOf(tab)
+  if (tab.title === "" || !isSamePlace(url, tab.url)) tab.title = standIn
+  tab.url = url
+}
 
 export const makePageEvents = (browser: Cores) => {
   const setProblem = (tab: TabRecord, problem: PageProblem | null) => {
@@ -59,12 +67,14 @@ export const makePageEvents = (browser: Cores) => {
       FinishedLoad: () => browser.tabs.woke(tab, view),
       DomReady: () => later(WAKING_AFTER_DOM_READY_MS, Effect.andThen(woke, sampleEdge)),
       TitleChanged: ({ title, explicit }) => {
-        tab.title = title
+        if (explicit) tab.title = title
+        else callByAddress(tab, title)
         browser.persistence.cosmetic(tab.profile)
         if (explicit) browser.tabs.describePage(tab.profile, { url: page.url(), title, favicon: null })
         browser.window.publish()
       },
       Navigated: ({ url }) => {
+        callByAddress(tab, page.title())
         browser.tabs.remember(tab, url, "", false)
         browser.permissions.signIns.forget(id)
         forgetPrompts(tab)

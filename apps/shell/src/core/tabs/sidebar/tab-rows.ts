@@ -1,7 +1,7 @@
 import { describe, type PlacedTab, type Tab, type TabId } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
-import { live, nameOf, titleOf, urlOf } from "../browser-model.ts"
+import { live, nameOf, urlOf } from "../browser-model.ts"
 
 const canStep = ({ history }: TabRecord, step: 1 | -1) => history?.entries[history.index + step] !== undefined
 
@@ -32,7 +32,7 @@ export const makeTabRows = (browser: Cores) => {
     return {
       id,
       url,
-      title: titleOf(tab),
+      title: tab.title,
       zone,
       folder,
       favicon: pictures.iconUrl(tab.favicon, tab.profile),
