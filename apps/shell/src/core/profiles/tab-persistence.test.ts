@@ -11,6 +11,7 @@ import {
   tabNode,
 } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { TestClock } from "effect/testing"
 import { describe, expect, it } from "vitest"
 import type { ProfileRecord } from "../state/records.ts"
 import { snapshotName } from "../storage/snapshots.ts"
@@ -135,6 +136,17 @@ it("keeps the pins as they were before the first loss of a burst", () =>
       const recovery = JSON.parse(fs.readFileSync(join(folder, "pinned-recovery.json"), "utf8"))
       expect(recovery.map(({ url }: { url: string }) => url)).toEqual(["https://a.example/", "https://b.example/"])
     }),
+  ))
+
+it("has a new tab on the disk before any time passes", () =>
+  inFolder((folder) =>
+    Effect.gen(function* () {
+      const run = yield* startRun(folder, [DEFAULT_PROFILE_ID])
+      run.addTab(run.profiles[0]!, "Today", { url: "https://new.example/" })
+      yield* TestClock.adjust(0)
+      const saved = () => fs.readFileSync(join(folder, "sidebar.json"), { encoding: "utf8", flag: "a+" })
+      yield* Effect.promise(() => expect.poll(saved, { timeout: 20_000 }).toContain("https://new.example/"))
+    }).pipe(Effect.provide(TestClock.layer())),
   ))
 
 it("removes the pictures of tabs that are gone", () =>

@@ -100,6 +100,7 @@ export const makeTabPersistence = (browser: PersistedBrowser): TabPersistence =>
     if (own === undefined || !isSettled()) return
     if (change?.pinsBefore !== undefined) preserve(own, change.pinsBefore)
     if (change === undefined || change.tabs) own.sidebar.changed()
+    if (change?.grown) own.sidebar.hurry()
     if (change?.closed) own.closed.changed()
   }
 
