@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, symlinkSync } from "node:fs"
+import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -23,7 +23,10 @@ test("of several starts one runs, and it hears of all others", async () => {
   expect(heard).not.toContain("abcd"[running.indexOf(true)])
 })
 
-test("a lock that a crash left behind is taken over", async () => {
-  symlinkSync(join(folder, "nobody"), join(folder, "instance"))
+test("a lock that a crash left behind is taken over, and what it kept elsewhere removed", async () => {
+  const left = mkdtempSync(join(tmpdir(), "single-instance-"))
+  writeFileSync(join(left, "socket"), "")
+  symlinkSync(join(left, "socket"), join(folder, "instance"))
   expect(await lockInstance(folder, launch("later"), () => {})).toBe(true)
+  expect(existsSync(left)).toBe(false)
 })

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readlinkSync, renameSync, rmSync, symlinkSync }
 import { connect, createServer, type Server, type Socket } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { removeSocketFolder } from "./socket-folder.ts"
 
 /** What a later start of the application was asked to do. */
 export interface Launch {
@@ -113,6 +114,7 @@ export const lockInstance = async (
     if (holder === undefined) continue
     if (await deliver(holder, launch)) break
     removeLock(lock, holder)
+    removeSocketFolder(holder)
   }
   server.close()
   release()

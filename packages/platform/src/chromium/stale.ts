@@ -3,19 +3,26 @@ import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { readProcess } from "../processes.ts"
+import { removeSocketFolder } from "../socket-folder.ts"
 import { signalProcess } from "./signal-process.ts"
 
 const ENDS_WITHIN_MS = 3_000
 const CHECK_MS = 20
 const LOCKS = ["SingletonLock", "SingletonSocket", "SingletonCookie"]
 
-const ownerOf = (profileFolder: string): { readonly host: string; readonly pid: number } | undefined => {
+const linkOf = (profileFolder: string, name: string): string | undefined => {
   try {
-    const [, host = "", pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profileFolder, "SingletonLock"))) ?? []
-    return { host, pid: Number(pid) }
+    return readlinkSync(join(profileFolder, name))
   } catch {
     return undefined
   }
+}
+
+const ownerOf = (profileFolder: string): { readonly host: string; readonly pid: number } | undefined => {
+  const lock = linkOf(profileFolder, "SingletonLock")
+  if (lock === undefined) return undefined
+  const [, host = "", pid] = /^(.*)-(\d+)$/.exec(lock) ?? []
+  return { host, pid: Number(pid) }
 }
 
 /** The number may belong to another program by now. */
@@ -36,5 +43,7 @@ export const endStaleChromium = async (profileFolder: string): Promise<void> => 
     signalProcess(owner.pid, signal)
     for (let waited = 0; waited < ENDS_WITHIN_MS && isRunning(); waited += CHECK_MS) await wait(CHECK_MS)
   }
+  const socket = linkOf(profileFolder, "SingletonSocket")
+  if (socket !== undefined) removeSocketFolder(socket, "SingletonCookie")
   for (const name of LOCKS) rmSync(join(profileFolder, name), { force: true })
 }

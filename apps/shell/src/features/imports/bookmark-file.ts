@@ -16,19 +16,18 @@ export interface ImportedBookmark {
   readonly folders: ReadonlyArray<ImportedFolder>
 }
 
-interface Node {
-  readonly type?: string
-  readonly name?: string
-  readonly url?: string
-  readonly children?: ReadonlyArray<Node>
-}
+/** Each level stands further in: what lies deeper joins the last folder that the sidebar has room for. */
+const DEEPEST = 20
 
-const Node: Schema.Codec<Node> = Schema.Struct({
+const Node = Schema.Struct({
   type: Schema.optionalKey(Schema.String),
   name: Schema.optionalKey(Schema.String),
   url: Schema.optionalKey(Schema.String),
-  children: Schema.optionalKey(Schema.Array(Schema.suspend((): Schema.Codec<Node> => Node))),
+  // A file may nest them deeper than anything that calls itself can follow.
+  children: Schema.optionalKey(Schema.Array(Schema.Unknown)),
 })
+
+const decodeNode = Schema.decodeUnknownOption(Node)
 
 const decode = decodeJson(
   Schema.Struct({
@@ -40,14 +39,33 @@ const decode = decodeJson(
   }),
 )
 
-const bookmarksIn = (node: Node | undefined, names: ReadonlyArray<string>): ReadonlyArray<ImportedBookmark> => {
-  const folders = names.map((name, at) => ({ id: JSON.stringify(names.slice(0, at + 1)), name }))
-  return (node?.children ?? []).flatMap((child): ReadonlyArray<ImportedBookmark> => {
-    if (child.type === "folder" || child.children !== undefined)
-      return bookmarksIn(child, [...names, child.name || "Folder"])
-    const url = child.url ?? ""
-    return isRemembered(url) ? [{ url, title: child.name || url, favicon: null, folders }] : []
-  })
+interface Placed {
+  readonly node: unknown
+  readonly folders: ReadonlyArray<ImportedFolder>
+}
+
+const within = (folders: ReadonlyArray<ImportedFolder>, name: string): ReadonlyArray<ImportedFolder> =>
+  folders.length === DEEPEST
+    ? folders
+    : [...folders, { id: JSON.stringify([...folders.map((folder) => folder.name), name]), name }]
+
+const contentsOf = (node: typeof Node.Type | undefined, folders: Placed["folders"]): ReadonlyArray<Placed> =>
+  (node?.children ?? []).map((child) => ({ node: child, folders }))
+
+/** In the order of the file. */
+const bookmarksOf = (top: ReadonlyArray<Placed>): ReadonlyArray<ImportedBookmark> | undefined => {
+  const bookmarks: Array<ImportedBookmark> = []
+  const waiting = top.toReversed()
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    const { folders } = next
+    const node = Option.getOrUndefined(decodeNode(next.node))
+    if (node === undefined) return undefined
+    const { name, url = "" } = node
+    if (node.type === "folder" || node.children !== undefined)
+      for (const child of contentsOf(node, within(folders, name || "Folder")).toReversed()) waiting.push(child)
+    else if (isRemembered(url)) bookmarks.push({ url, title: name || url, favicon: null, folders })
+  }
+  return bookmarks
 }
 
 /** Nothing for a file that isn't one of bookmarks. */
@@ -55,10 +73,10 @@ export const parseBookmarks = (text: string, browser: ChromiumBrowser): Readonly
   const file = Option.getOrUndefined(decode(text))
   if (file === undefined) return undefined
   const { bookmark_bar, other, synced } = file.roots
-  const top = importFolderName(browser)
-  return [
-    ...bookmarksIn(bookmark_bar, [top]),
-    ...bookmarksIn(other, [top, other?.name ?? "Other Bookmarks"]),
-    ...bookmarksIn(synced, [top, synced?.name ?? "Mobile Bookmarks"]),
-  ]
+  const top = within([], importFolderName(browser))
+  return bookmarksOf([
+    ...contentsOf(bookmark_bar, top),
+    ...contentsOf(other, within(top, other?.name ?? "Other Bookmarks")),
+    ...contentsOf(synced, within(top, synced?.name ?? "Mobile Bookmarks")),
+  ])
 }

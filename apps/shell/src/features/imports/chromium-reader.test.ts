@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { DatabaseSync } from "node:sqlite"
 import { Effect } from "effect"
 import { afterEach, beforeEach, describe, expect, it, test } from "vitest"
+import { parseBookmarks } from "./bookmark-file.ts"
 import { chromiumHomesOf } from "./chromium-homes.ts"
 import { type ChromiumImportProblem, iconsFrom, makeChromiumReader, profilesOf } from "./chromium-reader.ts"
 import { placesFrom } from "./places.ts"
@@ -33,6 +34,14 @@ const contentsOf = (path: string): unknown =>
       const file = join(entry.parentPath, entry.name)
       return [file, statSync(file).mtimeMs, readFileSync(file, "base64")]
     })
+
+it("finds a bookmark however deep it lies", () => {
+  const inFolders = (levels: number, node: string): string =>
+    levels === 0 ? node : inFolders(levels - 1, `{"type":"folder","name":"${levels}","children":[${node}]}`)
+  const deep = inFolders(1000, '{"type":"url","name":"Deep","url":"https://deep.example/"}')
+  const [bookmark] = parseBookmarks(`{"roots":{"bookmark_bar":${deep}}}`, "Chrome") ?? []
+  expect([bookmark?.title, bookmark?.folders[1]?.name]).toEqual(["Deep", "2"])
+})
 
 describe("a Chromium user's folder", () => {
   it("gives bookmarks with folders and icons, and the latest visits, and stays as it is", async () => {
