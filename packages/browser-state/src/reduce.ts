@@ -57,8 +57,7 @@ const syncPins = (state: BrowserStoreState, { tree, removed }: ActionOf<"SyncPin
   const splits = state.splits.flatMap((split) =>
     split.tabs.every((id) => removed.has(id)) ? [split] : keepPanes(split, (id) => !removed.has(id)),
   )
-  const next = settlePinned({ ...state, splits, pinnedTree: tree, order: rezoned(state.order, removed, "Today") })
-  return { ...next, activeTabId: next.activeTabId ?? next.order[0]?.id ?? null }
+  return settlePinned({ ...state, splits, pinnedTree: tree, order: rezoned(state.order, removed, "Today") })
 }
 
 const resize = (state: BrowserStoreState, { id, sizes }: ActionOf<"Resize">): BrowserStoreState => {

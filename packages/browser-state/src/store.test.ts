@@ -166,10 +166,10 @@ test.each([
   }
 })
 
-test("applying pins while the home page is shown selects the first tab", () => {
+test("pins from elsewhere leave the home page on screen", () => {
   const { store } = sidebar({ active: "" })
   store.dispatch({ _tag: "SyncPins", tree: pinnedTree, removed: new Set() })
-  expect(store.state.activeTabId).toBe("f")
+  expect(store.state.activeTabId).toBeNull()
 })
 
 test("only the newest closed tabs are remembered", () => {

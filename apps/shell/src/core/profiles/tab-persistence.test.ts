@@ -119,7 +119,8 @@ describe("an odd sidebar.json", () => {
         const [profile] = run.profiles
         expect(profile?.splits.map((found) => found.sizes)).toEqual(sizes === undefined ? [] : [sizes])
         expect(profile?.pinnedTree).toHaveLength(topLevel)
-        expect(run.tabs.get(profile!.activeTabId!)?.url).toBe("https://0.example/")
+        // Who left from the home page comes back to it.
+        expect(profile?.activeTabId).toBeNull()
       }),
     ),
   )
