@@ -3,6 +3,9 @@ import { PRIVACY_URL } from "@ferrune/protocol"
 import { ownEnter, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
 import { sharesUsage } from "./steps.ts"
 
+/** Most builds have none. */
+const hasPolicy = !URL.parse(PRIVACY_URL)?.hostname.endsWith(".invalid")
+
 const policyLink = ({ send }: StepProps) => {
   const show = () => send({ _tag: "ClickedPrivacyPolicy" })
   return (
@@ -45,7 +48,7 @@ export const WelcomeStep = (props: StepProps) => {
         <>
           Never the pages you visit, their addresses or titles, or anything you type. Your profiles stay on this
           computer. Off, Ferrune only counts itself as open once a day, under a new random id. Change it any time in
-          Settings ▸ Privacy. {policyLink(props)}
+          Settings ▸ Privacy. {hasPolicy && policyLink(props)}
         </>,
       )}
       <StepFooter model={model} send={send} />
