@@ -428,7 +428,22 @@ test("a certificate that doesn't verify is refused unless someone trusts it", as
   await expect.poll(() => [page.url, page.title], PATIENCE).toEqual([`${secure.origin}/`, "Site"])
   const fingerprint = expect.stringMatching(/^sha256\/.{44}$/)
   const error = "ERR_CERT_AUTHORITY_INVALID"
-  expect(question).toHaveBeenCalledWith({ url: `${secure.origin}/`, error, fingerprint, mainFrame: true })
+  expect(question).toHaveBeenCalledWith(
+    { url: `${secure.origin}/`, error, fingerprint, mainFrame: true },
+    expect.any(AbortSignal),
+  )
+
+  const asked = Promise.withResolvers<AbortSignal>()
+  sessions.certificates.question = (_, signal) => {
+    asked.resolve(signal)
+    return new Promise(() => {})
+  }
+  // A connection of the first one would be used again.
+  const other = await openPage(inMemory)
+  void other.load(`${secure.origin}/`)
+  const { aborted } = await asked.promise
+  void other.load(`${server.origin}/`)
+  await expect.poll(async () => [aborted, (await asked.promise).aborted], PATIENCE).toEqual([false, true])
   secure.close()
 })
 

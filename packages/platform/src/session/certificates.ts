@@ -4,11 +4,12 @@ import type { UntrustedCertificate } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
+import type { NativePageEvent } from "../page/page-event.ts"
 import type { Pages } from "../page/pages.ts"
 import { connectToServer } from "./server-connection.ts"
 
-/** Nothing refuses at once. */
-export type TrustQuestion = (server: UntrustedCertificate) => Promise<boolean> | undefined
+/** Nothing refuses at once. The signal ends the question together with the load that it is about. */
+export type TrustQuestion = (server: UntrustedCertificate, signal: AbortSignal) => Promise<boolean> | undefined
 
 const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_CERT_COMMON_NAME_INVALID: -200,
@@ -40,6 +41,11 @@ const fingerprintOf = async (address: URL): Promise<string> => {
   if (!certificate) throw new Error("The server has no certificate")
   return `sha256/${createHash("sha256").update(certificate.raw).digest("base64")}`
 }
+
+const endsLoad = (event: NativePageEvent): boolean =>
+  event._tag === "StartedNavigation"
+    ? event.mainFrame && !event.sameDocument
+    : event._tag === "StoppedLoading" || event._tag === "RendererGone" || event._tag === "Destroyed"
 
 /** Server certificates that don't verify, of every page in every partition. */
 export class Certificates {
@@ -79,20 +85,25 @@ export class Certificates {
 
   async #answer({ requestURL: url, errorType: error }: Protocol.Security.CertificateErrorEvent) {
     const page = this.#pageAtTop(this.#documents.get(url))
+    const ending = new AbortController()
+    const stop = page?.on("event", (event) => endsLoad(event) && ending.abort())
     try {
-      if (await this.#isTrusted(url, error, page !== undefined)) return "continue"
+      if (await this.#isTrusted(url, error, page !== undefined, ending.signal)) return "continue"
     } catch (cause) {
-      console.error("A certificate question failed", cause)
+      if (!ending.signal.aborted) console.error("A certificate question failed", cause)
+    } finally {
+      stop?.()
     }
-    if (page) this.#refusals.set(page, error)
+    if (page && !ending.signal.aborted) this.#refusals.set(page, error)
     return "cancel"
   }
 
-  async #isTrusted(url: string, error: string, mainFrame: boolean): Promise<boolean> {
+  async #isTrusted(url: string, error: string, mainFrame: boolean, signal: AbortSignal): Promise<boolean> {
     const address = new URL(url)
     if (!mainFrame && !this.#visited.has(address.host)) return false
     const fingerprint = await fingerprintOf(address)
-    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame })) ?? false
+    if (signal.aborted) return false
+    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame }, signal)) ?? false
     if (isTrusted) this.#visited.add(address.host)
     return isTrusted
   }

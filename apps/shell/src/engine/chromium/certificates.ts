@@ -1,5 +1,5 @@
 import type { CertificateHandlers } from "@ferrune/engine"
-import type { Certificates } from "@ferrune/platform"
+import type { Certificates, TrustQuestion } from "@ferrune/platform"
 import { Effect, FiberSet } from "effect"
 import { safeAnswer } from "./safe-answer.ts"
 
@@ -10,9 +10,9 @@ import { safeAnswer } from "./safe-answer.ts"
 export const handleCertificates = (certificates: Certificates) =>
   Effect.fn("ChromiumEngine.handleCertificates")(function* (handlers: CertificateHandlers) {
     const run = yield* FiberSet.makeRuntimePromise()
-    const question = (server: Parameters<CertificateHandlers["untrusted"]>[0]) => {
+    const question: TrustQuestion = (server, signal) => {
       const answer = handlers.untrusted(server)
-      return answer && run(safeAnswer(answer, false, "A certificate question"))
+      return answer && run(safeAnswer(answer, false, "A certificate question"), { signal })
     }
     certificates.question = question
     yield* Effect.addFinalizer(() =>

@@ -1,5 +1,5 @@
 import type { UntrustedCertificate } from "@ferrune/engine"
-import { Effect } from "effect"
+import { Effect, Fiber } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
 
@@ -33,6 +33,26 @@ it(
     yield* browser.pass()
     expect([third, frame, other]).toEqual([{ trusted: true }, { trusted: true }, { trusted: false }])
     expect([[...browser.services.permissions.untrustedHosts], browser.question()]).toEqual([["a.test:8443"], undefined])
+  }),
+)
+
+it(
+  "asks no more once nobody waits for the page",
+  inBrowser(function* (browser) {
+    const wait = () => browser.runFork(browser.services.permissions.untrusted(SITE)!)
+    const pages = [wait(), wait()]
+    for (const page of pages) {
+      yield* browser.pass()
+      expect(browser.question()).toBeDefined()
+      yield* Fiber.interrupt(page)
+    }
+    expect([browser.question(), browser.services.permissions.trustQuestionFor(SITE.url)]).toEqual([
+      undefined,
+      undefined,
+    ])
+    wait()
+    yield* browser.pass()
+    expect(browser.question()).toBeDefined()
   }),
 )
 

@@ -6,11 +6,18 @@ const VISIT_ANYWAY = 1
 
 const hostOf = (url: string): string => (URL.canParse(url) && new URL(url).host) || url
 
+interface Question {
+  readonly host: string
+  readonly answer: Deferred.Deferred<boolean>
+  /** How many loads wait for the answer. */
+  waiting: number
+}
+
 /** Which certificates the user trusts although nobody vouches for them, until the browser quits. */
 export const makeCertificateTrust = ({ desktop, window, runFork, publish }: PermissionsOptions) => {
   const untrustedHosts = new Set<string>()
   const trustedAnyway = new Set<string>()
-  const asking = new Map<string, { readonly host: string; readonly answer: Deferred.Deferred<boolean> }>()
+  const asking = new Map<string, Question>()
 
   const askToTrust = (host: string, error: string) =>
     desktop
@@ -29,8 +36,8 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
 
   /** One question for all pages that wait for the same certificate. */
   const ask = (key: string, host: string, error: string) => {
-    const answer = Deferred.makeUnsafe<boolean>()
-    asking.set(key, { host, answer })
+    const question: Question = { host, answer: Deferred.makeUnsafe(), waiting: 0 }
+    asking.set(key, question)
     const settle = (trusted: boolean) => {
       asking.delete(key)
       if (trusted) {
@@ -38,11 +45,20 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
         untrustedHosts.add(host)
         publish()
       }
-      return Deferred.succeed(answer, trusted)
+      return Deferred.succeed(question.answer, trusted)
     }
-    runFork(Effect.flatMap(askToTrust(host, error), settle))
-    return answer
+    const asked = Effect.flatMap(askToTrust(host, error), settle)
+    runFork(Effect.raceFirst(asked, Deferred.await(question.answer)))
+    return question
   }
+
+  const leave = (key: string, question: Question) =>
+    Effect.suspend(() => {
+      question.waiting--
+      if (question.waiting > 0) return Effect.void
+      if (asking.get(key) === question) asking.delete(key)
+      return Deferred.succeed(question.answer, false)
+    })
 
   return {
     /** The hosts whose pages are shown as not secure. */
@@ -52,7 +68,11 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
       const key = JSON.stringify([host, fingerprint])
       if (trustedAnyway.has(key)) return Effect.succeed(true)
       if (!mainFrame) return undefined
-      return Effect.suspend(() => Deferred.await(asking.get(key)?.answer ?? ask(key, host, error)))
+      return Effect.suspend(() => {
+        const question = asking.get(key) ?? ask(key, host, error)
+        question.waiting++
+        return Effect.onInterrupt(Deferred.await(question.answer), () => leave(key, question))
+      })
     },
 
     /** What the user is asked about the certificate of a page's site. */
