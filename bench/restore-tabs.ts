@@ -20,6 +20,7 @@ const savedTab = (at: number): SavedTab => ({
   url: site.url(String(at)),
   zone: at % 4 === 0 ? "Pinned" : "Today",
   title: `Saved ${at}`,
+  ...(at === 0 && { active: true }),
   history: {
     entries: Array.from({ length: 10 }, (_, step) => ({
       url: site.url(step === 9 ? `${at}` : `${at}/${step}`),
