@@ -1,4 +1,4 @@
-import { execFile, spawn, spawnSync } from "node:child_process"
+import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { createServer } from "node:http"
@@ -6,14 +6,13 @@ import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { promisify } from "node:util"
 import { buildShell } from "../apps/shell/build.ts"
 import { keepOnlyTab } from "./beside/only-tab.ts"
 import type { Outcome } from "./keys/counting.ts"
+import { needTools, openScreen } from "./keys/screen.ts"
 
 /** Keys of the system, on a display of their own: from the moment that the window has the keyboard, while its page loads. */
 
-const TOOLS = ["Xvfb", "openbox", "xdotool"]
 const PRESSES = 150
 const PAUSE_MS = 50
 const STAYS_MS = 300
@@ -21,11 +20,7 @@ const SETTLES_MS = 2_000
 /** Two that no page may have, one that pages may, one that the helper extension can't name, and one of Chromium's alone. */
 const KEYS = ["ctrl+t", "ctrl+w", "ctrl+r", "F5", "ctrl+h"]
 
-const missing = TOOLS.filter((tool) => spawnSync("which", [tool]).status !== 0)
-if (missing.length > 0) {
-  console.log(`Not measured: this needs ${missing.join(", ")}.`)
-  process.exit()
-}
+needTools()
 
 let loads = 0
 /** Every other document is of another site than the one before. */
@@ -38,16 +33,10 @@ const server = createServer(({ url }, response) => {
 await once(server.listen(0, "127.0.0.1"), "listening")
 const { port } = server.address() as AddressInfo
 
-const screen = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24"], {
-  stdio: ["ignore", "pipe", "ignore"],
-})
-const [display] = await once(screen.stdout, "data")
-const env = { ...process.env, DISPLAY: `:${Number(display)}`, WAYLAND_DISPLAY: "" }
-const manager = spawn("openbox", { env, stdio: "ignore" })
-const xdotool = (...args: ReadonlyArray<string | number>) => promisify(execFile)("xdotool", args.map(String), { env })
+const screen = await openScreen()
 const hasKeyboard = () =>
-  xdotool("getwindowfocus", "getwindowname").then(
-    ({ stdout }) => stdout.includes("Ferrune"),
+  screen.xdotool("getwindowfocus", "getwindowname").then(
+    (name) => name.includes("Ferrune"),
     () => false,
   )
 
@@ -59,12 +48,12 @@ const count = async (keys: string): Promise<string> => {
   const [counts, loadsBefore] = [{ ours: 0, chromium: 0 }, loads]
   const browser = spawn(process.execPath, [main], {
     stdio: ["ignore", "inherit", "inherit", "ipc"],
-    env: { ...env, VESK_PROFILE_DIR: folder },
+    env: { ...screen.env, VESK_PROFILE_DIR: folder },
   })
   const ended = once(browser, "exit")
   browser.on("message", (outcome: Outcome) => counts[outcome]++)
   while (browser.exitCode === null && !(await hasKeyboard()));
-  await xdotool("key", "--repeat", PRESSES, "--repeat-delay", PAUSE_MS, keys)
+  await screen.xdotool("key", "--repeat", PRESSES, "--repeat-delay", PAUSE_MS, keys)
   await wait(SETTLES_MS)
   const closed = browser.kill() ? "" : ", the window closed"
   await ended
@@ -74,8 +63,7 @@ const count = async (keys: string): Promise<string> => {
 try {
   for (const keys of KEYS) console.log(`${PRESSES} × ${keys.padEnd(7)} ${await count(keys)}`)
 } finally {
-  manager.kill()
-  screen.kill()
+  screen.close()
   server.close().closeAllConnections()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 }

@@ -45,8 +45,17 @@ export class DrivenBrowser {
     return DrivenBrowser.startAsItIs(folder, ...args)
   }
 
-  static async startAsItIs(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
+  static startAsItIs(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     const { DISPLAY: _, WAYLAND_DISPLAY: __, ...environment } = process.env
+    return DrivenBrowser.startIn(environment, folder, ...args)
+  }
+
+  /** With a display among the variables it has windows there. */
+  static async startIn(
+    environment: NodeJS.ProcessEnv,
+    folder: string,
+    ...args: ReadonlyArray<string>
+  ): Promise<DrivenBrowser> {
     script ??= Promise.resolve(process.env.FERRUNE_DRIVEN_BROWSER ?? buildDrivenBrowser())
     const child = spawn(process.execPath, [...NODE_FLAGS, await script, ...args], {
       stdio: ["ignore", "inherit", "inherit", "ipc"],
