@@ -77,7 +77,19 @@ const typeOne = async (typist: Typist, site: Site, { xdotool }: Screen, purpose:
   const pause = ["sleep", BETWEEN_KEYS_MS / 1000]
   const isAddress = purpose !== "finding"
   const end = isAddress ? ["key", "Return"] : ["sleep", 0.5]
-  await xdotool("key", KEYS[purpose], ...pause, "type", "--delay", BETWEEN_KEYS_MS, "--args", 1, text, ...pause, ...end)
+  await xdotool(
+    "key",
+    KEYS[purpose],
+    ...pause,
+    "type",
+    "--delay",
+    2 * BETWEEN_KEYS_MS,
+    "--args",
+    1,
+    text,
+    ...pause,
+    ...end,
+  )
   const arrived = isAddress ? await Promise.race([site.arrived(), wait(ARRIVES_WITHIN_MS, undefined)]) : text
   if (arrived === undefined) counts[purpose].missing++
   const typed = typist.typed ? await typist.typed() : arrived

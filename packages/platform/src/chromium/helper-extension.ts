@@ -5,6 +5,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { TAKEN_KEYS } from "../keyboard/taken-keys.ts"
 import { unlessGone } from "../page/answers.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 
@@ -26,7 +27,6 @@ const digest = createHash("sha256").update(key).digest("hex")
 export const HELPER_ID = [...digest.slice(0, 32)]
   .map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)])
   .join("")
-export const HELPER_COMMANDS = Object.keys(manifest.commands)
 
 let folder = SOURCE
 
@@ -35,7 +35,8 @@ export const placeHelper = (profileFolder: string): void => {
   folder = join(profileFolder, "Helper")
   mkdirSync(folder, { recursive: true })
   for (const name of ["helper.html", "helper.js"]) copyFileSync(join(SOURCE, name), join(folder, name))
-  writeFileSync(join(folder, "manifest.json"), JSON.stringify({ ...manifest, key: key.toString("base64") }))
+  const commands = Object.fromEntries(Object.keys(TAKEN_KEYS).map((keys) => [keys, { description: "Taken" }]))
+  writeFileSync(join(folder, "manifest.json"), JSON.stringify({ ...manifest, commands, key: key.toString("base64") }))
 }
 
 const loaded = new WeakSet<DevTools>()

@@ -1,6 +1,7 @@
 import { unlessGone } from "../page/answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
+import { keyboardOf } from "./keyboard.ts"
 
 interface Gap {
   /** The next document is there, and whatever the frame tells is said of it. */
@@ -59,9 +60,14 @@ export class DocumentGaps {
   }
 
   /** A server has answered the frame, and Chromium hasn't seen that yet. */
-  answered(frameId: string): void {
+  async answered(frameId: string): Promise<void> {
     const frame = this.#frame?.tree.get(frameId)
+    if (frame && this.#hasKeyboard(frame)) await this.#leaving()
     if (frame) this.#open(frame, false)
+  }
+
+  letIn(): void {
+    if (this.isOpen) this.#ignoreInput(false)
   }
 
   closeAll(): void {
@@ -86,7 +92,14 @@ export class DocumentGaps {
     clearTimeout(this.#gaps.get(frame)?.limit)
     if (gap) this.#gaps.set(frame, gap)
     else this.#gaps.delete(frame)
-    if (this.#frame && this.isOpen !== wasOpen)
-      void unlessGone(this.#frame.session.send("Input.setIgnoreInputEvents", { ignore: this.isOpen }))
+    if (this.isOpen !== wasOpen) this.#ignoreInput(this.isOpen && !this.#leaving())
+  }
+
+  #leaving(): Promise<unknown> | undefined {
+    return this.#frame && keyboardOf(this.#frame.host).leaving
+  }
+
+  #ignoreInput(ignore: boolean): void {
+    if (this.#frame) void unlessGone(this.#frame.session.send("Input.setIgnoreInputEvents", { ignore }))
   }
 }

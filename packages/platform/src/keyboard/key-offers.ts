@@ -1,65 +1,56 @@
+import type { DevToolsSession } from "../devtools.ts"
 import type { FrameTree, PageFrame } from "../page/frames/frame-tree.ts"
 import { onThisMachine } from "../this-machine.ts"
+import { giveKey, numbered } from "./given-keys.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
 interface Offer {
-  readonly key: HeldKey
   readonly at: number
   /** Where our script heard the key. */
-  frame: PageFrame | undefined
-  /** Gone once it is known whose key it is. */
-  unanswered: (() => void) | undefined
+  frame?: PageFrame
+  /** Runs when it is known that the page has no use for the key, or never will be. */
+  readonly decline: () => unknown
+  readonly accept: () => unknown
 }
 
 /** A page that hangs or runs no script hears nothing. */
 const HEARD_WITHIN_MS = 500
 /** Nobody would still know an older key for the cause of what happens. */
 const STALE_AFTER_MS = 2_000
-const SAME_PRESS_MS = 4
-const KEPT = 64
 
 /** The keys that a page may use before the application does. Each is decided once, also when the page never answers. */
 export class KeyOffers {
-  #offers: ReadonlyArray<Offer> = []
+  readonly #offers = new Map<number, Offer>()
+  #count = 0
 
   watch(tree: FrameTree): void {
     tree.on("navigated", ({ frame }) => {
-      const isLost = (offer: Offer) =>
-        (frame === tree.main || frame === offer.frame) && performance.now() - offer.at < STALE_AFTER_MS
-      for (const offer of this.#offers.filter(isLost)) this.#giveUp(offer)
+      for (const [number, offer] of this.#offers)
+        if (frame === tree.main || frame === offer.frame)
+          if (performance.now() - offer.at < STALE_AFTER_MS) this.answer(number, false)
+          else this.#offers.delete(number)
     })
   }
 
-  /** False for a key that is decided already. Without a frame, no document has heard it yet. */
-  open(key: HeldKey, frame: PageFrame | undefined, unanswered: () => void): boolean {
-    const offer = this.#find(key) ?? this.#add({ key, at: performance.now(), frame, unanswered })
-    offer.frame = frame
-    if (frame === undefined)
-      setTimeout(() => offer.frame ?? this.#giveUp(offer), onThisMachine(HEARD_WITHIN_MS)).unref()
-    return offer.unanswered !== undefined
+  make(session: DevToolsSession, key: HeldKey, decisions: Pick<Offer, "accept" | "decline">): void {
+    const number = numbered(this.#count++)
+    this.#offers.set(number, { at: performance.now(), ...decisions })
+    void giveKey(session, key, number)
+    setTimeout(
+      () => this.#offers.get(number)?.frame ?? this.answer(number, false),
+      onThisMachine(HEARD_WITHIN_MS),
+    ).unref()
   }
 
-  /** False for a key that is decided already. */
-  close(key: HeldKey): boolean {
-    const offer = this.#find(key)
-    if (offer === undefined) return true
-    const isOpen = offer.unanswered !== undefined
-    offer.unanswered = undefined
-    return isOpen
+  heard(number: number, frame: PageFrame): void {
+    const offer = this.#offers.get(number)
+    if (offer) offer.frame = frame
   }
 
-  #add(offer: Offer): Offer {
-    this.#offers = [...this.#offers.slice(1 - KEPT), offer]
-    return offer
-  }
-
-  #giveUp(offer: Offer): void {
-    const { unanswered } = offer
-    offer.unanswered = undefined
-    unanswered?.()
-  }
-
-  #find({ code, time }: HeldKey): Offer | undefined {
-    return this.#offers.findLast(({ key }) => key.code === code && Math.abs(key.time - time) < SAME_PRESS_MS)
+  answer(number: number, isUsed: boolean): void {
+    const offer = this.#offers.get(number)
+    this.#offers.delete(number)
+    if (isUsed) offer?.accept()
+    else offer?.decline()
   }
 }

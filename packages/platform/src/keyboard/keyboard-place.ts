@@ -3,9 +3,8 @@ import type { HostDocument } from "../host/host-document.ts"
 import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import type { HeardProbe } from "./document/collected-keys.ts"
-import { PROBE_CODE } from "./document/probe-key.ts"
-import { sendKey } from "./send-key.ts"
+import type { HeardProbe } from "./document/kept-keys.ts"
+import { sendProbe } from "./given-keys.ts"
 
 /**
  * Where the next key goes in a window. Chromium moves the keyboard late and tells nobody, so a key that no keyboard has is sent
@@ -24,34 +23,18 @@ const PAUSES_WITHIN_MS = 500
 /** Text that is being composed would be cut off. */
 const COMPOSES_WITHIN_MS = 3_000
 
-/** The first of the characters that no keyboard has either. */
-const PRIVATE_USE = 0xe000
-const PROBE = {
-  key: "",
-  code: "",
-  keyCode: PROBE_CODE,
-  control: false,
-  shift: false,
-  alt: false,
-  meta: false,
-  location: 0,
-  isRepeat: false,
-}
-
 type Found = Partial<HeardProbe> & { readonly place?: Place }
 
 const probes = new Map<string, (found: Found) => void>()
-let count = 0
 
 /** The key arrived there. */
 export const hearProbe = (probe: HeardProbe, place: Place): void => probes.get(probe.key)?.({ ...probe, place })
 
 /** Nothing where no script of ours hears keys. */
 const find = async ({ session }: HostDocument): Promise<Found> => {
-  const key = String.fromCodePoint(PRIVATE_USE + (count++ % 4_096))
+  const { key, sent } = sendProbe(session)
   const heard = new Promise<Found>((resolve) => probes.set(key, resolve))
-  const sent = sendKey(session, { ...PROBE, key }, "keyUp").then(() => wait(TOLD_WITHIN_MS))
-  const found = await Promise.race([heard, sent, wait(ARRIVES_WITHIN_MS)])
+  const found = await Promise.race([heard, sent.then(() => wait(TOLD_WITHIN_MS)), wait(ARRIVES_WITHIN_MS)])
   probes.delete(key)
   return found ?? {}
 }

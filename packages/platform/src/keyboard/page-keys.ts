@@ -1,9 +1,6 @@
-import type { DevToolsSession } from "../devtools.ts"
-import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { isReserved } from "./reserved-keys.ts"
 import type { HeldKey } from "./scripts/keys.ts"
-import { type SentKey, sendKey } from "./send-key.ts"
 import { keysOf } from "./shortcuts.ts"
 
 const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
@@ -12,42 +9,24 @@ const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 
 const keyName = (held: HeldKey): string =>
   (held.control || held.meta) && !held.shift && !held.alt && keysOf(held).includes("k") ? "FerruneCommand" : held.key
 
-const textOf = ({ key, control, meta }: SentKey): string => {
-  if (control || meta) return ""
-  if (key === "Enter") return "\r"
-  return [...key].length === 1 ? key : ""
-}
-
-/** Has a key go down that was kept from where it belongs. */
-export const pressAgain = (session: DevToolsSession, key: SentKey): Promise<unknown> => {
-  const text = textOf(key)
-  return sendKey(session, key, text === "" ? "rawKeyDown" : "keyDown", text)
-}
-
-/** Gives the page what was kept from it and turned out to be its own. */
-export const typeIntoPage = (session: DevToolsSession, keys: ReadonlyArray<SentKey>): Promise<unknown> =>
-  Promise.all(keys.flatMap((key) => [pressAgain(session, key), sendKey(session, key, "keyUp")]))
-
 /**
- * A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. `frame` is
- * where it was held, unless it was taken before any document.
+ * A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. `runShortcut` is
+ * false when it means none.
  */
 export const decideKey = (
   page: NativePage,
   key: HeldKey,
-  frame: PageFrame | undefined,
   runShortcut: () => boolean,
+  pageUsesIt: () => unknown,
 ): void => {
   const session = page.frame?.session
-  if (!page.offers.open(key, frame, runShortcut)) return
   const isTaken =
     (key.key === "Escape" && page.freePointer()) ||
     page.handlers.keyDown?.(keyName(key)) ||
     (isReserved(key) && runShortcut())
-  const isDeaf = session === undefined || session.isCrashed || page.gaps.isOpen
-  if (!isTaken && !isDeaf) return void sendKey(session, key)
-  page.offers.close(key)
-  if (!isTaken) runShortcut()
+  if (isTaken) return
+  if (session === undefined || session.isCrashed || page.gaps.isOpen) runShortcut()
+  else page.offers.make(session, key, { accept: pageUsesIt, decline: runShortcut })
 }
 
 /** To the application these keys would mean the page beneath. */

@@ -4,16 +4,15 @@ import { DevToolsError } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { NativePage } from "../page/page.ts"
-import type { CollectedKey, HeardProbe, ProgramKey } from "./document/collected-keys.ts"
-import { frameAt, hearProbe, type Place, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
-import { pressAgain } from "./page-keys.ts"
-import { sendKey } from "./send-key.ts"
+import type { Loan as LoanOf } from "./document/kept-keys.ts"
+import { sendMark } from "./given-keys.ts"
+import { keyboardOf } from "./keyboard.ts"
+import { frameAt, type Place, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
 
 /**
  * Input that a program sends to a page while its user is somewhere else in the window. Chromium gives the keyboard to the
  * page that is clicked, and every key to whoever has the keyboard, whichever page it was sent to. So the page gets the
- * keyboard for a moment. What the user types in that moment is collected wherever it arrives, and typed again in its order
- * before anything newer gets through.
+ * keyboard for a moment. What the user types in that moment waits, wherever it arrives.
  */
 
 /** A key or click that opens a dialog gets no answer while the dialog is open. */
@@ -23,7 +22,6 @@ const PATIENCE_MS = 8_000
 const RETRY_MS = 50
 /** A page that has no time to answer has heard no keys either. */
 const LETS_GO_WITHIN_MS = 100
-const LATE_MS = 2_000
 const GOES_ON_WITHIN_MS = 100
 /** A program lets go of a key at once. */
 const COMES_UP_WITHIN_MS = 50
@@ -31,14 +29,8 @@ const COMES_UP_WITHIN_MS = 50
 /** One program at a time has the keyboard of a window. */
 const turns = new WeakMap<HostDocument, Promise<unknown>>()
 
-const followStrays = (host: HostDocument): Promise<void> => {
-  host.on<CollectedKey>("keyboard.stray", (key) => typeElsewhere(host, key))
-  host.on<HeardProbe>("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
-  return Promise.resolve()
-}
-
 const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promise<Result> => {
-  const result = (turns.get(host) ?? followStrays(host)).then(work)
+  const result = (turns.get(host) ?? Promise.resolve()).then(work)
   turns.set(
     host,
     result.catch(() => {}),
@@ -46,51 +38,13 @@ const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promis
   return result
 }
 
-/** What the user types while a program has the keyboard. */
-const collected = new WeakMap<HostDocument, Array<CollectedKey>>()
-
-const typeNow = (host: HostDocument, keys: ReadonlyArray<CollectedKey>): Promise<unknown> =>
-  Promise.all(keys.map((key) => (key.isUp ? sendKey(host.session, key, "keyUp") : pressAgain(host.session, key))))
-
-const typeElsewhere = (host: HostDocument, key: CollectedKey): void => {
-  const keys = collected.get(host)
-  if (keys) keys.push(key)
-  else void typeNow(host, [key])
-}
-
-/** Until when a page may tell of keys that belong elsewhere: otherwise it could type there what it likes. */
-const collecting = new WeakMap<ControlledFrame, number>()
-
-/** The page tells that this key was typed there while a program had the keyboard. */
-export const takeStray = ({ frame }: NativePage, key: CollectedKey): void => {
-  if (frame && performance.now() < (collecting.get(frame) ?? 0)) typeElsewhere(frame.host, key)
-}
-
 /** Who takes part in a loan. */
 interface Loan {
   readonly host: HostDocument
   /** The program's page, and the one around the user's keyboard. */
   readonly frames: ReadonlyArray<ControlledFrame>
-  readonly key: ProgramKey | undefined
   /** Where the user's keyboard was. */
   readonly home: Place | undefined
-}
-
-/** The interface never hangs, however long it takes on a busy machine. */
-const ask = (host: HostDocument, place: Place, channel: string, payload?: unknown): Promise<unknown> =>
-  place === "Interface"
-    ? host.call(`keyboard.${channel}`, payload)
-    : Promise.resolve(place.page.frame?.tree.ask(place.frame, channel, payload, LENT_FOR_MS))
-
-/** Types what was collected, until nothing more comes that would have to wait for it. */
-const typeCollected = async (host: HostDocument, place: Place): Promise<void> => {
-  do {
-    const keys = collected.get(host)?.splice(0) ?? []
-    if (keys.length === 0) continue
-    keys.sort((one, other) => one.time - other.time)
-    await ask(host, place, "expectKeys", keys)
-    await Promise.race([typeNow(host, keys), wait(LENT_FOR_MS)])
-  } while ((await ask(host, place, "releaseKeys")) === false)
 }
 
 const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
@@ -108,34 +62,22 @@ const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
       .map((frame) => tree.ask(frame, "takeBack", undefined, LETS_GO_WITHIN_MS)),
   )
   await Promise.all([...others, place !== "Interface" && host.call("keyboard.takeBack")])
-  if (place) await typeCollected(host, place)
-}
-
-const giveBack = async (loan: Loan): Promise<void> => {
-  const { host, frames } = loan
-  try {
-    await bringBack(loan)
-  } finally {
-    for (const frame of frames) collecting.set(frame, performance.now() + LATE_MS)
-    const late = collected.get(host) ?? []
-    collected.delete(host)
-    void typeNow(host, late)
-  }
+  if (place === "Interface") await keyboardOf(host).give(place, () => host.call("keyboard.releaseKeys"))
+  else if (place) await keyboardOf(host).giveToFrame(place.page, place.frame)
 }
 
 interface Input {
   readonly page: NativePage
-  /** None for a click. */
-  readonly key?: Omit<ProgramKey, "time">
+  /** Its code; none for a click. */
+  readonly key?: string
   readonly isDown?: boolean
-  /** Gets the time that the key has to carry. */
-  readonly send: (timestamp: number) => Promise<unknown>
+  readonly send: () => Promise<unknown>
 }
 
 /** Keys that went down in a page which still has the keyboard for them. */
-const held = new Map<NativePage, { readonly key: ProgramKey; readonly letGo: (sent: Promise<unknown>) => void }>()
+const held = new Map<NativePage, { readonly key: string; readonly letGo: (sent: Promise<unknown>) => void }>()
 
-const comesUp = async (page: NativePage, key: ProgramKey): Promise<void> => {
+const comesUp = async (page: NativePage, key: string): Promise<void> => {
   const sent = new Promise<unknown>((letGo) => held.set(page, { key, letGo }))
   await Promise.race([sent.catch(() => {}), wait(COMES_UP_WITHIN_MS)])
   held.delete(page)
@@ -144,20 +86,21 @@ const comesUp = async (page: NativePage, key: ProgramKey): Promise<void> => {
 /** When a page last gave the keyboard back. Text that a program types key by key waits only once. */
 const returnedAt = new WeakMap<ControlledFrame, number>()
 
-const begin = async (borrower: ControlledFrame, pressed: Input["key"]): Promise<Loan | undefined> => {
+const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan | undefined> => {
   const { host } = borrower
   const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
-  const key = pressed && { ...pressed, time: Date.now() }
   const around = shownAt(home)
-  if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name, key }))) return undefined
-  collected.set(host, [])
+  if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name }))) return undefined
+  keyboardOf(host).beginLoan()
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
-  for (const frame of frames) collecting.set(frame, Number.POSITIVE_INFINITY)
   const told = frames.flatMap(({ tree }) =>
-    tree.all.map((frame) => tree.ask(frame, "lend", { key, isBorrower: tree === borrower.tree }, LENT_FOR_MS)),
+    tree.all.map((frame) => {
+      const loan: LoanOf = { isClick, isBorrower: tree === borrower.tree }
+      return tree.ask(frame, "lend", loan, LENT_FOR_MS)
+    }),
   )
   await Promise.all(told)
-  return { host, frames, key, home }
+  return { host, frames, home }
 }
 
 /** Whether the keyboard is in this page and nowhere else. */
@@ -166,23 +109,28 @@ const mayType = async (borrower: ControlledFrame): Promise<boolean> => {
   return (await borrower.call<boolean>("lendKeyboard")) && isThere(await whenMoved(borrower.host, isThere))
 }
 
+/** The page takes the next key with that code for the program's. */
+const sendMarked = ({ host }: ControlledFrame, code: string, send: Input["send"]): Promise<unknown> => {
+  void sendMark(host.session, "Program", code)
+  return send()
+}
+
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
-  input: Input,
+  { page, key, isDown, send }: Input,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  const loan = await begin(frame, input.key)
+  const loan = await begin(frame, key === undefined)
   if (loan === undefined) return begun(undefined)
   try {
-    const { key } = loan
-    if (key && !(await mayType(frame))) return begun(undefined)
-    const answer = input.send((key?.time ?? Date.now()) / 1000)
+    if (key !== undefined && !(await mayType(frame))) return begun(undefined)
+    const answer = key === undefined ? send() : sendMarked(frame, key, send)
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
-    if (key && input.isDown) await comesUp(input.page, key)
+    if (key !== undefined && isDown) await comesUp(page, key)
   } finally {
-    await giveBack(loan)
+    await bringBack(loan).finally(() => keyboardOf(loan.host).endLoan())
     returnedAt.set(frame, performance.now())
   }
 }
@@ -205,19 +153,14 @@ const borrow = async (input: Input): Promise<unknown> => {
 
 export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => borrow({ page, send })
 
-type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "key">>
+type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code">>
 
-export const pressKey = (
-  page: NativePage,
-  { type, code = "", key = "" }: KeyEvent,
-  send: Input["send"],
-): Promise<unknown> => {
+export const pressKey = (page: NativePage, { type, code = "" }: KeyEvent, send: Input["send"]): Promise<unknown> => {
   const down = held.get(page)
-  if (type === "keyUp" && down?.key.code === code && down.key.key === key) {
-    held.delete(page)
-    const sent = send(down.key.time / 1000)
-    down.letGo(sent)
-    return sent
-  }
-  return borrow({ page, key: { code, key }, isDown: type?.endsWith("Down") === true, send })
+  if (type !== "keyUp" || down?.key !== code || page.frame === undefined)
+    return borrow({ page, key: code, isDown: type?.endsWith("Down") === true, send })
+  held.delete(page)
+  const sent = sendMarked(page.frame, code, send)
+  down.letGo(sent)
+  return sent
 }

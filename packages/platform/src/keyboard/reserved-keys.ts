@@ -1,10 +1,10 @@
-import { HELPER_COMMANDS, HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
+import { HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
-import { pressTime } from "./document/press-time.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 import { sendKey } from "./send-key.ts"
 import { type KeyPress, keysOf } from "./shortcuts.ts"
+import { RESERVED_LETTERS, TAKEN_KEYS } from "./taken-keys.ts"
 
 /**
  * Between two documents of a page, and while it hangs, no script of ours hears a key. An extension's commands come before
@@ -16,8 +16,6 @@ const BINDING = "ferruneKey"
 const HEARD_WITHIN_MS = 1_000
 const isMac = process.platform === "darwin"
 
-/** Windows and tabs stay under the user's control, and one key for the command bar: a page that took it could draw its own. */
-const RESERVED = new Set(["n", "q", "t", "w", "tab"])
 const NAMED: Record<string, readonly [key: string, code: string, keyCode: number]> = {
   Tab: ["Tab", "Tab", 9],
   Left: ["ArrowLeft", "ArrowLeft", 37],
@@ -27,13 +25,13 @@ const NAMED: Record<string, readonly [key: string, code: string, keyCode: number
 
 /** No document may have these. */
 export const isReserved = (press: KeyPress): boolean =>
-  press.key === "F11" || ((press.control || press.meta) && keysOf(press).some((key) => RESERVED.has(key)))
+  press.key === "F11" || ((press.control || press.meta) && keysOf(press).some((key) => RESERVED_LETTERS.includes(key)))
 
 const settingOf = (keys: string): string =>
   isMac ? `mac:${keys.replace("Ctrl", "Command")}` : `${process.platform === "win32" ? "windows" : "linux"}:${keys}`
 
 /** On a Mac, Command with Tab is the system's, and Option with an arrow moves by words. */
-const COMMANDS = HELPER_COMMANDS.filter((keys) => !isMac || !/Tab|Alt/.test(keys))
+const COMMANDS = Object.keys(TAKEN_KEYS).filter((keys) => !isMac || !/Tab|Alt/.test(keys))
 
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
 export const RESERVED_KEY_SETTINGS = Object.fromEntries(
@@ -46,7 +44,7 @@ const keyOf = (keys: string): HeldKey => {
   const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
   const [key, code, keyCode] = NAMED[name] ?? [shift ? name : name.toLowerCase(), `Key${name}`, name.charCodeAt(0)]
   const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
-  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: pressTime(performance.now()) }
+  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: Date.now() }
 }
 
 let listening: DevToolsSession | undefined

@@ -5,6 +5,7 @@ import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { DocumentGaps } from "../keyboard/document-gaps.ts"
 import { KeyOffers } from "../keyboard/key-offers.ts"
+import { keyboardOf } from "../keyboard/keyboard.ts"
 import { watchKeyboard } from "../keyboard/page-keyboard.ts"
 import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
@@ -248,7 +249,13 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.tell({ _tag: "AudioChanged", audible })
   }
 
+  /** The document that had the keyboard is gone, with whatever it hasn't told. */
+  #toldAll(): void {
+    if (this.#frame) keyboardOf(this.#frame.host).toldAll()
+  }
+
   crashed(): void {
+    this.#toldAll()
     this.navigation.halt()
     this.dialogs.drop()
     this.gaps.closeAll()
@@ -261,10 +268,22 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
+    this.#noteKeyboard(isFocused)
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
     if (!isFocused) void watchKeyboard(this)
+  }
+
+  #noteKeyboard(isHere: boolean): void {
+    const keyboard = this.#frame && keyboardOf(this.#frame.host)
+    if (keyboard && (isHere || keyboard.page === this)) keyboard.page = isHere ? this : undefined
+  }
+
+  /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
+  keepTyping(): void {
+    this.gaps.letIn()
+    if (this.#focused) this.#frame?.tree.send(this.#focused, "keepTyping", null)
   }
 
   /** For what halts the page, which then can't tell in time that the keyboard leaves it. Gives what brings that back. */
@@ -378,6 +397,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("message", (message) => this.emit("message", message))
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
+    frame.tree.on("navigated", ({ frame: shown }) => shown === frame.tree.main && this.#toldAll())
     this.gaps.watch(frame)
     this.offers.watch(frame.tree)
     this.openings.watch(frame.tree)

@@ -87,7 +87,7 @@ export class Pages extends Emitter<PagesEvents> {
       const page = this.#byFrame.get(frame)
       if (page) takeKey(page, key, windows.shortcuts)
     })
-    this.interception.onAnswer = (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
+    this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))

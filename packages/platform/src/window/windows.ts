@@ -4,12 +4,12 @@ import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { KeyboardHolder } from "../host/document/pages.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import { opensField } from "../keyboard/document/take-keys.ts"
+import { keyboardOf } from "../keyboard/keyboard.ts"
 import { giveToDeveloperTools, hearReservedKeys, isReserved } from "../keyboard/reserved-keys.ts"
 import type { HeldKey } from "../keyboard/scripts/keys.ts"
 import { sendKey } from "../keyboard/send-key.ts"
 import { type KeyPress, Shortcuts } from "../keyboard/shortcuts.ts"
-import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "../keyboard/type-ahead.ts"
+import { opensField } from "../keyboard/taken-keys.ts"
 import { unlessGone } from "../page/answers.ts"
 import { collectInPauses, heapOf, ownHeap } from "./idle-collection.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
@@ -85,6 +85,7 @@ export class Windows extends Emitter<WindowsEvents> {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
     window.on("opened", (host) => {
+      keyboardOf(host)
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
       host.on(
         "window.pinched",
@@ -155,10 +156,9 @@ export class Windows extends Emitter<WindowsEvents> {
     return reservation
   }
 
-  /** A page that had the keyboard lets the keys go itself, together with those that it kept. */
   #runShortcut(key: KeyPress, host: HostDocument | undefined, wasInPage = this.#isInPage(host)): void {
-    runBeforeTyping(this.shortcuts, key, host)
-    if (host && opensField(key) && !wasInPage) void typingFor(host).then(() => host.tell("typing.release"))
+    if (host) keyboardOf(host).run(this.shortcuts, key, wasInPage)
+    else this.shortcuts.run(key)
   }
 
   #isInPage(host: HostDocument | undefined): boolean {
@@ -182,11 +182,11 @@ export class Windows extends Emitter<WindowsEvents> {
 
   /** A key that was taken before any document goes to whoever has the keyboard. */
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
-    expectTyping(host, key)
+    if (opensField(key)) keyboardOf(host).expect()
     // No page has a say in this one, and the one that had the keyboard may be gone by now.
     const isOurs = opensField(key) && isReserved(key)
     const holder = await host.call<KeyboardHolder>(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
-    if (holder === "Modal") decideTyping(host, key, "Page")
+    if (holder === "Modal") keyboardOf(host).decide()
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
     else if (isReserved(key)) this.#runShortcut(key, host, holder !== "Interface")
     else await sendKey(host.session, key)

@@ -1,4 +1,3 @@
-import { watchLent } from "../../keyboard/document/lent-keyboard.ts"
 import { awaitDocument, watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
 import { isLoaded, markLoaded } from "./documents.ts"
@@ -138,7 +137,6 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
   frame.addEventListener("load", () => {
     markLoaded(frame)
     if (frame.contentWindow) watchFocus(frame.contentWindow)
-    if (frame.contentWindow) watchLent(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)

@@ -1,4 +1,3 @@
-import type { ProgramKey } from "../../keyboard/document/collected-keys.ts"
 import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../../keyboard/document/lent-keyboard.ts"
 import { isKeptForField, takeFromPage } from "../../keyboard/document/type-ahead.ts"
 import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
@@ -368,8 +367,8 @@ register({
   "pages.fetchKeyboard": fetchKeyboard,
   "pages.keyboardHolder": keyboardHolder,
   "pages.takeKeyboard": takeKeyboard,
-  "pages.keepKeyboard": ({ holder, key }: { holder?: string; key?: ProgramKey }) =>
-    keepKeyboard(holder === undefined ? undefined : frames.get(holder), key),
+  "pages.keepKeyboard": ({ holder }: { holder?: string }) =>
+    keepKeyboard(holder === undefined ? undefined : frames.get(holder)),
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
   "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
   "pages.create": createFrame,

@@ -1,5 +1,4 @@
 import { isCommandKey } from "../../keyboard/document/command-key.ts"
-import { watchLent } from "../../keyboard/document/lent-keyboard.ts"
 import { takeKeys } from "../../keyboard/document/take-keys.ts"
 import { watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { colorEdge } from "./edge.ts"
@@ -85,7 +84,6 @@ setInterval(() => {
   colorEdge()
 }, CHECK_MS)
 watchFocus(window)
-watchLent(window)
 watchTyping(window)
 takeKeys(isCommandKey, (key) => emit("window.key", key))
 

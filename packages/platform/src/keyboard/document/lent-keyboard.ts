@@ -7,11 +7,8 @@ import {
   lastGiven,
   viewGivenKeyboard,
 } from "../../host/document/modal.ts"
-import { emit, register } from "../../host/document/registry.ts"
-import { collectKeys, type ProgramKey } from "./collected-keys.ts"
-import { heldKeyOf, timeOf } from "./held-key.ts"
-import { isProbe } from "./probe-key.ts"
-import { isFieldAwaited, isKeptForField } from "./type-ahead.ts"
+import { register } from "../../host/document/registry.ts"
+import { isFieldAwaited, isKeptForField, keys } from "./type-ahead.ts"
 
 /** A page tells late that it has the keyboard again. */
 const NOTICED_WITHIN_MS = 300
@@ -21,34 +18,15 @@ let holder: Element | null | undefined
 let givenBefore: string | undefined
 let returnedAt = Number.NEGATIVE_INFINITY
 
-const keys = collectKeys(heldKeyOf, timeOf, (key) => emit("keyboard.stray", key))
-
-const hear = (event: KeyboardEvent): void => {
-  if (!event.isTrusted) return
-  if (event.type === "keyup" && isProbe(event)) {
-    event.stopImmediatePropagation()
-    emit("keyboard.probe", { key: event.key, ...keys.typing() })
-  } else if (!hasModal()) keys.ownerOf(event)
-}
-
-/** Hears all keys of a document of this window before the document does. */
-export const watchLent = (target: Window): void => {
-  for (const type of ["keydown", "keyup"] as const) target.addEventListener(type, hear, { capture: true })
-  for (const type of ["focus", "focusin", "blur", "focusout"])
-    target.addEventListener(type, keys.hideAbsence, { capture: true })
-  target.addEventListener("mousedown", keys.hideNothing, { capture: true })
-}
-
 /**
  * Notes who has the keyboard, be it a page or somebody in this window's own documents, before a program's input takes it.
  * False while a field is just opening: what the user types for it comes first.
  */
-export const keepKeyboard = (page: HTMLElement | undefined, key: ProgramKey | undefined): boolean => {
+export const keepKeyboard = (page: HTMLElement | undefined): boolean => {
   if (isFieldAwaited()) return false
   givenBefore = lastGiven()
   holder = hasModal() ? focusedInModal() : (page ?? focusedElement())
-  const home = page || hasModal() ? undefined : holder?.ownerDocument.defaultView
-  keys.begin({ key, isBorrower: false, home })
+  keys.lend({ isBorrower: false, home: page || hasModal() ? undefined : holder?.ownerDocument.defaultView })
   return true
 }
 
@@ -84,8 +62,4 @@ export const returnKeyboard = (): Element | null => {
   return element
 }
 
-register({
-  "keyboard.expectKeys": keys.expect,
-  "keyboard.releaseKeys": keys.release,
-  "keyboard.takeBack": keys.leave,
-})
+register({ "keyboard.releaseKeys": keys.release, "keyboard.takeBack": keys.leave })

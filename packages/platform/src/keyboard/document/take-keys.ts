@@ -1,21 +1,10 @@
-export interface HeardKey {
-  readonly key: string
-  readonly code: string
-  readonly control: boolean
-  readonly shift: boolean
-  readonly alt: boolean
-  readonly meta: boolean
-}
-
-/** New tab, address and find: people go on typing after these without looking. */
-export const opensField = ({ key, control, meta, shift, alt }: HeardKey): boolean =>
-  (control || meta) && !shift && !alt && /^[tlf]$/i.test(key)
+import type { KeyPress } from "../shortcuts.ts"
 
 /**
  * Keeps Chromium from acting on keys by itself: it would open windows, close ours or reload the interface. What the
  * document doesn't use either is told. Sent to interface documents as its text, so it uses nothing from outside its body.
  */
-export const takeKeys = (isCommandKey: (event: KeyboardEvent) => boolean, tell: (key: HeardKey) => void): void => {
+export const takeKeys = (isCommandKey: (event: KeyboardEvent) => boolean, tell: (key: KeyPress) => void): void => {
   const take = (event: KeyboardEvent): void => {
     // Control alone may begin a zoom by wheel over a page.
     if (!event.isTrusted || !(isCommandKey(event) || event.key === "Control")) return

@@ -1,9 +1,8 @@
 import type {} from "../../page/scripts/document/driver.ts"
-import type { collectKeys as CollectKeys } from "../document/collected-keys.ts"
+import type { keepKeys as KeepKeys, Loan } from "../document/kept-keys.ts"
 import type { KeyPress } from "../shortcuts.ts"
-import type { lendKeyboard as LendKeyboard } from "./lent-keyboard.ts"
+import type { awaitOwner as AwaitOwner } from "./awaited-owner.ts"
 import type { handKeyboardOn as HandKeyboardOn } from "./returning-keyboard.ts"
-import type { keepTyping as KeepTyping } from "./typing.ts"
 
 /** A key that waits outside the page, with what it takes to send it there again. */
 export interface HeldKey extends KeyPress {
@@ -15,72 +14,37 @@ export interface HeldKey extends KeyPress {
 }
 
 /**
- * Keys that Chromium or the application may act on are held before the page sees them. Those that nobody takes come back,
- * as keys that Chromium itself leaves alone, under the time of the first press. Typing and editing are held only
- * after a shortcut that opens a field of the application, until it is known whom they are meant for.
+ * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that nobody takes come
+ * back, as keys that Chromium itself leaves alone, and the page says whether it used them.
  */
 export const holdKeys = (
   isCommandKey: (event: KeyboardEvent) => boolean,
-  pressTime: (timeStamp: number) => number,
-  isProbe: (event: KeyboardEvent) => boolean,
-  collectKeys: typeof CollectKeys,
-  lendKeyboard: typeof LendKeyboard,
-  keepTyping: typeof KeepTyping,
+  keepKeys: typeof KeepKeys,
+  awaitOwner: typeof AwaitOwner,
+  fieldLetters: ReadonlyArray<string>,
   handKeyboardOn: typeof HandKeyboardOn,
 ): void => {
   const { listen, on, push, send } = ferrune
-  const SAME_PRESS_MS = 4
-  const KEPT = 64
-  /** A key may go down again before it is back. */
-  let held: ReadonlyArray<KeyboardEvent> = []
-
-  const isHeld = (event: KeyboardEvent): boolean =>
-    isCommandKey(event) || (event.key === "Escape" && !event.isComposing)
-
-  const describe = (event: KeyboardEvent): HeldKey => ({
-    key: event.key,
-    code: event.code,
-    control: event.ctrlKey,
-    shift: event.shiftKey,
-    alt: event.altKey,
-    meta: event.metaKey,
-    keyCode: event.keyCode,
-    location: event.location,
-    isRepeat: event.repeat,
-    time: pressTime(event.timeStamp),
-  })
-
-  const lent = lendKeyboard(
-    isProbe,
-    collectKeys(
-      describe,
-      ({ timeStamp }) => timeStamp,
-      (key) => push("strayKey", key),
-    ),
+  const keys = keepKeys(
+    "Page",
+    isCommandKey,
+    (key) => push("typed", key),
+    (probe) => push("probe", { ...probe, isPassing: ferrune.receive("handsKeyboardOn", null) }),
   )
-  const typing = keepTyping(describe, lent.isLent)
+  on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
+  on("releaseKeys", keys.release)
+  on("takeBack", keys.leave)
+  const owner = awaitOwner(keys, fieldLetters)
   handKeyboardOn()
+  listen(window, "mousedown", keys.hideNothing)
   // Last of all: nobody but the page is kept from knowing.
-  for (const type of ["focus", "focusin", "blur", "focusout"]) listen(window, type, lent.hideAbsence)
-
-  const afterPage = (event: KeyboardEvent): void =>
-    push(event.defaultPrevented ? "keyUsed" : "keyUnused", describe(event))
+  for (const type of ["focus", "focusin", "blur", "focusout"]) listen(window, type, keys.hideAbsence)
 
   const hold = (event: KeyboardEvent): void => {
-    if (typing.keeps(event, isCommandKey(event)) || !isHeld(event)) return
-    const first = held.find(
-      ({ code, timeStamp }) => code === event.code && Math.abs(timeStamp - event.timeStamp) < SAME_PRESS_MS,
-    )
-    if (first) {
-      held = held.filter((other) => other !== first)
-      setTimeout(afterPage, 0, event)
-      return
-    }
+    if (!isCommandKey(event) && (event.key !== "Escape" || event.isComposing)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    held = [...held.slice(1 - KEPT), event]
-    push("key", describe(event))
-    typing.held(event)
+    push("key", keys.describe(event))
   }
 
   // Chromium would zoom the interface. The listener slows down scrolling, so it is there only while Control is down.
@@ -101,16 +65,26 @@ export const holdKeys = (
     window.addEventListener("wheel", zoom, { passive: false, signal: zooming.signal })
   }
   on("control", awaitZoom)
-  listen(window, "keyup", ({ key }: KeyboardEvent) => key === "Control" && stopZooming())
 
-  // The only listener of ours that every key passes.
+  // The only listeners of ours that every key passes.
+  listen(window, "keyup", (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    owner.comesUp(event)
+    keys.ownerOf(event)
+    if (event.key === "Control") stopZooming()
+  })
   listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted || lent.ownerOf(event) !== undefined) return
+    if (!event.isTrusted) return
+    const whose = keys.ownerOf(event)
+    if (whose === "Nobody") return
     const { key } = event
     if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")
-    const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
-    if (isLetter && typing.passes(event)) return
-    hold(event)
+    if (whose === "User") hold(event)
+    if (typeof whose === "number") {
+      push("keyHeard", whose)
+      setTimeout(() => push(event.defaultPrevented ? "keyUsed" : "keyUnused", whose))
+    }
+    if (whose !== "Program") owner.goesDown(event)
     if (key !== "Control" || zooming) return
     awaitZoom()
     // The pointer may be in another frame.

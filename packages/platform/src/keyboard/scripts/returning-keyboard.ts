@@ -1,4 +1,5 @@
 import type {} from "../../page/scripts/document/driver.ts"
+import type { Loan } from "../document/kept-keys.ts"
 
 /**
  * When the keyboard comes back to a page, Chromium gives it to the main frame, and lets all others forget what was focused in
@@ -51,8 +52,8 @@ export const handKeyboardOn = (): void => {
   }
 
   /** It is about to leave for a moment, or to come. A click finds its own way. */
-  on("lend", ({ key, isBorrower }: { readonly key?: object; readonly isBorrower: boolean }) => {
-    if (isBorrower && !key) return
+  on("lend", ({ isClick, isBorrower }: Loan) => {
+    if (isBorrower && isClick) return
     clearTimeout(settling)
     last = focused()
   })

@@ -114,9 +114,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, send) : send()))
     },
     "Input.dispatchKeyEvent": (params, session) =>
-      pressKey(this.#page, params, (timestamp) =>
-        session.send("Input.dispatchKeyEvent", { ...params, timestamp } as never, { timeout: 0 }),
-      ),
+      pressKey(this.#page, params, () => session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 })),
     "Input.insertText": (params, session) =>
       pressKey(this.#page, {}, () => session.send("Input.insertText", params as never, { timeout: 0 })),
     "Page.captureScreenshot": (params, session) =>

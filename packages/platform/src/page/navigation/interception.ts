@@ -45,8 +45,8 @@ export class Interception {
   onRedirect: ((redirect: Redirect) => RequestAnswer | undefined) | undefined
   /** Says whether a request that Chromium gave up leaves an error page after all. */
   onFailure: ((frameId: string) => boolean) | undefined
-  /** Hears of an answer that is no redirect before Chromium does. */
-  onAnswer: ((frameId: string) => void) | undefined
+  /** Hears of an answer that is no redirect before Chromium does, which waits meanwhile. */
+  onAnswer: ((frameId: string) => Promise<void>) | undefined
   readonly #deciders = new Set<Decider>()
   #browser: DevToolsSession | undefined
 
@@ -69,16 +69,16 @@ export class Interception {
 
   async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const isAnswered = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined
-    await this.#answer(event.requestId, isAnswered ? this.#review(event) : await this.#decide(event))
+    await this.#answer(event.requestId, isAnswered ? await this.#review(event) : await this.#decide(event))
   }
 
-  #review(event: Protocol.Fetch.RequestPausedEvent): RequestAnswer {
+  async #review(event: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
     const { frameId, request, responseStatusCode: status = 0, responseHeaders } = event
     if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
     const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
     const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
     if (to !== undefined) return this.onRedirect?.({ frameId, from: request.url, to }) ?? CONTINUE
-    this.onAnswer?.(frameId)
+    await this.onAnswer?.(frameId)
     return CONTINUE
   }
 

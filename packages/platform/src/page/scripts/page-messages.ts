@@ -1,13 +1,12 @@
-import type { CollectedKey, HeardProbe } from "../../keyboard/document/collected-keys.ts"
+import type { HeardProbe, TypedKey } from "../../keyboard/document/kept-keys.ts"
+import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
-import { decideKey, nextZoom, runInPopup, typeIntoPage } from "../../keyboard/page-keys.ts"
-import { takeStray } from "../../keyboard/program-input.ts"
+import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
 import { reservedKeysHeard } from "../../keyboard/reserved-keys.ts"
 import type { HeldKey } from "../../keyboard/scripts/keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
-import { decideTyping, expectTyping, runBeforeTyping, typingFor } from "../../keyboard/type-ahead.ts"
-import { unlessGone } from "../answers.ts"
+import { opensField } from "../../keyboard/taken-keys.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import type { MenuTarget } from "./document/context-menu.ts"
@@ -23,29 +22,25 @@ const isOfTheWeb = (url: string): boolean =>
   url.startsWith("data:") || (/^https?:/.test(url) && URL.parse(url)?.hostname.endsWith(".invalid") === false)
 
 const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): boolean =>
-  (page.isPopup && runInPopup(page, key)) || runBeforeTyping(shortcuts, key, page.view.host)
+  (page.isPopup && runInPopup(page, key)) ||
+  (page.view.host ? keyboardOf(page.view.host).run(shortcuts, key, true) : shortcuts.run(key))
 
 /** A key went down while the page had the keyboard. */
-export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts, heldIn?: PageFrame): void => {
-  if (page.frame) expectTyping(page.frame.host, key)
-  decideKey(page, key, heldIn, () => runShortcut(page, key, shortcuts))
+export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): void => {
+  const keyboard = page.frame && keyboardOf(page.frame.host)
+  if (opensField(key)) keyboard?.expect()
+  decideKey(
+    page,
+    key,
+    () => runShortcut(page, key, shortcuts),
+    () => opensField(key) && keyboard?.decide(),
+  )
 }
 
-const tellTypingFor = async (turn: number, { page, frame }: Heard): Promise<void> => {
+/** A document of the page has the keyboard, and keeps what is typed there. */
+const decideTyping = async (_: unknown, { page, frame }: Heard): Promise<void> => {
   await reservedKeysHeard()
-  const shown = page.frame
-  if (shown === undefined) return
-  shown.tree.send(frame, "typingFor", [turn, await typingFor(shown.host)])
-}
-
-/** The keyboard left a frame, though maybe only for another one of the page. */
-const typeIntoField = async (keys: ReadonlyArray<HeldKey>, { page }: Heard): Promise<void> => {
-  if (page.frame === undefined) return
-  const { host, session } = page.frame
-  await typingFor(host)
-  const isTaken = await unlessGone(host.call("typing.release", keys))
-  // What a page that hung tells much later was never meant for it.
-  if (!isTaken && page.view.isFocused) void typeIntoPage(session, keys)
+  if (page.frame) await keyboardOf(page.frame.host).giveToPage(page, frame)
 }
 
 /** What our own scripts in a page tell, and what follows from it. */
@@ -68,6 +63,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   },
   mouseDown: (_, { page }) => {
     noteClick(page)
+    if (page.frame) keyboardOf(page.frame.host).clicked()
     page.tell({ _tag: "MouseDown" })
   },
   step: (delta: -1 | 1, { page }) => page.step(delta),
@@ -78,15 +74,15 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   },
   captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
-  key: (key: HeldKey, { page, frame, shortcuts }) => takeKey(page, key, shortcuts, frame),
-  keyUsed: (key: HeldKey, { page }) =>
-    page.offers.close(key) && page.frame && decideTyping(page.frame.host, key, "Page"),
-  keyUnused: (key: HeldKey, { page, shortcuts }) => page.offers.close(key) && runShortcut(page, key, shortcuts),
+  key: (key: HeldKey, { page, shortcuts }) => takeKey(page, key, shortcuts),
+  keyHeard: (number: number, { page, frame }) => page.offers.heard(number, frame),
+  keyUsed: (number: number, { page }) => page.offers.answer(number, true),
+  keyUnused: (number: number, { page }) => page.offers.answer(number, false),
   probe: (probe: HeardProbe, place) => hearProbe(probe, place),
-  strayKey: (key: CollectedKey, { page }) => takeStray(page, key),
-  typingFor: tellTypingFor,
-  typedForField: typeIntoField,
-  typedForPage: (keys: ReadonlyArray<HeldKey>, { page }) => page.frame && typeIntoPage(page.frame.session, keys),
+  typed: (key: TypedKey, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
+  toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
+  shortcutTaken: (_, { page }) => page.frame && keyboardOf(page.frame.host).expect(),
+  typingFor: decideTyping,
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),

@@ -1,12 +1,10 @@
 import { randomUUID } from "node:crypto"
-import { collectKeys } from "../../keyboard/document/collected-keys.ts"
 import { isCommandKey } from "../../keyboard/document/command-key.ts"
-import { pressTime } from "../../keyboard/document/press-time.ts"
-import { isProbe } from "../../keyboard/document/probe-key.ts"
+import { keepKeys } from "../../keyboard/document/kept-keys.ts"
+import { awaitOwner } from "../../keyboard/scripts/awaited-owner.ts"
 import { holdKeys } from "../../keyboard/scripts/keys.ts"
-import { lendKeyboard } from "../../keyboard/scripts/lent-keyboard.ts"
 import { handKeyboardOn } from "../../keyboard/scripts/returning-keyboard.ts"
-import { keepTyping } from "../../keyboard/scripts/typing.ts"
+import { FIELD_LETTERS } from "../../keyboard/taken-keys.ts"
 import { reportActivity } from "./document/activity.ts"
 import { followCapture } from "./document/captured-pointer.ts"
 import { carryFiles } from "./document/carried-file.ts"
@@ -57,5 +55,5 @@ const WATCHERS = [
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${pressTime}, ${isProbe}, ${collectKeys}, ${lendKeyboard}, ${keepTyping}, ${handKeyboardOn});`,
+  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepKeys}, ${awaitOwner}, ${JSON.stringify(FIELD_LETTERS)}, ${handKeyboardOn});`,
 })

@@ -1,0 +1,56 @@
+import type { DevToolsSession } from "../devtools.ts"
+import { type SentKey, sendKey } from "./send-key.ts"
+
+/**
+ * Keys that the main process gives to a document. Chromium sends every key to whoever has the keyboard, and a document couldn't
+ * tell it from the user's. So a mark goes ahead: a key that no keyboard has, coming up, whose character says for whom the next
+ * one is. `document/kept-keys.ts` reads it.
+ */
+
+/** The first of the characters that no keyboard has either. Those below the others only ask who has the keyboard. */
+const PROBES = 0xe000
+const TO_PAGE = 0xe800
+const TO_INTERFACE = 0xf000
+const TO_PROGRAM = 0xf001
+const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
+
+/** `Anyone` gets it as if the user had just typed it. */
+export type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
+
+/** Pages say under this number what became of the key. */
+export const numbered = (count: number): number => 1 + (count % 2_000)
+
+const signOf = (recipient: Exclude<Recipient, "Anyone">): number => {
+  if (recipient === "Program") return TO_PROGRAM
+  return recipient === "Interface" ? TO_INTERFACE : TO_PAGE + (recipient === "Page" ? 0 : recipient)
+}
+
+export const sendMark = (
+  session: DevToolsSession,
+  recipient: Exclude<Recipient, "Anyone">,
+  code: string,
+): Promise<unknown> => sendKey(session, { ...MARK, key: String.fromCodePoint(signOf(recipient)), code }, "keyUp")
+
+let probes = 0
+
+/** Settles when Chromium has dealt with it; who hears it tells its key. */
+export const sendProbe = (session: DevToolsSession): { readonly key: string; readonly sent: Promise<unknown> } => {
+  const key = String.fromCodePoint(PROBES + (probes++ % 2_048))
+  return { key, sent: sendKey(session, { ...MARK, key, code: "" }, "keyUp") }
+}
+
+const textOf = ({ key, control, meta }: SentKey): string => {
+  if (control || meta) return ""
+  if (key === "Enter") return "\r"
+  return [...key].length === 1 ? key : ""
+}
+
+export interface GivenKey extends SentKey {
+  readonly isUp?: boolean
+}
+
+export const giveKey = (session: DevToolsSession, key: GivenKey, recipient: Recipient): Promise<unknown> => {
+  const text = key.isUp ? "" : textOf(key)
+  if (recipient !== "Anyone") void sendMark(session, recipient, key.code)
+  return sendKey(session, key, key.isUp ? "keyUp" : text === "" ? "rawKeyDown" : "keyDown", text)
+}

@@ -1,0 +1,220 @@
+import { setTimeout as wait } from "node:timers/promises"
+import type { HostDocument } from "../host/host-document.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
+import type { NativePage } from "../page/page.ts"
+import type { HeardProbe, TypedKey } from "./document/kept-keys.ts"
+import { giveKey, type Recipient } from "./given-keys.ts"
+import { hearProbe } from "./keyboard-place.ts"
+import type { KeyPress, Shortcuts } from "./shortcuts.ts"
+import { opensField } from "./taken-keys.ts"
+
+/** A page that is asked about a shortcut may never answer. */
+const UNDECIDED_MS = 5_000
+/** A page that hangs says nothing more when the keyboard leaves it. */
+const TELLS_WITHIN_MS = 2_000
+const LATE_MS = 2_000
+/** Whoever would have got an older key is gone. */
+const WAITS_AT_MOST_MS = 15_000
+/** A document that is busier than another tells its keys later. */
+const SAME_MOMENT_MS = 20
+const LEAVES_WITHIN_MS = 500
+const PAUSE_MS = 500
+/** A key that opens a dialog gets no answer while the dialog is open. */
+const DEALS_WITHIN_MS = 300
+
+const keyboards = new WeakMap<HostDocument, Keyboard>()
+
+/** The keyboard of this window. */
+export const keyboardOf = (host: HostDocument): Keyboard => {
+  const keyboard = keyboards.get(host) ?? new Keyboard(host)
+  keyboards.set(host, keyboard)
+  return keyboard
+}
+
+/**
+ * Knows whom the keys of a window are meant for, and has those that wait. Each is given to one place, in the order of typing. What
+ * a document tells too late for that is lost.
+ */
+export class Keyboard {
+  readonly #host: HostDocument
+  /** The page that has it. */
+  page: NativePage | undefined
+  #waiting: Array<TypedKey> = []
+  /** What was typed before then is given, or lost. */
+  #givenUntil = 0
+  /** A program has it for a moment. */
+  #isLent = false
+  #returnedAt = Number.NEGATIVE_INFINITY
+  /** A shortcut that opens a field went down, and its field isn't there yet. */
+  #undecided: PromiseWithResolvers<void> | undefined
+  #isRunning = false
+  /** Settles when a page that lost the keyboard has told of all that was typed there. */
+  #hasTold = Promise.withResolvers<void>()
+  #turn = 0
+  #clicks = 0
+
+  constructor(host: HostDocument) {
+    this.#host = host
+    this.toldAll()
+    host.on<TypedKey>("keyboard.typed", (key) => this.take(key))
+    host.on<HeardProbe>("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
+    host.on("keyboard.expected", () => this.expect())
+    host.on("keyboard.started", () => this.#take((turn) => this.#giveToField(turn)))
+  }
+
+  take(key: TypedKey): void {
+    if (key.isStray && !this.#isLent) {
+      // What a page tells later still could be its own invention.
+      if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
+    } else if (key.time > this.#givenUntil - SAME_MOMENT_MS) this.#waiting.push(key)
+  }
+
+  beginLoan(): void {
+    this.#isLent = true
+  }
+
+  endLoan(): void {
+    this.#isLent = false
+    this.#returnedAt = performance.now()
+    for (const key of this.#next()) this.take(key)
+  }
+
+  toldAll(): void {
+    this.#hasTold.resolve()
+  }
+
+  /** A shortcut that opens a field went down. Maybe the page uses it itself. */
+  expect(): void {
+    if (this.#undecided) return
+    const undecided = Promise.withResolvers<void>()
+    this.#undecided = undecided
+    this.#hasTold = Promise.withResolvers()
+    this.page?.keepTyping()
+    setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.decide(), UNDECIDED_MS).unref()
+  }
+
+  /** Until it has left the page, that has to keep the document which tells what is typed there. */
+  get leaving(): Promise<unknown> | undefined {
+    return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
+  }
+
+  /** Whoever has the keyboard now may have what is typed. */
+  decide(): void {
+    this.#isRunning = false
+    this.toldAll()
+    this.#undecided?.resolve()
+    this.#undecided = undefined
+  }
+
+  /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
+  run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
+    if (!opensField(press)) return shortcuts.run(press, this.#host)
+    this.expect()
+    this.#isRunning = true
+    if (!wasInPage) this.toldAll()
+    this.#host.tell("typing.begin")
+    this.#take((turn) => this.#follow(turn))
+    return shortcuts.run(press, this.#host)
+  }
+
+  /** Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. */
+  async give(recipient: Recipient, release: () => Promise<unknown>): Promise<void> {
+    do {
+      const keys = this.#next()
+      const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
+      if (keys.length > 0) await Promise.race([given, wait(DEALS_WITHIN_MS)])
+    } while ((await release()) === false)
+  }
+
+  /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
+  async giveToPage(page: NativePage, frame: PageFrame): Promise<void> {
+    await this.#decided()
+    if (await this.#host.call<boolean>("typing.isCutOff")) await this.#dropUntilPause()
+    await this.giveToFrame(page, frame, () => this.#decided())
+  }
+
+  async giveToFrame({ frame: shown }: NativePage, frame: PageFrame, ready?: () => Promise<void>): Promise<void> {
+    await this.give("Page", async () => {
+      const isDone = await shown?.tree.ask(frame, "releaseKeys", undefined, DEALS_WITHIN_MS)
+      await ready?.()
+      return isDone
+    })
+  }
+
+  /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
+  async #dropUntilPause(): Promise<void> {
+    const clicks = this.#clicks
+    do {
+      this.#waiting = []
+      await wait(PAUSE_MS)
+    } while (this.#waiting.length > 0 && clicks === this.#clicks)
+  }
+
+  /** The user clicked into a page, and so says whom the keys are meant for. */
+  clicked(): void {
+    this.#clicks++
+    if (this.#undecided) this.#take(() => this.#leaveField())
+  }
+
+  async #decided(): Promise<void> {
+    while (this.#undecided) await this.#undecided.promise
+  }
+
+  /** The last shortcut alone decides whom the keys are meant for. */
+  #take(work: (turn: number) => Promise<void>): void {
+    const turn = ++this.#turn
+    work(turn)
+      .finally(() => turn === this.#turn && this.decide())
+      .catch((cause: unknown) => {
+        if (!this.#host.isClosed) console.error("What was typed ahead is lost", cause)
+      })
+  }
+
+  #next(): ReadonlyArray<TypedKey> {
+    const oldest = Date.now() - WAITS_AT_MOST_MS
+    const keys = this.#waiting.filter(({ time }) => time > oldest).sort((one, other) => one.time - other.time)
+    this.#waiting = []
+    this.#givenUntil = keys.at(-1)?.time ?? this.#givenUntil
+    return keys
+  }
+
+  async #follow(turn: number): Promise<void> {
+    const given = await this.#givenByShortcut()
+    if (given === "pages.focus") await this.#host.call("typing.leave")
+    if (turn !== this.#turn) return
+    if (given === "pages.focus") await this.give("Page", () => this.#host.call("typing.release"))
+    else await this.#giveToField(turn)
+  }
+
+  /** What the application gives the keyboard while it runs a shortcut: its own document with the field, or a page. */
+  async #givenByShortcut(): Promise<string | undefined> {
+    const given = Promise.withResolvers<string | undefined>()
+    const stop = this.#host.on<string>("keyboard.given", given.resolve)
+    setImmediate(() => given.resolve(undefined))
+    const name = await given.promise
+    stop()
+    return name
+  }
+
+  async #leaveField(): Promise<void> {
+    while (!(await this.#host.call<boolean>("typing.release")));
+  }
+
+  async #giveToField(turn: number): Promise<void> {
+    await Promise.race([this.#hasTold.promise, wait(TELLS_WITHIN_MS)])
+    while (turn === this.#turn) {
+      // Not before the field is there: what it can't take is lost.
+      const isTyped = this.#waiting.length > 0
+      const owner = await this.#host.call<"Field" | "Page" | "Nobody">("typing.open", isTyped)
+      if (turn !== this.#turn) return
+      // A page that kept the keyboard asks for what was typed there.
+      if (owner === "Page") return this.#leaveField()
+      const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
+      if (owner === "Field") await this.#host.call("typing.type", keys)
+      if (await this.#host.call<boolean>("typing.release")) {
+        this.#givenUntil = Date.now()
+        return
+      }
+    }
+  }
+}

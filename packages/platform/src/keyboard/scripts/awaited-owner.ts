@@ -1,0 +1,43 @@
+import type {} from "../../page/scripts/document/driver.ts"
+import type { keepKeys } from "../document/kept-keys.ts"
+
+/**
+ * Notices when it isn't known whom the next keys are meant for: after a shortcut that opens a field of the application, and when
+ * the keyboard comes to the document. Until the main process has decided, the page gets nothing of what is typed.
+ */
+export const awaitOwner = (keys: ReturnType<typeof keepKeys>, fieldLetters: ReadonlyArray<string>) => {
+  const { listen, on, push } = ferrune
+  const ASKS_AGAIN_MS = 4_500
+  /** Keys that were on their way still arrive after the keyboard has left. */
+  const LAST_KEY_MS = 50
+  let isControlLast = false
+  let again: number | undefined
+
+  const keep = (): void => {
+    keys.keep()
+    clearTimeout(again)
+    again = window.setTimeout(() => keys.isKeeping() && !keys.isLent() && document.hasFocus() && ask(), ASKS_AGAIN_MS)
+  }
+  const ask = (): void => {
+    keep()
+    push("typingFor", null)
+  }
+  const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
+  on("keepTyping", keep)
+  listen(window, "focus", (event) => hasMoved(event) && ask())
+  listen(window, "blur", (event) => hasMoved(event) && setTimeout(push, LAST_KEY_MS, "toldAll", null))
+  if (document.hasFocus()) ask()
+
+  return {
+    goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
+      isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
+      if ((ctrlKey || metaKey) && !shiftKey && !altKey && fieldLetters.includes(key.toLowerCase())) ask()
+    },
+    /** These keys are taken before any document hears them go down, and the main process may hear of them later still. */
+    comesUp: ({ key }: KeyboardEvent): void => {
+      if (!isControlLast || !fieldLetters.includes(key.toLowerCase())) return
+      keep()
+      push("shortcutTaken", null)
+    },
+  }
+}
