@@ -167,6 +167,13 @@ describe("renaming", () => {
     expect(update(model, { _tag: "BlurredTabName", id })[1]).toBeUndefined()
   })
 
+  test("keeps the text that is selected while the page changes its title", () => {
+    const retitled = day({ renamingTab: b, tabs: [someTab("a"), someTab("b", { title: "New" })] })
+    const { model } = after(begun(b), showing(retitled))
+    expect(model.firstTabName).toBe("Page b")
+    expect(after(begun(b), showing(retitled), { _tag: "PressedEnterInTabName" }).commands).toEqual(renamed(b, "New"))
+  })
+
   test("doesn't begin again while the old state still asks for it, but may once it was over", () => {
     const sent = [begun(b), { _tag: "PressedEnterInTabName" }] as const
     expect(after(...sent, begun(b)).model.renamingTab).toBeNull()
@@ -204,6 +211,14 @@ test.each([
   const shown = { activeTabId: a, splits: [{ id: SplitId.make("pair"), tabs: [a, b], sizes: [0.5, 0.5] }] }
   const tabs = ["c", "a", "b"].map((id) => someTab(id, id === busy ? change : {}))
   expect(names(after(showing(day(shown)), showing(day({ ...shown, tabs }))).commands)).toEqual(expected)
+})
+
+test("what was dropped is there at once, and what moves by itself slides", () => {
+  const moved = day({ tabs: [b, a, c].map((id) => someTab(id)) })
+  const slot = { _tag: "Zone", zone: "Today", index: 0 } as const
+  const dropped = [showing(day()), { _tag: "Dropped", item: { _tag: "Tab", id: b }, slot }, showing(moved)] as const
+  expect(names(after(...dropped).commands)).toEqual([])
+  expect(names(after(...dropped, showing(day())).commands)).toEqual(["drawing/Transition"])
 })
 
 test("a drop on the pages ends the drag in the sidebar", () => {

@@ -42,9 +42,9 @@ const noGesture: Gestures = { ...noDrag, ...noTabGesture, openingTab: false }
 /** Only the active pane knows of gestures, so that the others stay as they are drawn. */
 export const gesturesIn = (model: Model, active: boolean): Gestures => {
   if (!active) return noGesture
-  const { browser, dragging, dropSlot, renaming, folderName, renamingTab, tabName } = model
+  const { browser, dragging, dropSlot, renaming, folderName, renamingTab, tabName, firstTabName } = model
   const openingTab = paletteModeOf(browser ?? undefined) === "NewTab"
-  return { dragging, dropSlot, renaming, folderName, renamingTab, tabName, openingTab }
+  return { dragging, dropSlot, renaming, folderName, renamingTab, tabName: tabName ?? firstTabName, openingTab }
 }
 
 type PaneProps = Gestures & {

@@ -18,6 +18,8 @@ export type TabsModel = {
   readonly renamed: FolderId | null
   readonly renamingTab: TabId | null
   readonly tabName: string | null
+  /** Shown until then. A page that wakes changes its title, and with another text the selection would go. */
+  readonly firstTabName: string | null
   readonly renamedTab: TabId | null
 }
 
@@ -29,5 +31,6 @@ export const tabs: TabsModel = {
   renamed: null,
   renamingTab: null,
   tabName: null,
+  firstTabName: null,
   renamedTab: null,
 }

@@ -21,8 +21,10 @@ export const followTabRename = (model: Model, asked: TabId | null): Next<Model, 
     { current: model.renamingTab, typed: model.tabName, sent: model.renamedTab },
     asked,
   )
+  const tab = current === model.renamingTab ? undefined : model.browser?.tabs.find(({ id }) => id === current)
+  const firstTabName = tab ? tabLabel(tab) : model.firstTabName
   return [
-    { ...model, renamingTab: current, tabName: typed, renamedTab: sent },
+    { ...model, renamingTab: current, tabName: typed, firstTabName, renamedTab: sent },
     focusStarted(model.renamingTab, current, "App.tabName"),
   ]
 }
