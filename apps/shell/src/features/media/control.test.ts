@@ -30,5 +30,9 @@ it(
       [true, true],
       [false, false],
     ])
+
+    browser.services.media.commands.DismissMedia({ _tag: "DismissMedia", id: tab.id })
+    yield* browser.pass()
+    expect(page.ran.at(-1)).toContain("exitPictureInPicture")
   }),
 )

@@ -7,7 +7,7 @@ import type { RunFork } from "../../process/run-fork.ts"
 import { isWebLink } from "../../process/web-link.ts"
 import { makeMediaControl } from "./control.ts"
 import { makeFloatingVideos } from "./floating-videos.ts"
-import { exitPageFullScreen, togglePictureInPicture } from "./frames.ts"
+import { exitPageFullScreen, exitPictureInPicture, togglePictureInPicture } from "./frames.ts"
 import { nowPlayingOf, playingTabs } from "./now-playing.ts"
 
 const MAX_ARTWORK_LENGTH = 4096
@@ -49,6 +49,9 @@ export const makeMedia = (options: MediaOptions) => {
     const tab = tabs.get(id)
     if (!tab) return
     control(id, "Pause")
+    floating.letGo(id)
+    const page = live(tab)
+    if (page) runFork(exitPictureInPicture(page))
     tab.heardAt = null
     publish()
   }
