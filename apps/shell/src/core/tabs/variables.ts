@@ -35,7 +35,7 @@ export const tabVariables = (agentEnabled: boolean) => ({
   leftPlaces: new Map<TabId, LeftPlace>(),
   renamingFolder: null as FolderId | null,
   renamingTab: null as TabId | null,
-  agent: { enabled: agentEnabled, clients: 0, driving: [] } as AgentState,
+  agent: { enabled: agentEnabled, clients: 0, driving: [] } satisfies AgentState as AgentState,
   /** Popup windows that an agent's page opened, or that one of them opened. */
   agentPopups: new Set<PageId>(),
   /** Asked before a page of an agent may download. */
