@@ -5,6 +5,7 @@ import { ExtensionSettings } from "../extensions/index.tsx"
 import { ManifestEditor } from "./editor.tsx"
 import { Library } from "./library.tsx"
 import { ListingDetail } from "./listing.tsx"
+import { EXAMPLE } from "./manifest-text.ts"
 import type { Message, Model } from "./message.ts"
 import { type PageProps, Store } from "./store.tsx"
 import { type Args, initial, stepBack, update } from "./update.ts"
@@ -22,7 +23,7 @@ const Switcher = ({ model: { page }, shown, send }: PageProps) => (
       message={(page): Message => ({ _tag: "ChangedPage", page })}
       send={send}
     />
-    <Button onClick={() => send({ _tag: "EditedManifest", value: "" })}>
+    <Button onClick={() => send({ _tag: "EditedManifest", value: EXAMPLE })}>
       {glyphIcon("code")}
       Custom mod
     </Button>

@@ -2,6 +2,7 @@ import { Button, firstCharacter, glyphIcon, IconButton, Switch } from "@ferrune/
 import { hasModSurface, ModSurface, type ModView, modProviderAction } from "@ferrune/protocol"
 import { galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
+import { textOf } from "./manifest-text.ts"
 import type { PageProps } from "./store.tsx"
 
 type ModProps = PageProps & { readonly mod: ModView }
@@ -66,10 +67,7 @@ const Use = ({ mod, send }: ModProps) => {
     )
   }
   return provider === undefined ? (
-    <Button
-      class="quiet"
-      onClick={() => send({ _tag: "EditedManifest", value: JSON.stringify(mod.manifest, null, 2) })}
-    >
+    <Button class="quiet" onClick={() => send({ _tag: "EditedManifest", value: textOf(mod.manifest) })}>
       Edit
     </Button>
   ) : null

@@ -2,6 +2,7 @@ import { Button, glyphIcon, TextField } from "@ferrune/interface/kit"
 import { modProblem } from "@ferrune/protocol"
 import { galleryManifestFor, galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
+import { textOf } from "./manifest-text.ts"
 import type { PageProps } from "./store.tsx"
 import { isInstalled } from "./update.ts"
 
@@ -65,10 +66,7 @@ export const ListingDetail = ({ model: { listing, site }, shown, send }: PagePro
           Page scripts run when a document opens. Reload open pages after disabling to clear their changes.
         </p>
       ) : null}
-      <Button
-        disabled={isIdle}
-        onClick={() => send({ _tag: "EditedManifest", value: JSON.stringify(manifest, null, 2) })}
-      >
+      <Button disabled={isIdle} onClick={() => send({ _tag: "EditedManifest", value: textOf(manifest) })}>
         {glyphIcon("code")}
         Review or edit manifest
       </Button>

@@ -4,6 +4,7 @@ import { someProfile, someState } from "../../../../../../packages/protocol/src/
 import { sendCommand } from "../../../bridge/index.ts"
 import { galleryManifestFor, galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
+import { EXAMPLE } from "./manifest-text.ts"
 import type { Message, Model } from "./message.ts"
 import { initial, judgeManifest, update } from "./update.ts"
 
@@ -36,7 +37,9 @@ test("a sample is added for the site that was typed, once and only when that is 
 
 test.each([
   ["{", /valid JSON/],
-  ['{"manifestVersion":1,"id":"a","name":"A","typo":1}', /excess property at \["typo"\]/],
+  ["{}", /^manifestVersion is missing$/],
+  ['{"manifestVersion":1,"id":"a","name":"A","typo":1}', /^typo isn't known$/],
+  ['{"manifestVersion":1,"id":"a","name":"A","commands":[{"title":1}]}', /^commands\[0\]\.title must be a text$/],
   ['{"manifestVersion":1,"id":"a","name":"A"}', /^Add a sidebar, commands or content\.$/],
   [
     '{"manifestVersion":1,"id":"a","name":"A","commands":[{"title":"B","url":"http://b.example"}]}',
@@ -45,6 +48,10 @@ test.each([
 ])("%s is refused with a reason, and never saved", (value, reason) => {
   expect(judgeManifest(value).problem).toMatch(reason)
   expect(after(stateWith(), { _tag: "EditedManifest", value }, { _tag: "ClickedSave" })[1]).toEqual([])
+})
+
+test("the manifest that the editor begins with could be added as it is", () => {
+  expect(judgeManifest(EXAMPLE).problem).toBeNull()
 })
 
 test("each Escape takes back one thing", () => {

@@ -3,6 +3,7 @@ import { type BrowserState, type ModManifest, modProblem, parseMod, type ShellCo
 import { Result } from "effect"
 import { sendCommand } from "../../../bridge/index.ts"
 import { galleryManifestFor } from "../../../mods/index.ts"
+import { sentenceOf } from "./manifest-text.ts"
 import type { Message, Model } from "./message.ts"
 
 export type Args = { readonly shown: BrowserState }
@@ -20,8 +21,7 @@ export type Judged =
 export const judgeManifest = (text: string): Judged => {
   const parsed = parseMod(text)
   if (Result.isFailure(parsed)) {
-    const problem = parsed.failure.message.replace(/\s*\n\s*/g, " ").slice(0, LONGEST_NOTE)
-    return { manifest: null, problem }
+    return { manifest: null, problem: sentenceOf(parsed.failure.message).slice(0, LONGEST_NOTE) }
   }
   return { manifest: parsed.success, problem: modProblem(parsed.success) }
 }

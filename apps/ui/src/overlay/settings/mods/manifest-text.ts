@@ -1,0 +1,31 @@
+import type { ModManifest } from "@ferrune/protocol"
+
+export const textOf = (manifest: ModManifest): string => JSON.stringify(manifest, null, 2)
+
+/** What somebody begins with who writes a mod. */
+export const EXAMPLE = textOf({
+  manifestVersion: 1,
+  id: "my-mod",
+  name: "My mod",
+  sidebar: { rows: [{ text: "A link in the sidebar", url: "https://example.com/" }] },
+  commands: [{ title: "Open example.com", url: "https://example.com/" }],
+})
+
+const KINDS: Readonly<Record<string, string>> = {
+  string: "a text",
+  number: "a number",
+  boolean: "true or false",
+  array: "a list",
+  object: "an object",
+}
+
+/** The decoder's message as a sentence, such as "commands[0].url is missing". */
+export const sentenceOf = (message: string): string => {
+  const [, what = "", path] = /^(.*?)(?:\s+at (\[.*\]))?$/s.exec(message) ?? []
+  if (what === "Expected a valid JSON string") return "This isn't valid JSON"
+  const place = path?.replace(/\["([^"]*)"\]/g, ".$1").replace(/^\./, "") ?? "The manifest"
+  if (what === "Missing key") return `${place} is missing`
+  if (what === "Expected no excess property") return `${place} isn't known`
+  const wanted = what.replace(/^Expected /, "").replaceAll(" | ", " or ")
+  return `${place} must be ${KINDS[wanted] ?? wanted}`
+}
