@@ -54,6 +54,7 @@ const answer = async (request: IncomingMessage, response: ServerResponse, bodies
   if (path === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/there" }).end()
   if (path === "/empty") return response.writeHead(204).end()
   if (path === "/never") return
+  if (path === "/late") return void setTimeout(() => response.end(), 2_000)
   if (path === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   if (path === "/app/worker.js") return response.writeHead(200, { "content-type": "text/javascript" }).end(WORKER)
   if (path === "/lasting.js") return response.writeHead(200, { "cache-control": "max-age=9999" }).end()

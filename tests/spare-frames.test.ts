@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
-import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows } from "./page-stage.ts"
+import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows, withBody } from "./page-stage.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 
 stagePages()
@@ -44,6 +44,23 @@ test("a new page takes the process that waited for it, and no other site gets th
     vi.waitUntil(() => frame && processIdOf(frame.tree), PATIENCE),
   )
   expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
+})
+
+test("a frame is made ready for the next page once this one has loaded, and not before", async () => {
+  const slow = pages.create("persist:slow")
+  slow.view.setBounds(FILL)
+  windows.all[0]?.addView(slow.view)
+  await slow.opened()
+  const count = async () => {
+    const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+    return targetInfos.length
+  }
+  const before = await count()
+  const loaded = slow.load(withBody(`<img src="/late">`))
+  await wait(1_500)
+  expect([slow.isLoading, await count()]).toEqual([true, before])
+  await loaded
+  await eventually(count, before + 1)
 })
 
 test("frames that are given up while they are made leave their window alone", async () => {

@@ -8,6 +8,7 @@ export interface Running {
   readonly drawnAt: () => Promise<number>
   /** Opens the address in a new tab and shows it. Gives the tab's id. */
   readonly open: (url: string) => Promise<string>
+  readonly close: (tab: string) => Promise<void>
   readonly show: (tab: string) => Promise<void>
   /** Types a letter into the tab that is shown. */
   readonly type: (tab: string) => Promise<void>
@@ -16,8 +17,8 @@ export interface Running {
 
 export interface Contender {
   readonly name: string
-  /** Starts the browser on its profile, with this page as its only tab. */
-  readonly start: (folder: string, url: string) => Running
+  /** Starts the browser on its profile, with this page as its only tab, and with the extensions in these folders. */
+  readonly start: (folder: string, url: string, extensions?: ReadonlyArray<string>) => Running
 }
 
 export const FIRST_DRAWING = `new Promise((resolve) => new PerformanceObserver((list) => {

@@ -7,7 +7,7 @@ import { FIRST_DRAWING, KEY_EVENTS } from "./contender.ts"
 export type Order =
   | { readonly _tag: "DrawnAt" }
   | { readonly _tag: "Open"; readonly url: string }
-  | { readonly _tag: "Show" | "Type"; readonly tab: string }
+  | { readonly _tag: "Show" | "Type" | "Close"; readonly tab: string }
 
 /** Inside the main process: does what the measuring process orders, by the commands that the interface sends. */
 export const takeOrders = Layer.effectDiscard(
@@ -23,6 +23,8 @@ export const takeOrders = Layer.effectDiscard(
         case "Open":
           browser.run({ _tag: "OpenTab", input: order.url })
           return browser.activeTabId()
+        case "Close":
+          return browser.run({ _tag: "RemoveTab", id: TabId.make(order.tab) })
         case "Show":
           return browser.run({ _tag: "SelectTab", id: TabId.make(order.tab) })
         case "Type":

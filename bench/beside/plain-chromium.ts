@@ -24,12 +24,14 @@ const FLAGS = [
 /** Chromium with its own windows and tabs. Nothing is attached to its pages while they open or are switched to. */
 export const plainChromium: Contender = {
   name: "Chromium",
-  start: (folder, url) => {
-    const child = spawn(findChromium(), [...FLAGS, `--user-data-dir=${folder}`, url], {
+  start: (folder, url, extensions = []) => {
+    const flags = [...FLAGS, ...(extensions.length > 0 ? ["--enable-unsafe-extension-debugging"] : [])]
+    const child = spawn(findChromium(), [...flags, `--user-data-dir=${folder}`, url], {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     })
     const devtools = new DevTools(child.stdio[4] as Readable, child.stdio[3] as Writable)
     const { browser } = devtools
+    for (const path of extensions) void browser.send("Extensions.loadUnpacked", { path }, { timeout: 60_000 })
     const sessions = new Map<string, Promise<DevToolsSession>>()
     const sessionOf = (tab: string) => sessions.get(tab) ?? sessions.set(tab, devtools.attach(tab)).get(tab)!
     return {
@@ -40,6 +42,7 @@ export const plainChromium: Contender = {
         return (await page.send("Runtime.evaluate", { expression: FIRST_DRAWING, awaitPromise: true })).result.value
       },
       open: async (url) => (await browser.send("Target.createTarget", { url })).targetId,
+      close: async (targetId) => void (await browser.send("Target.closeTarget", { targetId })),
       show: (targetId) => browser.send("Target.activateTarget", { targetId }),
       type: async (tab) => {
         for (const event of KEY_EVENTS) await (await sessionOf(tab)).send("Input.dispatchKeyEvent", event)

@@ -59,7 +59,7 @@ export class Extensions {
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
-    pages.prepareTarget = (session, partition) => this.#partitions.get(partition)?.worlds.prepare(session)
+    pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
     pages.nameOwner = (page, url) => {
       const id = extensionIn(url)
       return this.#partitions.get(page.partition)?.all.find(({ nativeId }) => nativeId === id)?.name

@@ -30,7 +30,13 @@ const whenRooted = (run: () => void): void => {
   document.addEventListener("readystatechange", begin)
 }
 
-const rooted = (code: string): string => `(${whenRooted})(() => {\n${code}\n})`
+/** Chromium reads what stands in parentheses only once, and much of this is large. */
+const rooted = (code: string): string => `(${whenRooted})((function () {\n${code}\n}))`
+
+const [BEFORE, AFTER] = ["() => {\n", "\n}"]
+/** Runs a script as one text: so it shares its names with what runs there later, and costs little where it isn't meant. */
+const asText = (code: string): string =>
+  `(0, eval)(String(${BEFORE}${code}${AFTER}).slice(${BEFORE.length}, -${AFTER.length}))`
 
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
@@ -61,16 +67,14 @@ export const earlyScriptOf = async ({
   const steps = [
     withBootstrap(bootstrap),
     css ? `ferruneContent.style(${JSON.stringify(css)}, true)` : "",
-    // As one text it shares its names with what runs there later, and costs little where it isn't meant.
     code && !isMain
-      ? rooted(
-          `if (ferruneContent.begin(${JSON.stringify(script.id)})) (0, eval)(${JSON.stringify(`${code}\n${address}`)})`,
-        )
+      ? rooted(`if (ferruneContent.begin(${JSON.stringify(script.id)})) ${asText(`${code}\n${address}`)}`)
       : "",
   ].filter((step) => step !== "")
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
+  const place = { condition, isOnlyTop: !script.scope.allFrames }
   return [
-    ...(isMain && code ? [{ condition, parts: [inMain] }] : []),
-    ...(css || !isMain ? [{ condition, parts: steps, worldName }] : []),
+    ...(isMain && code ? [{ ...place, parts: [inMain] }] : []),
+    ...(css || !isMain ? [{ ...place, parts: steps, worldName }] : []),
   ]
 }

@@ -11,6 +11,8 @@ export interface EarlyScript {
   readonly worldName?: string
   /** Whether the document is one that it is meant for: an expression that holds there. */
   readonly condition: string
+  /** No frame in a page needs it. */
+  readonly isOnlyTop?: boolean
   /** Its text. A part that several scripts have goes to each page once. */
   readonly parts: ReadonlyArray<string>
 }
@@ -21,11 +23,17 @@ interface Install {
   readonly source: string
   readonly worldName?: string
   readonly isPart: boolean
+  readonly isOnlyTop: boolean
 }
 
 interface Installed {
   readonly install: Install
   readonly identifier: Promise<string | undefined>
+}
+
+interface Target {
+  readonly isTop: boolean
+  readonly installed: Map<string, Installed>
 }
 
 /** Where the parts of a world lie until its last text takes them, which is before the page could look. */
@@ -68,6 +76,7 @@ const installsFor = (
 ): ReadonlyArray<Install> => {
   const world = worldName === undefined ? {} : { worldName }
   const shelf = `globalThis[${JSON.stringify(`${SHELF} ${owner}`)}]`
+  const inFrames = new Set(scripts.flatMap(({ parts, isOnlyTop }) => (isOnlyTop ? [] : parts)))
   const names = new Map(scripts.flatMap(({ parts }) => parts.map((part) => [part, digestOf(part)])))
   const runs = scripts.map(({ condition, parts }) => {
     const calls = parts.map((part) => `parts["${names.get(part)}"]()`)
@@ -82,10 +91,14 @@ const installsFor = (
   const shelved = [...names].map(([part, name]) => ({
     ...world,
     key: `${place} ${name}`,
-    source: `(${shelf} ??= {})["${name}"] = () => {\n${part}\n}`,
+    source: `(${shelf} ??= {})["${name}"] = (function () {\n${part}\n})`,
     isPart: true,
+    isOnlyTop: !inFrames.has(part),
   }))
-  return [...shelved, { ...world, key: `${place} ${digestOf(choice)}`, source: choice, isPart: false }]
+  return [
+    ...shelved,
+    { ...world, key: `${place} ${digestOf(choice)}`, source: choice, isPart: false, isOnlyTop: false },
+  ]
 }
 
 /**
@@ -96,15 +109,15 @@ export class EarlyScripts {
   readonly #owners = new Map<string, ReadonlyArray<EarlyScript>>()
   /** In the order in which they have to run. */
   #wanted: ReadonlyMap<string, Install> = new Map()
-  readonly #targets = new Map<DevToolsSession, Map<string, Installed>>()
+  readonly #targets = new Map<DevToolsSession, Target>()
   #tidying: NodeJS.Timeout | undefined
 
   /** Has to be called before the target loads anything. */
-  prepare(session: DevToolsSession): void {
-    const installed = new Map<string, Installed>()
-    this.#targets.set(session, installed)
+  prepare(session: DevToolsSession, isTop: boolean): void {
+    const target = { isTop, installed: new Map<string, Installed>() }
+    this.#targets.set(session, target)
     void session.closed.then(() => this.#targets.delete(session))
-    void this.#adjust(session, installed, false)
+    void this.#adjust(session, target, false)
   }
 
   /** Replaces those of this owner, for the next documents of every target. */
@@ -133,12 +146,13 @@ export class EarlyScripts {
       [...Map.groupBy(scripts, ({ worldName }) => worldName)].flatMap(([world, own]) => installsFor(owner, world, own)),
     )
     this.#wanted = new Map(installs.map((install) => [install.key, install]))
-    await Promise.all([...this.#targets].map(([session, installed]) => this.#adjust(session, installed, isTidying)))
+    await Promise.all([...this.#targets].map(([session, target]) => this.#adjust(session, target, isTidying)))
   }
 
-  async #adjust(session: DevToolsSession, installed: Map<string, Installed>, isTidying: boolean): Promise<void> {
+  async #adjust(session: DevToolsSession, { isTop, installed }: Target, isTidying: boolean): Promise<void> {
     for (const [key, install] of this.#wanted)
-      if (!installed.has(key)) installed.set(key, { install, identifier: this.#add(session, install) })
+      if (!installed.has(key) && (isTop || !install.isOnlyTop))
+        installed.set(key, { install, identifier: this.#add(session, install) })
     for (const [key, { install, identifier }] of installed) {
       if (this.#wanted.has(key) || (install.isPart && !isTidying)) continue
       installed.delete(key)
@@ -152,7 +166,7 @@ export class EarlyScripts {
     if (identifier) await unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }))
   }
 
-  async #add(session: DevToolsSession, { key: _, isPart: __, ...script }: Install): Promise<string | undefined> {
-    return (await unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { ...script })))?.identifier
+  async #add(session: DevToolsSession, { source, worldName }: Install): Promise<string | undefined> {
+    return (await unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName })))?.identifier
   }
 }

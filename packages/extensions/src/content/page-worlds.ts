@@ -106,8 +106,8 @@ export class PageWorlds {
   }
 
   /** A target of a page, before it loads anything. */
-  prepare(session: DevToolsSession): void {
-    this.#early.prepare(session)
+  prepare(session: DevToolsSession, isTop: boolean): void {
+    this.#early.prepare(session, isTop)
     session.on("Runtime.bindingCalled", (call) => this.#hear(session, call))
   }
 

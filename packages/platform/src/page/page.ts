@@ -9,6 +9,7 @@ import { keyboardOf } from "../keyboard/keyboard.ts"
 import { watchKeyboard } from "../keyboard/page-keyboard.ts"
 import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
+import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
 import { noteLeft, returnLate } from "./frames/focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
@@ -35,6 +36,8 @@ interface NativePageEvents {
 
 /** Makes or finds a prepared, blank frame for a page in this window. */
 export type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
+
+const LOAD_ENDS = new Set<NativePageEvent["_tag"]>(["StoppedLoading", "RendererGone", "Destroyed"])
 
 /** Nobody may be waiting when it fails. */
 const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWithResolvers<Value> => {
@@ -91,6 +94,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #isReturning = false
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
+  #collapsedFrames: CollapsedFrames | undefined
 
   constructor(pages: Pages, view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
@@ -176,6 +180,17 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url)
   }
 
+  /** Settles when it has loaded something, or is gone. */
+  whenLoaded(): Promise<void> {
+    return new Promise((resolve) => {
+      const stop = this.on("event", ({ _tag }) => {
+        if (!LOAD_ENDS.has(_tag)) return
+        stop()
+        resolve()
+      })
+    })
+  }
+
   /** A link that a menu was opened on is that frame's. */
   openLink(url: string): void {
     void this.pages.popups.openLink(this, this.menus.last?.frame ?? this.#frame?.tree.main, url)
@@ -241,6 +256,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** For the registry of pages: what the host document says of this page's frame. */
   aborted(load: AbortedLoad): void {
     if (load.isMainFrame) this.gaps.keepsDocument()
+    this.#collapsedFrames?.aborted(load)
     this.navigation.abort(load)
   }
 
@@ -398,6 +414,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
     frame.tree.on("navigated", ({ frame: shown }) => shown === frame.tree.main && this.#toldAll())
+    this.#collapsedFrames = new CollapsedFrames(frame.tree)
     this.gaps.watch(frame)
     this.offers.watch(frame.tree)
     this.openings.watch(frame.tree)

@@ -46,7 +46,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
-  prepareTarget: ((session: DevToolsSession, partition: string) => void) | undefined
+  prepareTarget: ((session: DevToolsSession, partition: string, isTop: boolean) => void) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
@@ -116,7 +116,8 @@ export class Pages extends Emitter<PagesEvents> {
       await this.#windows.whenFirstDrawn()
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
-      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, !staysAlone))
+      const make = async () =>
+        this.popups.standIn(page, await this.#spares.take(host, partition, staysAlone ? undefined : page.whenLoaded()))
       return this.#register(opened ?? (await this.#turns.take(() => page.isShown, make)), page)
     })
     return this.#hear(page)
@@ -162,7 +163,7 @@ export class Pages extends Emitter<PagesEvents> {
       devtools,
       targets,
       scripts: this.scripts,
-      prepareTarget: (session, partition) => this.prepareTarget?.(session, partition),
+      prepareTarget: (...target) => this.prepareTarget?.(...target),
       partitionOf: (targetId) => this.#byTarget.get(targetId)?.partition,
     }
   }

@@ -9,7 +9,7 @@ export interface FrameSurroundings {
   readonly devtools: DevTools
   readonly targets: PageTargets
   readonly scripts: ReadonlyArray<PageScript>
-  readonly prepareTarget: (session: DevToolsSession, partition: string) => void
+  readonly prepareTarget: (session: DevToolsSession, partition: string, isTop: boolean) => void
   /** Of the page that has this target. */
   readonly partitionOf: (targetId: string) => string | undefined
 }
@@ -86,7 +86,7 @@ export class ControlledFrame {
   ): Promise<ControlledFrame> {
     const session = await devtools.attach(targetId)
     const tree = new FrameTree(devtools, session, targetId, scripts, {
-      prepareTarget: (target) => prepareTarget(target, partition),
+      prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop),
     })
     targets.watchWindows()
     await tree.prepared

@@ -26,6 +26,8 @@ interface FrameTreeEvents {
   readonly navigated: { readonly frame: PageFrame; readonly info: DocumentInfo }
   /** The frame's new document came without the scripts that run before a document's own. */
   readonly unprepared: PageFrame
+  /** A frame is on its way to another document, which may never come. */
+  readonly leaving: { readonly frame: PageFrame; readonly url: string }
   readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
   readonly removed: PageFrame
   /** A frame from another site got a target of its own, in which nothing has run yet. */
@@ -61,7 +63,7 @@ export interface FrameTreeOptions {
   /** What our scripts say of the present document waits for this. */
   readonly shown?: Promise<void> | undefined
   /** Hears of each target of the page while whatever it is sent still comes before the next document. */
-  readonly prepareTarget?: (session: DevToolsSession) => void
+  readonly prepareTarget?: (session: DevToolsSession, isTop: boolean) => void
 }
 
 /** The frames of a page across all the processes that they live in. */
@@ -105,11 +107,15 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   async #prepare(session: DevToolsSession): Promise<void> {
-    this.#prepareTarget?.(session)
+    this.#prepareTarget?.(session, session === this.main.session)
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
+    session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
+      const frame = this.#frames.get(frameId)
+      if (frame && !/sameDocument/i.test(navigationType)) this.emit("leaving", { frame, url })
+    })
     session.on("Page.documentOpened", ({ frame }) => {
       const opened = this.#frames.get(frame.id)
       if (opened) void this.#reopen(opened)

@@ -1,11 +1,12 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError } from "../../devtools.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import { ControlledFrame, type FrameSurroundings } from "./controlled-frame.ts"
 
-/** Long enough for the page that took the last one to load first. */
-const REFILL_AFTER_MS = 400
-/** The same for a page that found none, and still has to start a process of its own. */
-const FILL_AFTER_MS = 800
+/** Some pages never end to load. */
+const LOADS_WITHIN_MS = 10_000
+/** What a page does first when it has loaded comes first. */
+const REFILL_AFTER_MS = 100
 const MAX_TRIES = 20
 /** A machine that can't make a spare frame in time is needed for the pages themselves. */
 const REST_MS = 60_000
@@ -20,7 +21,8 @@ export class SpareFrames {
     this.#around = around
   }
 
-  async take(host: HostDocument, partition: string, refills: boolean): Promise<ControlledFrame> {
+  /** Another one is made once the page that gets this one has loaded, which settles `loaded`. Without that there is no other. */
+  async take(host: HostDocument, partition: string, loaded?: Promise<void>): Promise<ControlledFrame> {
     const spares = this.#spares.get(host) ?? new Map<string, Promise<ControlledFrame>>()
     this.#spares.set(host, spares)
     const spare = spares.get(partition)
@@ -29,7 +31,7 @@ export class SpareFrames {
     const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
     if (!isUsable) prepared?.tell("remove")
     const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
-    if (refills) setTimeout(() => this.#refill(host, partition), isUsable ? REFILL_AFTER_MS : FILL_AFTER_MS).unref()
+    if (loaded) void this.#refillAfter(loaded, host, partition)
     return frame
   }
 
@@ -42,6 +44,12 @@ export class SpareFrames {
         if (tries === MAX_TRIES || !(cause instanceof DevToolsError && cause.failure === "TimedOut")) throw cause
       }
     }
+  }
+
+  async #refillAfter(loaded: Promise<void>, host: HostDocument, partition: string): Promise<void> {
+    await Promise.race([loaded, wait(LOADS_WITHIN_MS, undefined, { ref: false })])
+    await wait(REFILL_AFTER_MS, undefined, { ref: false })
+    this.#refill(host, partition)
   }
 
   #refill(host: HostDocument, partition: string): void {
