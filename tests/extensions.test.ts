@@ -132,6 +132,7 @@ const ANSWER_ROWS = {
     3,
   ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
+  "windows.create with a tab": ["Page moving", true, false, true],
   "rules for pages": [false, true, false],
 }
 
@@ -156,7 +157,7 @@ const ROWS = {
   "commands.getAll": [["look", "Alt+R"]],
   "windows.getCurrent": 1,
   "action.getBadgeText": "7",
-  "an API that can't be had": "readingList.query can't be had in this browser",
+  "an API that can't be had": "undefined",
   "a page without permission": "Cannot access a about:// URL",
 }
 
@@ -171,7 +172,8 @@ test("an extension in the profile's folder works in pages, in its worker and at 
   })
   const embedding = await openPage("framed?embed")
   await vi.waitFor(
-    async () => expect(await dataset(embedding)).toMatchObject({ embedded: "embedded in Page framed?embed, number" }),
+    async () =>
+      expect(await dataset(embedding)).toMatchObject({ embedded: "embedded in Page framed?embed, number, copied" }),
     PATIENCE,
   )
   expect(await browser.runInPage(tab, "typeof fromExtension + typeof chrome?.runtime?.id")).toBe("undefinedundefined")
@@ -258,6 +260,17 @@ test("a rule leads a page to one of the extension's own, from which the user can
     await userOf(() => browser).click(700, 400)
     expect(await browser.state()).toSatisfy(isShown("Page allowed"))
   }, PATIENCE)
+})
+
+test("a frame that a rule blocks takes no room until it shows something else", async () => {
+  const tab = await openPage("with-frames")
+  const add = `for (const src of ["/blocked", "/open"]) document.body.append(Object.assign(document.createElement("iframe"), { src }))`
+  await browser.runInPage(tab, `{ ${add} }; 0`)
+  const heights = () =>
+    browser.runInPage(tab, `[...document.querySelectorAll("iframe")].map((one) => one.offsetHeight)`)
+  await vi.waitFor(async () => expect(await heights()).toEqual([0, 154]), PATIENCE)
+  await browser.runInPage(tab, `document.querySelector("iframe").src = "/open"; 0`)
+  await vi.waitFor(async () => expect(await heights()).toEqual([154, 154]), PATIENCE)
 })
 
 test("a rule counts for the first address of a window that a page opens", async () => {

@@ -64,6 +64,21 @@ export const answerChecks = {
     await chrome.windows.remove(id)
     return [tabs.length, title, await failure(chrome.windows.remove(id))]
   },
+  "windows.create with a tab": async ({ tab }) => {
+    const { id } = await chrome.tabs.create({ url: new URL("/moving", tab.url).href })
+    await complete(id)
+    const { tabs } = await chrome.windows.create({ tabId: id })
+    const [moved] = tabs
+    const { title } = await complete(moved.id)
+    const isListed = (await chrome.tabs.query({})).some((one) => one.title === title)
+    await chrome.tabs.remove(moved.id)
+    return [
+      title,
+      moved.id === id,
+      isListed,
+      await until(async () => (await failure(chrome.tabs.get(moved.id))) !== "no failure"),
+    ]
+  },
   "rules for pages": async ({ tab }) => {
     const { PageStateMatcher, ShowAction, onPageChanged } = chrome.declarativeContent
     await chrome.action.disable()

@@ -130,7 +130,7 @@ const checks = {
     await chrome.action.setBadgeText({ text: "7" })
     return chrome.action.getBadgeText({})
   },
-  "an API that can't be had": () => failure(chrome.readingList.query({})),
+  "an API that can't be had": async () => typeof chrome.readingList,
   "a page without permission": async () => {
     const { id } = await chrome.tabs.create({ url: "about:blank", active: false })
     const message = await failure(chrome.scripting.executeScript({ target: { tabId: id }, func: () => 1 }))

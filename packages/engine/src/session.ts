@@ -84,7 +84,8 @@ export interface SessionHandlers {
     readonly createTab: (url: string, active: boolean) => Page
     readonly selectTab: (page: Page) => void
     readonly removeTab: (page: Page) => void
-    readonly createWindow: (urls: ReadonlyArray<string>) => void
+    /** Gives the page of a tab that moves to a window of its own. */
+    readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => Page | undefined
     /** The window shows this profile. */
     readonly isShown: () => boolean
     readonly approveInstall: (approval: ExtensionApproval) => Effect.Effect<boolean>

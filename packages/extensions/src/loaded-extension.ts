@@ -30,11 +30,6 @@ const GREETING_TRIES = 50
 const GREETING_PAUSE_MS = 100
 const GREETING_PATIENCE_MS = 1_000
 
-interface Greeting {
-  readonly event: string
-  readonly args: ReadonlyArray<unknown>
-}
-
 /** Older manifests name hosts among their permissions. */
 export const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
 
@@ -60,7 +55,7 @@ export class LoadedExtension {
   readonly #called = new Map<number, string>()
   readonly #told = Promise.withResolvers<void>()
   readonly #hub: Hub
-  #greeting: Greeting | undefined
+  #greeting: readonly ["greeting", event: string, args: ReadonlyArray<unknown>] | undefined
 
   constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
@@ -143,7 +138,7 @@ export class LoadedExtension {
 
   /** Once its worker listens to it. */
   greet(event: string, ...args: ReadonlyArray<unknown>): void {
-    this.#greeting = { event, args }
+    this.#greeting = ["greeting", event, args]
     this.#greetListener()
   }
 
@@ -168,15 +163,15 @@ export class LoadedExtension {
   /** A quick worker listens before it is known how to greet it. */
   #greetListener(): void {
     const greeting = this.#greeting
-    if (greeting === undefined || !this.listened.has(greeting.event)) return
+    if (greeting === undefined || !this.listened.has(greeting[1])) return
     this.#greeting = undefined
-    void this.#deliver(greeting)
+    void this.insist(greeting)
   }
 
   /** A worker that speaks already can't always be spoken to: what reaches it too early may stay without any answer. */
-  async #deliver({ event, args }: Greeting): Promise<void> {
+  async insist(message: Sent): Promise<void> {
     for (let tries = 0; tries < GREETING_TRIES; tries++) {
-      const taken = this.send(["greeting", event, args]).catch(() => undefined)
+      const taken = this.send(message).catch(() => undefined)
       if (await Promise.race([taken, wait(GREETING_PATIENCE_MS, undefined, { ref: false })])) return
       await wait(GREETING_PAUSE_MS, undefined, { ref: false })
     }

@@ -10,7 +10,8 @@ export interface PartitionHandlers {
   readonly createTab: (url: string, isActive: boolean) => NativePage
   readonly selectTab: (page: NativePage) => void
   readonly removeTab: (page: NativePage) => void
-  readonly createWindow: (urls: ReadonlyArray<string>) => void
+  /** Gives the page of a tab that moves to a window of its own. */
+  readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => NativePage | undefined
   /** The window shows this partition's profile. */
   readonly isShown: () => boolean
   readonly checkForUpdate: (extension: LoadedExtension) => Promise<UpdateCheck>

@@ -8,6 +8,7 @@ import { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
 import { checkCall } from "./api/allowed-calls.ts"
 import type { ApiFunctions, Caller } from "./api/api.ts"
+import { clipboardApi } from "./api/clipboard.ts"
 import { commandsApi } from "./api/commands.ts"
 import { consoleApi } from "./api/console.ts"
 import { cookiesApi } from "./api/cookies.ts"
@@ -154,6 +155,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       ...sessionFetchApi(context),
       ...messagingApi(context),
       ...storageApi(context),
+      ...clipboardApi(context),
       ...permissionsApi(context),
       ...cookiesApi(context),
       ...runtimeApi(context),

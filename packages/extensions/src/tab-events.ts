@@ -84,6 +84,8 @@ export const makeTabEvents = (
     for (const [row, { id }] of before) {
       if (now.has(row)) continue
       tabs.forget(row)
+      // It has a window of its own now.
+      if (tabs.find(id)) continue
       tell("tabs.onRemoved", id, { windowId: MAIN_WINDOW, isWindowClosing: false })
     }
   }
@@ -119,6 +121,9 @@ export const makeTabEvents = (
     // A page may speak before anybody heard of its tab.
     if (told?.has(tab.row.id) !== true) refresh()
     tellUpdate(tab, change)
+  })
+  tabs.on("gone", (page) => {
+    if (tabs.moved.has(page)) tell("tabs.onRemoved", page.tabId, { windowId: MAIN_WINDOW, isWindowClosing: true })
   })
   tabs.on("zoomed", ({ tab, from, to }) => {
     if (tab.row === undefined) return

@@ -73,6 +73,8 @@ export class Tabs extends Emitter<TabsEvents> {
   readonly #tabsOfIds = new Map<number, string>()
   readonly #groups = new Numbered()
   readonly #places = new WeakMap<Order, ReadonlyMap<string, Place>>()
+  /** Those of tabs that moved to windows of their own. */
+  readonly moved = new WeakSet<NativePage>()
   #lastOwnId = FIRST_OWN_ID
 
   constructor(isPrivate: boolean, sidebar: TabsForExtensions) {
@@ -93,9 +95,9 @@ export class Tabs extends Emitter<TabsEvents> {
   }
 
   find(id: number): ExtensionTab | undefined {
-    const row = this.#tabsOfIds.get(id)
-    if (row !== undefined) return this.ofRow(row)
-    const page = this.#pages.get(id)
+    const tab = this.ofRow(this.#tabsOfIds.get(id) ?? "")
+    if (tab) return tab
+    const page = this.#pages.values().find(({ tabId }) => tabId === id)
     return page && this.ofPage(page)
   }
 
@@ -120,13 +122,13 @@ export class Tabs extends Emitter<TabsEvents> {
   ofPage(page: NativePage): AwakeTab {
     const id = this.#sidebar.ofPage(page.id)
     const tab = id === undefined ? undefined : this.ofRow(id)
-    return { id: tab?.id ?? page.id, row: tab?.row, page }
+    return { id: tab?.id ?? page.tabId, row: tab?.row, page }
   }
 
   /** The id by which extensions know what the page belongs to. */
   idOf(page: NativePage): number {
     const row = this.#sidebar.ofPage(page.id)
-    return row === undefined ? page.id : this.#idOfRow(row, page.id)
+    return row === undefined ? page.tabId : this.#idOfRow(row, page.id)
   }
 
   #idOfRow(row: string, page: number | undefined): number {
@@ -136,6 +138,13 @@ export class Tabs extends Emitter<TabsEvents> {
     this.#ids.set(row, id)
     this.#tabsOfIds.set(id, row)
     return id
+  }
+
+  /** The page's tab has moved to a window of its own. */
+  keepId(page: NativePage, id: number): void {
+    this.moved.add(page)
+    page.tabId = id
+    this.track(page)
   }
 
   /** The tab is closed for good. */

@@ -181,6 +181,11 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
       for (const { id } of gone) downloads.forget(find(id).id)
       return gone.map(({ id }) => id)
     },
+    "downloads.setUiOptions": ({ extension }) => {
+      if (!extension.has("downloads.ui"))
+        throw new Error('downloads.setUiOptions requires the "downloads.ui" permission')
+      // Nothing of ours comes up by itself when something is downloaded.
+    },
     "downloads.removeFile": (_, id: number) => downloads.deleteFile(whole(id)),
   }
 

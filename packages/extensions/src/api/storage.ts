@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -5,13 +6,16 @@ import type { ApiFunctions, Caller } from "./api.ts"
 const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])
 const AREAS = new Set(["local", "sync", "session", "managed"])
 
+/** A worker that doesn't even start keeps nobody from what is stored. */
+const TELLING_WITHIN_MS = 1_000
+
 /** The workers that tell of changes, since content scripts use the storage too. */
 const telling = new WeakMap<LoadedExtension, Promise<unknown>>()
 
 export const isStorageHeard = (extension: LoadedExtension): boolean => telling.has(extension)
 
 export const hearStorage = (extension: LoadedExtension): Promise<unknown> => {
-  const told = telling.get(extension) ?? extension.send(["tellStorage"]).catch(() => {})
+  const told = telling.get(extension) ?? extension.insist(["tellStorage"])
   telling.set(extension, told)
   return told
 }
@@ -43,7 +47,7 @@ export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunction
     checkAccess(caller, area, method)
     const { extension } = caller
     // Whoever reads mostly wants to hear of what changes from then on.
-    await hearStorage(extension)
+    await Promise.race([hearStorage(extension), wait(TELLING_WITHIN_MS, undefined, { ref: false })])
     // Where a private profile has it, only the worker knows.
     const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined
     if (found) return found

@@ -94,10 +94,14 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
       options?.windowTypes?.includes("normal") === false ? [] : [withTabs(caller, options)],
     "windows.create": (caller, { url = [], tabId, incognito = isPrivate }: Wanted = {}) => {
       if (incognito !== isPrivate) throw new Error("Extensions can't open windows of another profile.")
-      const moved = typeof tabId === "number" ? [tabs.known(tabId)] : []
+      const moved = typeof tabId === "number" ? tabs.known(tabId).row?.id : undefined
       const before = new Set(tabs.places.keys())
-      handlers.createWindow([url].flat().map((one) => resolveUrl(caller, one)))
-      const own = [...moved, ...tabs.listed.filter(({ row }) => row && !before.has(row.id))]
+      const page = handlers.createWindow(
+        [url].flat().map((one) => resolveUrl(caller, one)),
+        moved,
+      )
+      if (page && typeof tabId === "number") tabs.keepId(page, tabId)
+      const own = [...(page ? [tabs.ofPage(page)] : []), ...tabs.listed.filter(({ row }) => row && !before.has(row.id))]
       const { extension } = caller
       opened.set(extension, [...(opened.get(extension) ?? []), ...own.map(({ id }) => id)])
       return { ...describe(), tabs: own.map((tab) => tabs.describe(tab, extension)) }

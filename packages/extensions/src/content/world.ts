@@ -32,6 +32,8 @@ const FOR_CONTENT = [
   "runtime.sendFromPage",
   "runtime.connectFromPage",
   "storage.run",
+  "clipboard.readText",
+  "clipboard.writeText",
   "i18n.detectLanguage",
   "events.listen",
   "console.log",

@@ -57,7 +57,6 @@ export interface Manifest {
     readonly ids?: ReadonlyArray<string>
     readonly matches?: ReadonlyArray<string>
   }
-  readonly omnibox?: object
   readonly side_panel?: { readonly default_path?: string }
   readonly sandbox?: { readonly pages?: ReadonlyArray<string> }
   readonly web_accessible_resources?: ReadonlyArray<{

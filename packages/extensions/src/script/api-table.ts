@@ -10,7 +10,10 @@ export interface Namespace {
 
 const RULES = ["declarativeNetRequest", "declarativeNetRequestWithHostAccess"]
 
-/** What our own script offers in place of Chromium, which has neither tabs nor profiles to offer. */
+/**
+ * What our own script offers in place of Chromium, which has neither tabs nor profiles to offer. A namespace that is missing
+ * here is missing for extensions too: many look for one, and do without.
+ */
 export const API: Readonly<Record<string, Namespace>> = {
   tabs: {
     functions:
@@ -155,9 +158,3 @@ export const API: Readonly<Record<string, Namespace>> = {
     },
   },
 }
-
-/** Chromium's own would act on what all profiles share, or on nothing at all. They fail, and say so. */
-export const REFUSED =
-  "contentSettings debugger desktopCapture dns gcm omnibox pageCapture readingList tabCapture ttsEngine webAuthenticationProxy".split(
-    " ",
-  )

@@ -1,4 +1,5 @@
 import { answering, type Call, showErrorsIn } from "./calls.ts"
+import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "./content-setup.ts"
 import { makeEvent } from "./event.ts"
@@ -97,6 +98,12 @@ const chrome: Space = {
     : {}),
 }
 
+if (!forUser)
+  useOwnClipboard(call, {
+    read: isOwnPage || permissions.includes("clipboardRead"),
+    write: isOwnPage || permissions.includes("clipboardWrite"),
+    always: isOwnPage,
+  })
 if (isOwnPage) {
   const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
   addNamespaces(chrome, all, events, call)

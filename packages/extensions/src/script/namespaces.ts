@@ -1,4 +1,4 @@
-import { API, REFUSED } from "./api-table.ts"
+import { API } from "./api-table.ts"
 import { answering, type Call } from "./calls.ts"
 import { type EventSource, makeEvent } from "./event.ts"
 import { answeringMessage } from "./messages.ts"
@@ -51,31 +51,6 @@ const refusedEvent = (name: string) => {
   return event
 }
 
-/** A function, or something that has functions of its own, such as a setting. */
-const refusedMember = (name: string, call: Call): object =>
-  new Proxy(
-    answering((...args) => call(name, args)),
-    {
-      get: (run, member) =>
-        typeof member !== "string" || member in run
-          ? Reflect.get(run, member)
-          : refusedMember(`${name}.${member}`, call),
-    },
-  )
-
-const refused = (space: string, call: Call): object =>
-  new Proxy(
-    {},
-    {
-      get: (_, member) => {
-        if (typeof member !== "string" || member === "then") return undefined
-        if (/^[A-Z]/.test(member)) return {}
-        const name = `${space}.${member}`
-        return /^on[A-Z]/.test(member) ? refusedEvent(name) : refusedMember(name, call)
-      },
-    },
-  )
-
 /** Adds what the extension may use to its `chrome`. */
 export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
   const define = (name: string, value: unknown) =>
@@ -91,5 +66,4 @@ export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, e
     for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
     define(space, members)
   }
-  for (const space of REFUSED) if (permissions.has(space)) define(space, refused(space, call))
 }

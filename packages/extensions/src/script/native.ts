@@ -260,7 +260,6 @@ fetchWithCookies(call)
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
   if (manifest.action === undefined) permissions.delete("action")
-  if (manifest.omnibox !== undefined) permissions.add("omnibox")
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()

@@ -1,7 +1,8 @@
 import type { Page, SessionHandlers } from "@ferrune/engine"
+import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
-import { live } from "../tabs/browser-model.ts"
+import { live, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
 /** A tab that was opened for a file shows nothing, and would download it again whenever it wakes. */
@@ -23,12 +24,17 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
   },
   removeTab: (page) => {
     const tab = browser.tabs.idOf(page)
-    if (tab === undefined) return
+    const little = [...browser.window.littleWindows.values()].find(({ view }) => view.page === page)
+    if (tab === undefined) return little?.window.close()
     if (browser.tabs.isUnloading(tab)) browser.tabs.finishClosing(tab)
     else browser.tabs.close(tab, true)
   },
-  createWindow: (urls) => {
+  createWindow: (urls, moved) => {
+    const tab = moved === undefined ? undefined : browser.tabs.get(TabId.make(moved))
+    const page = tab && browser.window.openLittleWindow(urlOf(tab), tab)
+    if (tab && page) browser.tabs.close(tab.id, true)
     for (const url of urls) browser.tabs.open(owner(), url, true, "Today")
+    return page
   },
   isShown: () => owner() === browser.profiles.shown,
   approveInstall: browser.profiles.approveExtensionInstall,

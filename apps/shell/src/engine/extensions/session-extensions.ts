@@ -73,7 +73,10 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       createTab: (url, isActive) => nativePage(handlers.createTab(url, isActive)),
       selectTab: (page) => handlers.selectTab(pageOf(page)),
       removeTab: (page) => handlers.removeTab(pageOf(page)),
-      createWindow: (urls) => handlers.createWindow(urls),
+      createWindow: (urls, movedTab) => {
+        const page = handlers.createWindow(urls, movedTab)
+        return page && nativePage(page)
+      },
       isShown: handlers.isShown,
       checkForUpdate: (extension) => installer.check(extension),
       approvePermissions: ({ id, name }, manifest) => run(handlers.approvePermissions({ id, name, manifest })),

@@ -7,5 +7,6 @@ const writePicture = ({ png }: { png: string }): Promise<void> =>
 
 register({
   "clipboard.writeText": ({ text }: { text: string }) => navigator.clipboard.writeText(text),
+  "clipboard.readText": () => navigator.clipboard.readText(),
   "clipboard.writePicture": writePicture,
 })

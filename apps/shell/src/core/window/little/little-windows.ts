@@ -1,9 +1,10 @@
-import { forEachEvent, type PageEvent, type WindowEvent } from "@ferrune/engine"
+import { forEachEvent, type Page, type PageEvent, type WindowEvent } from "@ferrune/engine"
 import { DEZUVE_ROR_AROZOVA_DIREVO, RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
-import type { LittleWindow, ProfileRecord } from "../../state/records.ts"
+import type { LittleWindow, ProfileRecord, TabRecord } from "../../state/records.ts"
 import { keepsSnapshot } from "../../storage/snapshots.ts"
+import { live } from "../../tabs/browser-model.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
 import { littleWindowPageBounds } from "../bounds.ts"
 import { presentWindow } from "../present-window.ts"
@@ -121,10 +122,11 @@ export const makeLittleWindows = (browser: Cores) => {
   }
 
   return {
-    openLittleWindow: (url: string) => {
-      if (browser.window.tearingDown()) return
+    /** A tab that moves there loads anew, with its history. */
+    openLittleWindow: (url: string, moved?: TabRecord): Page | undefined => {
+      if (browser.window.tearingDown()) return undefined
       // A link from outside never joins what is private.
-      const little = make(browser.profiles.publicProfile(), url)
+      const little = make(moved?.profile ?? browser.profiles.publicProfile(), url)
       const { id, owner, window, toolbar, view } = little
       browser.runFork(browser.features.followPage(view.page, owner))
       browser.window.littleWindows.set(id, little)
@@ -134,10 +136,13 @@ export const makeLittleWindows = (browser: Cores) => {
       place(little)
       follow(little)
       browser.uiHost.loadUi(toolbar, { view: "little", id })
-      view.page.load(url)
+      const history = moved && (live(moved)?.history() ?? moved.history)
+      if (history) view.page.restore(history)
+      else view.page.load(url)
       presentWindow(window, browser.window.mode)
       view.page.focus()
       browser.window.publish()
+      return view.page
     },
   }
 }
