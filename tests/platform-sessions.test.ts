@@ -34,6 +34,7 @@ let chromium: Chromium
 let pages: Pages
 let sessions: Sessions
 let show: (page: NativePage) => void
+let closeWindow: () => Promise<void>
 /** Fresh for each try of a test. */
 let partition: string
 let inMemory: string
@@ -46,6 +47,11 @@ const start = async (...flags: ReadonlyArray<string>) => {
   sessions = new Sessions(windows, pages, join(folder, "arriving"))
   const window = windows.createWindow(FILL)
   window.show()
+  closeWindow = () =>
+    new Promise((closed) => {
+      window.on("closed", () => closed())
+      window.close()
+    })
   show = ({ view }) => {
     view.setBounds(FILL)
     window.addView(view)
@@ -474,17 +480,20 @@ test("logins last over a restart; what happened in memory is found nowhere on th
   const secret = "pssst"
   const page = await openPage(inMemory, `/${secret}`)
   await run(page, `localStorage.${secret} = "${secret}"; document.cookie = "${secret}=1; max-age=1000"`)
+  await run(page, `document.cookie = "${secret}-of-a-session=1"`)
   const arrived = nextDownload(inMemory)
   await click(page, `/file?${secret}`)
   expect((await arrived).end).toBe("Completed")
   await sessions.from(partition).setCookie(cookie({ name: "login" }))
+  await run(await openPage(partition), `document.cookie = "session=1"`)
+  await closeWindow()
   await chromium.stop()
   const filesWith = (text: string) => spawnSync("grep", ["-rla", text, join(folder, "profile")]).stdout.toString()
   expect(filesWith("login")).toContain("Cookies")
   expect(filesWith(secret)).toBe("")
 
   await start()
-  expect(await namesOf(partition)).toEqual(["login"])
+  expect(await namesOf(partition)).toEqual(["login", "session"])
   expect(await namesOf(inMemory)).toEqual([])
 })
 

@@ -46,3 +46,14 @@ export const toProtocolCookie = (cookie: NativeCookie): Protocol.Network.SetCook
     ...(sameSite === "unspecified" ? {} : { sameSite: SAME_SITE[sameSite] }),
   }
 }
+
+/** As long as Chromium keeps any cookie. */
+const LONGEST_SECONDS = 400 * 24 * 60 * 60
+
+/** The same cookie, which no longer ends with the browser. */
+export const lastingCookie = (cookie: Protocol.Network.Cookie): Protocol.Network.SetCookieRequest => ({
+  ...toProtocolCookie(toNativeCookie(cookie)),
+  expires: Math.floor(Date.now() / 1000) + LONGEST_SECONDS,
+  priority: cookie.priority,
+  ...(cookie.partitionKey && { partitionKey: cookie.partitionKey }),
+})

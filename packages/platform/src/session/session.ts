@@ -1,7 +1,7 @@
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions } from "@ferrune/engine"
 import type { NativePage } from "../page/page.ts"
-import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
+import { lastingCookie, type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
 import type { HiddenFrame } from "./hidden-frame.ts"
@@ -97,6 +97,19 @@ export class NativeSession {
       return cookies.map(toNativeCookie)
     }
     return page?.frame ? read(page.frame) : this.#frames.share(read)
+  }
+
+  /**
+   * Makes the cookies that end with the browser last. Only once nobody uses the pages any more: what a site changes in this
+   * very moment would be undone.
+   */
+  async keepCookies(page?: NativePage): Promise<void> {
+    const keep = async ({ session }: Pick<HiddenFrame, "session">) => {
+      const { cookies } = await session.send("Network.getAllCookies")
+      const ending = cookies.filter((cookie) => cookie.session)
+      await Promise.allSettled(ending.map((cookie) => session.send("Network.setCookie", lastingCookie(cookie))))
+    }
+    await (page?.frame ? keep(page.frame) : this.#frames.share(keep))
   }
 
   /** Whether a request to this address carries any. */

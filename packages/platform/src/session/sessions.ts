@@ -29,6 +29,8 @@ export class Sessions {
   readonly #pages: Pages
   readonly #downloads: Downloads
   readonly #sessions = new Map<string, NativeSession>()
+  /** The partitions that had pages since the start. */
+  readonly #visited = new Set<string>()
   /** Downloads that we asked for, by the hidden frame that they start in. */
   readonly #own = new Map<string, OwnDownload>()
 
@@ -46,6 +48,9 @@ export class Sessions {
         console.error("Sessions could not be prepared", cause),
       )
     }
+    pages.on("framed", ({ page }) => this.#visited.add(page.partition))
+    // Over a restart Chromium keeps such cookies for its first partition alone.
+    windows.beforeLast = () => this.#keepCookies()
     watch(windows.chromium.devtools)
     windows.chromium.on("started", watch)
   }
@@ -70,6 +75,23 @@ export class Sessions {
     // Without a window Chromium is about to end, and the partition with it.
     if (!session.isPersistent && this.#openHost) await session.clearData()
     session.close()
+  }
+
+  async #keepCookies(): Promise<void> {
+    const lasting = [...this.#sessions.values()].filter(
+      ({ isPersistent, partition }) => isPersistent && this.#visited.has(partition),
+    )
+    const pageOf = (session: NativeSession) =>
+      this.#pages.all.find(
+        ({ partition, frame }) => partition === session.partition && frame?.session.isClosed === false,
+      )
+    await Promise.all(
+      lasting.map((session) =>
+        session
+          .keepCookies(pageOf(session))
+          .catch((cause: unknown) => console.error("Cookies end with the browser", cause)),
+      ),
+    )
   }
 
   #originOf(frameId: string): DownloadOrigin | undefined {

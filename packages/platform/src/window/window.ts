@@ -73,6 +73,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   readonly #cards = new Set<NativeView>()
   #focusTimer: NodeJS.Timeout | undefined
   #isClosing = false
+  #mayGo = false
   #isOutOfSight = false
 
   constructor(windows: Windows, options: NativeWindowOptions) {
@@ -206,7 +207,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   /** Asks to close, as the user's own wish to. */
   close(): void {
     if (this.isDestroyed || !this.#agreesToClose()) return
-    if (this.#frame) this.#frame.close()
+    if (this.#frame) void this.#leave(this.#frame)
     else this.#finish()
   }
 
@@ -241,7 +242,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#restored = frame.bounds
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
-    answerLeaving(host, () => this.#agreesToClose())
+    answerLeaving(host, () => {
+      // While Chromium asks, the document can do nothing else: it goes when it is asked again.
+      if (!this.#mayGo) this.close()
+      return this.#mayGo
+    })
     host.session.on("Inspector.targetCrashed", () => this.#recover(frame))
     void host.session.closed.then(() => this.#lose(frame))
     void host.session.send("Inspector.enable").catch(() => {})
@@ -281,6 +286,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (!this.#windows.isQuitting && !this.#guards.every((guard) => guard())) return false
     this.#beginClosing()
     return true
+  }
+
+  async #leave(frame: WindowFrame): Promise<void> {
+    await this.#windows.whenDispensable(this)
+    this.#mayGo = true
+    frame.close()
   }
 
   #beginClosing(): void {

@@ -29,6 +29,7 @@ interface WindowsEvents {
 }
 
 const RESERVES_WITHIN_MS = 5_000
+const KEEPS_WITHIN_MS = 1_000
 
 /** Every window of the application, and every view. */
 export class Windows extends Emitter<WindowsEvents> {
@@ -37,6 +38,9 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly #views = new Set<NativeView>()
   /** While the application quits, closing windows ask nobody. */
   isQuitting = false
+
+  /** Runs before the last window goes, and with it the way to what pages have stored. */
+  beforeLast: (() => Promise<void>) | undefined
 
   readonly schemes = new Schemes()
   /** They work wherever in a window the keyboard is. */
@@ -114,6 +118,12 @@ export class Windows extends Emitter<WindowsEvents> {
     // Callers mostly add it to its window at once, and a view that changes its window loads again.
     setImmediate(() => this.#house())
     return view
+  }
+
+  /** For windows: settles when this one may go. */
+  async whenDispensable(window: NativeWindow): Promise<void> {
+    const isLast = this.isQuitting || this.#windows.every((other) => other === window || other.host === undefined)
+    if (isLast) await Promise.race([this.beforeLast?.(), wait(KEEPS_WITHIN_MS, undefined, { ref: false })])
   }
 
   /** For windows: a document is gone with all its views, also those that lay hidden in it outside the stack. */
