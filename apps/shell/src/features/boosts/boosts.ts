@@ -48,14 +48,14 @@ export const makeBoosts = (options: BoostsOptions) => {
   const owners = new Map<Page, ProfileRecord>()
   const zapElements = makeZapping()
 
-  const changesFor = (profile: ProfileRecord) => (frame: Frame) =>
-    siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain)
+  const changesFor = (profile: ProfileRecord, page: Page) => (frame: Frame) =>
+    siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain ? undefined : page.url())
 
   /** An outdated page on screen loads anew at once, unless that would lose what the user does there. */
   const updatePages = (profile: ProfileRecord) => {
-    const changesOf = changesFor(profile)
     for (const [page, owner] of owners) {
       if (owner !== profile) continue
+      const changesOf = changesFor(profile, page)
       const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
       for (const { apply } of updates) options.runFork(apply)
       const isOutdated = updates.some((update) => update.isOutdated)
@@ -123,7 +123,7 @@ export const makeBoosts = (options: BoostsOptions) => {
 
     followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {
       const arrive = Effect.fnUntraced(function* (frame: Frame) {
-        yield* documents.arrive(frame, changesFor(profile))
+        yield* documents.arrive(frame, changesFor(profile, page))
         if (frame.isMain && boostFor(profile.boosts, frame.url())?.zaps.length) yield* closeRemovedDialogs(page)
       })
       owners.set(page, profile)

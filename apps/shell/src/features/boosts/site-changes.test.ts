@@ -24,20 +24,27 @@ test("a page gets its nearest boost, then the content of each mod for its site, 
     mod("shop.example", { css: "off" }, false),
     mod("hop.example", { css: "elsewhere" }),
   ]
-  const changes = (url: string) => siteChanges(boosts, mods, url, true)
+  const changes = (url: string) => siteChanges(boosts, mods, url)
   expect(changes("https://www.shop.example/")).toEqual({ css: "a\nc", scripts: ["one()", "three()"] })
   expect(changes("https://docs.shop.example/")).toEqual({ css: "b\nc", scripts: ["two()", "three()", "four()"] })
   expect(changes("about:blank")).toEqual({ css: "", scripts: [] })
 })
 
 test("a boost adds a rule for each thing that it changes, and nothing while it is off or untouched", () => {
-  const cssOf = (change: BoostChange) => siteChanges([boost("a.example", change)], [], "https://a.example", true).css
+  const cssOf = (change: BoostChange) => siteChanges([boost("a.example", change)], [], "https://a.example").css
   expect(cssOf({})).toBe("")
   expect(cssOf({ enabled: false, css: "p {}", colors: "Dark", zaps: ["p"] })).toBe("")
   const zapped = cssOf({ zaps: ["#ad", "main > p"], css: "p {}" })
   expect(zapped).toBe("#ad { display: none !important }\nmain > p { display: none !important }\np {}")
   expect(cssOf({ tint: "Rose" })).not.toContain("invert")
   expect(cssOf({ tint: "Rose", colors: "Dark" })).toMatch(/#ffc2cf; mix-blend-mode: screen; filter: invert/)
+})
+
+test("a frame is dark only in a page that is", () => {
+  const boosts = [boost("a.example", { colors: "Dark" }), boost("b.example", { colors: "Sepia" })]
+  const cssIn = (page: string) => siteChanges(boosts, [], "https://a.example/frame", page).css
+  expect(cssIn("https://a.example/")).toContain("invert")
+  expect([cssIn("https://b.example/"), cssIn("https://c.example/")]).toEqual(["", ""])
 })
 
 test("a damaged boost costs only itself", () => {

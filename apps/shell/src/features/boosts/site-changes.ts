@@ -17,17 +17,22 @@ const contentFor = (mods: ReadonlyArray<ModView>, url: string) => {
 
 const written = (text: string | undefined): text is string => text !== undefined && text.trim() !== ""
 
-/** What the user's boosts and mods do to the documents of an address. */
+const isDark = (boost: Boost | undefined): boolean => boost?.enabled === true && boost.colors === "Dark"
+
+/** What the user's boosts and mods do to the documents of an address, in a frame of the page at `pageUrl` or in none. */
 export const siteChanges = (
   boosts: ReadonlyArray<Boost>,
   mods: ReadonlyArray<ModView>,
   url: string,
-  isMain: boolean,
+  pageUrl?: string,
 ): SiteChanges => {
-  const boost = boostFor(boosts, url)
+  const found = boostFor(boosts, url)
+  // A frame shows what is behind it, and would write in pale letters on a page that is bright.
+  const isAlone = found !== undefined && pageUrl !== undefined && isDark(found) && !isDark(boostFor(boosts, pageUrl))
+  const boost: Boost | undefined = isAlone ? { ...found, colors: "Original" } : found
   const content = contentFor(mods, url)
   return {
-    css: [boostCss(boost, isMain), ...content.map(({ css }) => css)].filter(written).join("\n"),
+    css: [boostCss(boost, pageUrl === undefined), ...content.map(({ css }) => css)].filter(written).join("\n"),
     scripts: [boostJsOf(boost), ...content.map(({ js }) => js)].filter(written),
   }
 }
