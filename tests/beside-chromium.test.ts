@@ -141,3 +141,21 @@ test("going back shows a page as it was left, and posts no form again", async ()
   expect(plain).toEqual([["b", "", "b", "b"], ["POST "]])
   expect(ours).toEqual(plain)
 })
+
+const PERMISSIONS = [
+  ...["camera", "microphone", "geolocation", "notifications", "clipboard-read", "clipboard-write", "pointer-lock"],
+  ...["display-capture", "background-sync", "payment-handler", "screen-wake-lock", "local-fonts"],
+]
+const STATES = `Promise.all(${JSON.stringify(PERMISSIONS)}.map((name) => navigator.permissions.query({ name }).then(({ state }) => state)))`
+
+test("a page and a frame in it hear of each permission what the installed Chromium tells them", async () => {
+  const frame = `<script>onmessage = async ({ source }) => source.postMessage(await ${STATES}, "*")</script>`
+  const [plain, ours] = await inBoth(async (open) => {
+    const page = await open(withBody(`<iframe src="${OTHER}/frame?body=${encodeURIComponent(frame)}"></iframe>`))
+    await whenAt(page, "/start")
+    const ofFrame = `new Promise((told) => { onmessage = ({ data }) => told(data); frames[0].postMessage("", "*") })`
+    return [await run(page, STATES), await run(page, ofFrame)]
+  })
+  expect(plain?.[0]).toContain("prompt")
+  expect(ours).toEqual(plain)
+})

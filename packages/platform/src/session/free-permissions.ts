@@ -9,6 +9,10 @@ const FREE = [
   "magnetometer",
   "ambient-light-sensor",
   "persistent-storage",
+  "clipboard-write",
+  "pointer-lock",
+  "background-sync",
+  "payment-handler",
 ]
 
 /** Holds for all sites in all partitions, as long as the session lives. */

@@ -42,6 +42,7 @@ const LOOKED_UP = {
   geolocation: { permission: "geolocation" },
   midi: { permission: "midi" },
   fonts: { permission: "local-fonts" },
+  display: { permission: "display-capture" },
   screens: { permission: "window-management" },
   presence: { permission: "idle-detection" },
   clipboard: { permission: "clipboard-read" },

@@ -14,15 +14,27 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
     "window-management": "screens",
     idle_detection: "presence",
     clipboard_read: "clipboard",
+    display_capture: "display",
     "local-network-access": "network",
     "local-network": "network",
     "loopback-network": "network",
+  }
+  const FEATURES: Record<string, string> = { video_capture: "camera", audio_capture: "microphone" }
+  /** Whoever embeds a document decides what it may ask for at all. */
+  const mayAsk = (name: string): boolean => {
+    const { featurePolicy } = document as {
+      featurePolicy?: { features: () => ReadonlyArray<string>; allowsFeature: (name: string) => boolean }
+    }
+    const feature = FEATURES[name] ?? name.replaceAll("_", "-")
+    return !featurePolicy?.features().includes(feature) || featurePolicy.allowsFeature(feature)
   }
   const states = new WeakMap<object, string>()
   replace(Permissions.prototype, "query", (native, self, args) =>
     (apply(native, self, args) as Promise<PermissionStatus>).then(async (status) => {
       const name = OURS[status.name]
-      const answer = name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
+      const answer = !mayAsk(status.name)
+        ? "denied"
+        : name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
       if (answer) states.set(status, answer === "default" ? "prompt" : answer)
       return status
     }),
