@@ -101,11 +101,11 @@ export const showPopupCard = (
   }
   const put = () => {
     const area = pagesArea(opener)
-    const width = clamp(wanted.width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN)
-    const height = clamp(wanted.height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN)
+    const width = Math.floor(clamp(wanted.width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN))
+    const height = Math.floor(clamp(wanted.height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN))
     const spare = { x: area.width - width, y: area.height - HEADER - height }
-    const left = corner ? clamp(corner.x, area.left, area.left + spare.x) : area.left + spare.x / 2
-    const top = corner ? clamp(corner.y, area.top, area.top + spare.y) : area.top + spare.y / 2
+    const left = Math.round(corner ? clamp(corner.x, area.left, area.left + spare.x) : area.left + spare.x / 2)
+    const top = Math.round(corner ? clamp(corner.y, area.top, area.top + spare.y) : area.top + spare.y / 2)
     Object.assign(header.style, { left: `${left}px`, top: `${top}px`, width: `${width}px` })
     Object.assign(element.style, {
       left: `${left}px`,
