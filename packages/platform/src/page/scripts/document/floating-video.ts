@@ -11,6 +11,7 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   const MAX_WIDTH = 1280
   const MAX_BITRATE = 8_000_000
   const GATHERING_PATIENCE_MS = 2_000
+  const REDRAWN_MS = 100
   const [Connection, Target, { assign, setPrototypeOf }] = [RTCPeerConnection, EventTarget, Object]
   type Floating = { readonly video: Video; readonly window: PictureInPictureWindow; readonly end: () => void }
   let floating: Floating | undefined
@@ -22,6 +23,23 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   const tell = ({ video, window: pictureInPictureWindow }: Floating, type: string) =>
     video.dispatchEvent(assign(new Event(type, { bubbles: true, composed: true }), { pictureInPictureWindow }))
   const tellPlaying = () => floating && ask(`floating ${floating.video.paused ? "paused" : "playing"}`, () => {})
+
+  /** A stream without movement sends no picture, and would never be seen. */
+  const drawAgain = (video: Video) => {
+    const canvas = assign(document.createElement("canvas"), { width: video.videoWidth, height: video.videoHeight })
+    const pen = canvas.getContext("2d")
+    const draw = () => pen?.drawImage(video, 0, 0)
+    draw()
+    const timer = setInterval(draw, REDRAWN_MS)
+    const [track = null] = canvas.captureStream().getTracks()
+    return {
+      track,
+      end: () => {
+        clearInterval(timer)
+        track?.stop()
+      },
+    }
+  }
 
   const send = async (video: Video, connection: RTCPeerConnection, stream: MediaStream): Promise<boolean> => {
     const sendEncodings = [
@@ -43,7 +61,12 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
     const sdp = await answerTo(`float ${connection.localDescription?.sdp}`)
     if (sdp === "denied") return false
     await connection.setRemoteDescription({ type: "answer", sdp })
-    return (await answerTo("floating show")) === "granted"
+    const still = drawAgain(video)
+    await sender.replaceTrack(still.track)
+    const isShown = (await answerTo("floating show")) === "granted"
+    still.end()
+    await takeNewest()
+    return isShown
   }
 
   const float = async (video: Video): Promise<PictureInPictureWindow> => {
