@@ -266,7 +266,8 @@ export class PageNavigation {
         ({ frameId }) => frameId === this.#frame?.targetId && resolve(stop()),
       )
     })
-    await unlessGone(session.send("Runtime.evaluate", { expression: `location.replace(${JSON.stringify(url)})` }))
+    const expression = `location.replace(${JSON.stringify(url)})`
+    await unlessGone(session.send("Runtime.evaluate", { expression, userGesture: true }))
     await Promise.race([started, session.closed, setTimeout(STARTS_WITHIN_MS)])
     await this.#settled()
   }
