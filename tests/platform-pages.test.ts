@@ -282,6 +282,13 @@ test("keys reach their owner first, then the page, then the application", async 
   expect(asked).toEqual(["FerruneCommand", "t", "p", "d"])
 })
 
+test("a page that rewrites its address isn't loading", async () => {
+  await run(`history.replaceState(null, "", "/rewritten"); 1`)
+  await whenSeen("NavigatedInPage")
+  await eventually(() => page.url, at("/rewritten"))
+  expect(events.map(({ _tag }) => _tag)).not.toContain("StartedLoading")
+})
+
 /** Searches the page, and gives the number of matches and the one that is shown. */
 const searching = () => {
   const search = new FindInPage(page)

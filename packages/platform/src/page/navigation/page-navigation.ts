@@ -107,7 +107,6 @@ export class PageNavigation {
         if (event.frameId === targetId) run(event as never)
       })
     session.on("Page.frameStartedNavigating", (event) => this.#start(event))
-    onMain("Page.frameStartedLoading", () => this.#setLoading(true))
     onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
     session.on("Page.domContentEventFired", () => {
       this.#returnState()
@@ -262,7 +261,7 @@ export class PageNavigation {
   async #follow(session: DevToolsSession, url: string): Promise<void> {
     const started = new Promise((resolve) => {
       const stop = session.on(
-        "Page.frameStartedLoading",
+        "Page.frameStartedNavigating",
         ({ frameId }) => frameId === this.#frame?.targetId && resolve(stop()),
       )
     })
@@ -295,6 +294,7 @@ export class PageNavigation {
       this.isLeaving = true
     }
     this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
+    if (mainFrame) this.#setLoading(true)
   }
 
   #setLoading(isLoading: boolean): void {

@@ -1,6 +1,6 @@
 import { forEachEvent, type PageEvent, type View } from "@ferrune/engine"
 import type { PageProblem } from "@ferrune/protocol"
-import { Effect } from "effect"
+import { Effect, Semaphore } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
 import { isSamePlace, urlOf } from "../browser-model.ts"
@@ -26,6 +26,21 @@ const callByAddress = (tab: TabRecord, standIn: string) => {
   tab.url = url
 }
 
+/** However often it is asked for: once for all that happens until it begins, and never beside itself. */
+const merged = (delay: number, work: Effect.Effect<unknown>): Effect.Effect<unknown> => {
+  const turn = Semaphore.makeUnsafe(1)
+  let isDue = false
+  const begin = Effect.suspend(() => {
+    isDue = false
+    return work
+  })
+  return Effect.suspend(() => {
+    if (isDue) return Effect.void
+    isDue = true
+    return later(delay, turn.withPermit(begin))
+  })
+}
+
 export const makePageEvents = (browser: Cores) => {
   const setProblem = (tab: TabRecord, problem: PageProblem | null) => {
     if (problem === null && tab.problem === null) return
@@ -43,7 +58,8 @@ export const makePageEvents = (browser: Cores) => {
     const { page } = view
     const { id } = tab
     const woke = Effect.sync(() => browser.tabs.woke(tab, view))
-    const sampleEdge = browser.pictures.sampleEdge(tab)
+    const edge = browser.pictures.sampleEdge(tab)
+    const sampleEdge = merged(EDGE_SAMPLE_DELAY_MS, edge)
     const pictureAfterLoad = Effect.suspend(() =>
       browser.tabs.isShown(id) && tab.view === view && !page.isLoading()
         ? browser.pictures.takeSnapshot(tab)
@@ -60,12 +76,12 @@ export const makePageEvents = (browser: Cores) => {
         browser.tabs.woke(tab, view)
         browser.window.publish()
         return Effect.all([
-          later(EDGE_SAMPLE_DELAY_MS, sampleEdge),
+          sampleEdge,
           browser.tabs.isShown(id) ? later(SNAPSHOT_AFTER_LOAD_MS, pictureAfterLoad) : Effect.void,
         ])
       },
       FinishedLoad: () => browser.tabs.woke(tab, view),
-      DomReady: () => later(WAKING_AFTER_DOM_READY_MS, Effect.andThen(woke, sampleEdge)),
+      DomReady: () => later(WAKING_AFTER_DOM_READY_MS, Effect.andThen(woke, edge)),
       TitleChanged: ({ title, explicit }) => {
         if (explicit) tab.title = title
         else callByAddress(tab, title)
@@ -87,7 +103,7 @@ export const makePageEvents = (browser: Cores) => {
       NavigatedInPage: ({ url, mainFrame }) => {
         if (mainFrame) browser.tabs.remember(tab, url, page.title() === url ? "" : page.title(), true)
         browser.window.publish()
-        return mainFrame ? later(EDGE_SAMPLE_DELAY_MS, sampleEdge) : undefined
+        return mainFrame ? sampleEdge : undefined
       },
       StartedNavigation: ({ mainFrame, sameDocument }) => {
         if (mainFrame && !sameDocument) setProblem(tab, null)
