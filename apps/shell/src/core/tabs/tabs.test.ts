@@ -263,7 +263,8 @@ it(
     expect(yield* problemAfter({ ...failure, aborted: true })).toBeNull()
     expect(yield* problemAfter({ ...failure, mainFrame: false })).toBeNull()
     expect(yield* problemAfter(failure)).toBe("LoadFailed")
-    expect(yield* problemAfter({ _tag: "StartedNavigation", mainFrame: true, sameDocument: false })).toBeNull()
+    expect(yield* problemAfter({ _tag: "StartedNavigation", mainFrame: true, sameDocument: false })).toBe("LoadFailed")
+    expect(yield* problemAfter({ _tag: "Navigated", url: A })).toBeNull()
     expect(yield* problemAfter({ _tag: "RendererGone", crashed: true })).toBe("Crashed")
   }),
 )

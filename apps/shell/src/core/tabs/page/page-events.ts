@@ -91,6 +91,7 @@ export const makePageEvents = (browser: Cores) => {
       },
       Navigated: ({ url }) => {
         callByAddress(tab, page.title())
+        setProblem(tab, null)
         browser.tabs.remember(tab, url, "", false)
         browser.permissions.signIns.forget(id)
         forgetPrompts(tab)
@@ -105,9 +106,8 @@ export const makePageEvents = (browser: Cores) => {
         browser.window.publish()
         return mainFrame ? sampleEdge : undefined
       },
-      StartedNavigation: ({ mainFrame, sameDocument }) => {
-        if (mainFrame && !sameDocument) setProblem(tab, null)
-      },
+      // Until another page is there, Chromium still shows its own account of the failure.
+      StartedNavigation: () => {},
       FrameNavigated: ({ mainFrame }) => {
         if (!mainFrame) browser.permissions.dropLeftFrames(id)
       },
