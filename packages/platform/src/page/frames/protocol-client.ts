@@ -46,7 +46,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       taken: (session) => {
         page.dialogs.drive((dialog) => {
           const method = dialog ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
-          this.emit("message", { method, params: { type: dialog?.type, message: dialog?.message } })
+          this.emit("message", { method, params: { type: dialog?.kind, message: dialog?.message } })
         })
         tellDriven(page, page.frames)
         this.#listen(session)

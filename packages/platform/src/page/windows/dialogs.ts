@@ -9,12 +9,6 @@ export interface PageDialog {
   readonly url: string
 }
 
-interface OpenDialog {
-  readonly id: number
-  readonly frame: ControlledFrame
-  readonly withdraw: AbortController
-}
-
 /** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
 export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
 
@@ -26,11 +20,8 @@ export interface OpenedDialog {
   readonly url: string
 }
 
-/** What a page shows or asks, as those who drive it hear of it. */
-export interface ToldDialog {
-  readonly type: string
-  readonly message: string
-}
+/** For whoever drives the page; nothing once the dialog is closed. */
+type TellDriver = (dialog: { readonly kind: string; readonly message: string } | undefined) => void
 
 /** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
 const MAX_IN_A_ROW = 5
@@ -41,9 +32,9 @@ const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
 
 /** The dialogs of one page. While one is open nothing of the page runs. */
 export class Dialogs {
-  #open: (ToldDialog & OpenDialog) | undefined
+  #open: (OpenedDialog & { readonly frame: ControlledFrame; readonly withdraw: AbortController }) | undefined
   #inARow = 0
-  #tellDriver: ((dialog: ToldDialog | undefined) => void) | undefined
+  #tellDriver: TellDriver | undefined
   #leave: ((leaves: boolean) => void) | undefined
 
   get isOpen(): boolean {
@@ -55,10 +46,10 @@ export class Dialogs {
   }
 
   /**
-   * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and hear of
-   * each one, also of the question whether to leave the page, and of nothing once it is closed.
+   * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and the
+   * question whether to leave it, which Chromium never asks.
    */
-  drive(tell: ((dialog: ToldDialog | undefined) => void) | undefined): void {
+  drive(tell: TellDriver | undefined): void {
     this.#tellDriver = tell
     if (tell === undefined) this.#leave?.(false)
     else if (this.#open) tell(this.#open)
@@ -69,7 +60,7 @@ export class Dialogs {
     const { promise, resolve } = Promise.withResolvers<boolean>()
     const withdraw = new AbortController()
     this.#leave = resolve
-    this.#tellDriver?.({ type: "beforeunload", message: "" })
+    this.#tellDriver?.({ kind: "beforeunload", message: "" })
     void askUser(withdraw.signal).then((leaves) => leaves !== undefined && resolve(leaves))
     const leaves = await promise
     this.#leave = undefined
@@ -86,11 +77,12 @@ export class Dialogs {
   /** Without anybody to show it to, the dialog is cancelled. */
   async show(
     frame: ControlledFrame,
-    { id, kind, message, text, url }: OpenedDialog,
+    opened: OpenedDialog,
     ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,
   ): Promise<void> {
+    const { id, kind, message, text, url } = opened
     const withdraw = new AbortController()
-    this.#open = { id, frame, withdraw, type: kind, message }
+    this.#open = { ...opened, frame, withdraw }
     this.#tellDriver?.(this.#open)
     const isSilenced = ++this.#inARow > MAX_IN_A_ROW
     if (isSilenced) frame.tell("silence")
