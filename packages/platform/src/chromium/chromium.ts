@@ -6,6 +6,7 @@ import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
+import { Ground } from "./ground.ts"
 import { placeHelper } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
@@ -57,6 +58,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly ready: Promise<void>
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
+  readonly ground: Ground
   readonly #certificate: Certificate
   readonly #identity: Identity
   #current: ChromiumProcess
@@ -64,8 +66,15 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #prepared: DevTools | undefined
   #firstWindow: Promise<WindowTarget> | undefined
 
-  private constructor(options: ChromiumOptions, identity: Identity, certificate: Certificate, server: InterfaceServer) {
+  private constructor(
+    options: ChromiumOptions,
+    identity: Identity,
+    ground: Ground,
+    certificate: Certificate,
+    server: InterfaceServer,
+  ) {
     super()
+    this.ground = ground
     this.#options = options
     this.#identity = identity
     this.#certificate = certificate
@@ -84,8 +93,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
     await endStaleChromium(profileFolder)
     const identity = readIdentity(profileFolder)
     const certificate = createCertificate()
-    const server = await InterfaceServer.start(identity.host, sourceOf(interfaceFiles, interfaceUrl), certificate)
-    return new Chromium(options, identity, certificate, server)
+    const ground = new Ground(profileFolder)
+    const files = sourceOf(interfaceFiles, interfaceUrl)
+    const server = await InterfaceServer.start(identity.host, files, ground, certificate)
+    return new Chromium(options, identity, ground, certificate, server)
   }
 
   get devtools(): DevTools {

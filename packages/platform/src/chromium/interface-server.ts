@@ -4,6 +4,7 @@ import { type AddressInfo, createServer, type Server } from "node:net"
 import { extname, join, normalize } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
 import type { Certificate } from "./certificate.ts"
+import type { Ground } from "./ground.ts"
 import { HeldScripts } from "./held-scripts.ts"
 import { HOST_DOCUMENT, MANIFEST, PLAIN_ICON } from "./manifest.ts"
 import { preloadsOf } from "./preloads.ts"
@@ -45,7 +46,12 @@ interface Source {
 }
 
 const NOT_KEPT = { "cache-control": "no-store" }
-const EMPTY_HOST = '<!doctype html><html lang="en"><title>Ferrune Browser</title><body>'
+const emptyHost = (ground: string | undefined): string => {
+  const [style, edge] = ground
+    ? [` style="background: ${ground}"`, `<meta name="theme-color" content="${ground}">`]
+    : ["", ""]
+  return `<!doctype html><html lang="en"${style}><title>Ferrune Browser</title>${edge}<body>`
+}
 
 const FETCH_TIMEOUT_MS = 10_000
 
@@ -67,11 +73,13 @@ const isForPage = ({ "sec-fetch-site": site = "none", "sec-fetch-mode": mode }: 
 export class InterfaceServer {
   readonly #host: string
   readonly #files: Source
+  readonly #ground: Ground
   readonly #listener: Server
   readonly #held = new HeldScripts()
 
-  private constructor(host: string, files: Source, listener: Server, certificate: Certificate) {
+  private constructor(host: string, files: Source, ground: Ground, listener: Server, certificate: Certificate) {
     this.#host = host
+    this.#ground = ground
     this.#files = files
     this.#listener = listener
     const server = this.#makeServer(certificate)
@@ -81,13 +89,13 @@ export class InterfaceServer {
     })
   }
 
-  static async start(host: string, files: Source, certificate: Certificate): Promise<InterfaceServer> {
+  static async start(host: string, files: Source, ground: Ground, certificate: Certificate): Promise<InterfaceServer> {
     const listener = createServer({ pauseOnConnect: true, noDelay: true })
     await new Promise<void>((resolve, reject) => {
       listener.once("error", reject)
       listener.listen(0, "127.0.0.1", resolve)
     })
-    return new InterfaceServer(host, files, listener, certificate)
+    return new InterfaceServer(host, files, ground, listener, certificate)
   }
 
   get port(): number {
@@ -130,7 +138,7 @@ export class InterfaceServer {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
     if (name.startsWith("/held/")) return { type, body: await this.#held.read(name), headers: NOT_KEPT }
-    if (name === HOST_DOCUMENT) return { type, body: EMPTY_HOST, headers: await this.#preloads() }
+    if (name === HOST_DOCUMENT) return { type, body: emptyHost(this.#ground.read()), headers: await this.#preloads() }
     // Told nothing, Chromium shares a file among the documents of a window, and keeps it no longer than that window.
     return { type, body: await this.#files.read(name), headers: this.#files.isChanging ? NOT_KEPT : {} }
   }

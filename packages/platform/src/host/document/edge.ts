@@ -1,6 +1,12 @@
 import { loadedDocuments } from "./documents.ts"
+import { emit } from "./registry.ts"
 
-const meta = Object.assign(document.createElement("meta"), { name: "theme-color" })
+/** The document may have come with the colour of the last start. */
+const edgeColor = (): HTMLMetaElement =>
+  document.querySelector<HTMLMetaElement>("meta[name=theme-color]") ??
+  document.head.appendChild(Object.assign(document.createElement("meta"), { name: "theme-color" }))
+
+let last: string | undefined
 
 /** What the interface documents of this window derive their colours from. */
 export const themedElement = (): Element | undefined => {
@@ -18,8 +24,9 @@ export const themedElement = (): Element | undefined => {
 export const colorEdge = (): void => {
   const themed = themedElement()
   const color = themed && getComputedStyle(themed).getPropertyValue("--backdrop-solid")
-  if (!color || color === meta.content) return
-  meta.content = color
-  document.head.append(meta)
+  if (!color || color === last) return
+  last = color
+  edgeColor().content = color
   document.documentElement.style.background = color
+  emit("window.ground", color)
 }
