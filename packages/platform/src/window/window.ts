@@ -39,6 +39,7 @@ interface NativeWindowEvents {
 
 /** Focus that goes from one view to another leaves the first before it reaches the second. */
 const FOCUS_SETTLES_MS = 50
+const ASIDE = 28
 const HIDING_SETTLES_MS = 250
 /** The window manager may refuse. */
 const ARRIVES_WITHIN_MS = 2_000
@@ -231,6 +232,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     const { width, height, minimumWidth = 0, minimumHeight = 0, title } = this.#options
     const { chromium, prepareDocument } = this.#windows
     const isHidden = this.#isKeptHidden
+    const isPlaced = this.#restored !== undefined
     const frame = await WindowFrame.open(chromium, {
       place: this.#restored ?? { width, height },
       isHidden,
@@ -240,6 +242,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = frame
     this.#bounds = frame.bounds
     this.#restored = frame.bounds
+    if (!isPlaced) this.#standAside(frame.bounds)
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
     host.on("window.ground", (color: string) => chromium.ground.keep(color))
@@ -262,6 +265,15 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     // What lies on top is seen first, and so it loads first.
     for (const view of this.#views.toReversed()) view.setHost(host)
     if (this.#awaitsKeyboard) this.focus()
+  }
+
+  /** Of two windows in the middle of the screen, one would hide the other. */
+  #standAside(middle: Bounds): void {
+    const others = this.#windows.all.filter((other) => other !== this).map(({ contentBounds }) => contentBounds)
+    let bounds = middle
+    while (others.some(({ x, y }) => x === bounds.x && y === bounds.y))
+      bounds = { ...bounds, x: bounds.x + ASIDE, y: bounds.y + ASIDE }
+    if (bounds !== middle) this.setContentBounds(bounds)
   }
 
   /** For views: a page took or lost the keyboard, which the window's own document can't see. */
