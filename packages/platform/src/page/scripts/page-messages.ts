@@ -67,11 +67,8 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
     page.tell({ _tag: "MouseDown" })
   },
   step: (delta: -1 | 1, { page }) => page.step(delta),
-  fullScreen: (isFull: boolean, { page, frame }) => {
-    page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })
-    // One that nobody sees is refused, though its document fills its own place for a moment.
-    if (!page.view.isBuried) page.hint(isFull ? frame : undefined, "fills the screen. Press Esc to leave it.")
-  },
+  // Chromium itself tells the user how to leave it.
+  fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
   captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
   key: (key: HeldKey, { page, shortcuts }) => takeKey(page, key, shortcuts),
