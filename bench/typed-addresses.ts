@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { availableParallelism, tmpdir } from "node:os"
@@ -21,7 +21,8 @@ const BETWEEN_KEYS_MS = 60
 const RESTS_MS = 400
 const STARTS_MS = 3_000
 const ARRIVES_WITHIN_MS = 8_000
-const [count = "300", load = "quiet", only = ""] = process.argv.slice(2)
+/** For example `300 busy Ferrune`; without them each browser, on a quiet machine and on a busy one. */
+const [count = "300", onlyLoad = "", onlyName = ""] = process.argv.slice(2)
 const SCREENS = 3
 
 interface Typist {
@@ -126,20 +127,25 @@ const typeMany = async (start: typeof startFerrune, rounds: number): Promise<voi
   }
 }
 
+const measure = async (name: string, start: typeof startFerrune, load: string): Promise<void> => {
+  counts = { "a new tab": noCounts(), "the address": noCounts(), finding: noCounts() }
+  stray = ""
+  await Promise.all(Array.from({ length: SCREENS }, () => typeMany(start, Math.ceil(Number(count) / SCREENS))))
+  console.log(`${name} on a ${load} machine: pages heard ${stray.length} letters that weren't theirs`, stray)
+  for (const [purpose, { texts, missing, lost }] of Object.entries(counts))
+    console.log(`  ${purpose}: ${texts} texts, ${lost} letters lost, ${missing} addresses never opened`)
+}
+
+const LOADS = { quiet: 0, busy: 2 * availableParallelism() }
+
 needTools()
-const busy: ReadonlyArray<ChildProcess> = Array.from({ length: load === "busy" ? 2 * availableParallelism() : 0 }, () =>
-  spawn(process.execPath, ["-e", "for (;;);"]),
-)
-try {
-  for (const [name, start] of Object.entries({ Ferrune: startFerrune, Chromium: startChromium })) {
-    if (!name.startsWith(only)) continue
-    counts = { "a new tab": noCounts(), "the address": noCounts(), finding: noCounts() }
-    stray = ""
-    await Promise.all(Array.from({ length: SCREENS }, () => typeMany(start, Math.ceil(Number(count) / SCREENS))))
-    console.log(`${name} on a ${load} machine: pages heard ${stray.length} letters that weren't theirs`, stray)
-    for (const [purpose, { texts, missing, lost }] of Object.entries(counts))
-      console.log(`  ${purpose}: ${texts} texts, ${lost} letters lost, ${missing} addresses never opened`)
+for (const [load, processes] of Object.entries(LOADS)) {
+  if (!load.startsWith(onlyLoad)) continue
+  const others = Array.from({ length: processes }, () => spawn(process.execPath, ["-e", "for (;;);"]))
+  try {
+    for (const [name, start] of Object.entries({ Ferrune: startFerrune, Chromium: startChromium }))
+      if (name.startsWith(onlyName)) await measure(name, start, load)
+  } finally {
+    for (const other of others) other.kill()
   }
-} finally {
-  for (const process of busy) process.kill()
 }

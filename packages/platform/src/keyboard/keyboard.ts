@@ -37,7 +37,7 @@ export const keyboardOf = (host: HostDocument): Keyboard => {
  */
 export class Keyboard {
   readonly #host: HostDocument
-  /** The page that has it. */
+  /** The page that had it last. */
   page: NativePage | undefined
   #waiting: Array<TypedKey> = []
   /** What was typed before then is given, or lost. */
@@ -51,15 +51,16 @@ export class Keyboard {
   /** Settles when a page that lost the keyboard has told of all that was typed there. */
   #hasTold = Promise.withResolvers<void>()
   #turn = 0
-  #clicks = 0
+  #clickedAt = Number.NEGATIVE_INFINITY
+  #decidedAt = 0
 
   constructor(host: HostDocument) {
     this.#host = host
     this.toldAll()
     host.on<TypedKey>("keyboard.typed", (key) => this.take(key))
     host.on<HeardProbe>("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
-    host.on("keyboard.expected", () => this.expect())
-    host.on("keyboard.started", () => this.#take((turn) => this.#giveToField(turn)))
+    host.on<number>("keyboard.expected", (time) => this.suspect(time))
+    host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
   }
 
   take(key: TypedKey): void {
@@ -93,6 +94,11 @@ export class Keyboard {
     setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.decide(), UNDECIDED_MS).unref()
   }
 
+  /** A document heard only how the key of such a shortcut came up. Mostly more is known by then. */
+  suspect(time: number): void {
+    if (time > this.#decidedAt) this.expect()
+  }
+
   /** Until it has left the page, that has to keep the document which tells what is typed there. */
   get leaving(): Promise<unknown> | undefined {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
@@ -101,6 +107,7 @@ export class Keyboard {
   /** Whoever has the keyboard now may have what is typed. */
   decide(): void {
     this.#isRunning = false
+    this.#decidedAt = Date.now()
     this.toldAll()
     this.#undecided?.resolve()
     this.#undecided = undefined
@@ -113,7 +120,7 @@ export class Keyboard {
     this.#isRunning = true
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
-    this.#take((turn) => this.#follow(turn))
+    this.#serve((turn) => this.#follow(turn))
     return shortcuts.run(press, this.#host)
   }
 
@@ -143,17 +150,18 @@ export class Keyboard {
 
   /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
   async #dropUntilPause(): Promise<void> {
-    const clicks = this.#clicks
-    do {
+    const hasClicked = () => performance.now() - this.#clickedAt < PAUSE_MS
+    while (!hasClicked()) {
       this.#waiting = []
       await wait(PAUSE_MS)
-    } while (this.#waiting.length > 0 && clicks === this.#clicks)
+      if (this.#waiting.length === 0) return
+    }
   }
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
-    this.#clicks++
-    if (this.#undecided) this.#take(() => this.#leaveField())
+    this.#clickedAt = performance.now()
+    if (this.#undecided) this.#serve(() => this.#leaveField())
   }
 
   async #decided(): Promise<void> {
@@ -161,7 +169,7 @@ export class Keyboard {
   }
 
   /** The last shortcut alone decides whom the keys are meant for. */
-  #take(work: (turn: number) => Promise<void>): void {
+  #serve(work: (turn: number) => Promise<void>): void {
     const turn = ++this.#turn
     work(turn)
       .finally(() => turn === this.#turn && this.decide())

@@ -267,7 +267,8 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** The document that had the keyboard is gone, with whatever it hasn't told. */
   #toldAll(): void {
-    if (this.#frame) keyboardOf(this.#frame.host).toldAll()
+    const keyboard = this.#frame && keyboardOf(this.#frame.host)
+    if (keyboard?.page === this) keyboard.toldAll()
   }
 
   crashed(): void {
@@ -284,16 +285,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
-    this.#noteKeyboard(isFocused)
+    if (isFocused && this.#frame) keyboardOf(this.#frame.host).page = this
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
     if (!isFocused) void watchKeyboard(this)
-  }
-
-  #noteKeyboard(isHere: boolean): void {
-    const keyboard = this.#frame && keyboardOf(this.#frame.host)
-    if (keyboard && (isHere || keyboard.page === this)) keyboard.page = isHere ? this : undefined
   }
 
   /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */

@@ -189,7 +189,7 @@ const comesUp = (event: KeyboardEvent): void => {
   // An extension takes these keys before any document hears them go down, and a busy document hears the next letters first.
   if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase())) {
     begin()
-    emit("keyboard.expected")
+    emit("keyboard.expected", keys.describe(event).time)
   }
   keys.ownerOf(event)
 }

@@ -34,10 +34,10 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>, fieldLetters: Read
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && fieldLetters.includes(key.toLowerCase())) ask()
     },
     /** These keys are taken before any document hears them go down, and the main process may hear of them later still. */
-    comesUp: ({ key }: KeyboardEvent): void => {
-      if (!isControlLast || !fieldLetters.includes(key.toLowerCase())) return
+    comesUp: (event: KeyboardEvent): void => {
+      if (!isControlLast || !fieldLetters.includes(event.key.toLowerCase())) return
       keep()
-      push("shortcutTaken", null)
+      push("shortcutTaken", keys.describe(event).time)
     },
   }
 }

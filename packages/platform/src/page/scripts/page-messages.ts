@@ -78,7 +78,7 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
   probe: (probe: HeardProbe, place) => hearProbe(probe, place),
   typed: (key: TypedKey, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
-  shortcutTaken: (_, { page }) => page.frame && keyboardOf(page.frame.host).expect(),
+  shortcutTaken: (time: number, { page }) => page.frame && keyboardOf(page.frame.host).suspect(time),
   typingFor: decideTyping,
   inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
