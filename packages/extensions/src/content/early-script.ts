@@ -3,6 +3,7 @@ import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
 import type { EarlyScript } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
+import { asText } from "./script-text.ts"
 import { userWorldOf, worldOf } from "./world.ts"
 
 /** Under which name a script shows in the page's tools. */
@@ -32,11 +33,6 @@ const whenRooted = (run: () => void): void => {
 
 /** Chromium reads what stands in parentheses only once, and much of this is large. */
 const rooted = (code: string): string => `(${whenRooted})((function () {\n${code}\n}))`
-
-const [BEFORE, AFTER] = ["() => {\n", "\n}"]
-/** Runs a script as one text: so it shares its names with what runs there later, and costs little where it isn't meant. */
-const asText = (code: string): string =>
-  `(0, eval)(String(${BEFORE}${code}${AFTER}).slice(${BEFORE.length}, -${AFTER.length}))`
 
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
