@@ -21,7 +21,7 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
   return {
     "clipboard.readText": async (caller) => {
       if (!(await mayRead(caller))) throw new Error("Read permission denied.")
-      return hostOf(caller).call<string>("clipboard.readText")
+      return hostOf(caller).call("clipboard.readText")
     },
     "clipboard.writeText": async (caller, text: string) => {
       const { extension, content } = caller

@@ -26,7 +26,7 @@ export class SystemAppearance extends Emitter<AppearanceEvents> {
 
   #follow(host: HostDocument): void {
     host.on("appearance.changed", (appearance: Appearance) => this.#take(appearance))
-    host.call<Appearance>("appearance.read").then(
+    host.call("appearance.read").then(
       (appearance) => this.#take(appearance),
       (cause: unknown) => host.isClosed || console.error("The system's appearance is unknown", cause),
     )

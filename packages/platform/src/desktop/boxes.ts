@@ -23,7 +23,7 @@ export const askInWindow = async (
   const takeBack = () => host.tell("boxes.takeBack", { id })
   signal?.addEventListener("abort", takeBack, { once: true })
   try {
-    const answer = await host.call<BoxAnswer | null>("boxes.ask", { id, content, isUrgent }, { timeout: 0 })
+    const answer = await host.call("boxes.ask", { id, content, isUrgent }, { timeout: 0 })
     return answer ?? undefined
   } catch (cause) {
     if (!host.isClosed) console.error("A question could not be shown", cause)

@@ -1,6 +1,11 @@
+import type { HostArgs, HostFunctionName } from "../host/host-functions.ts"
 import type { Windows } from "../window/windows.ts"
 
-const writeInWindow = async (windows: Windows, name: string, content: object): Promise<void> => {
+const writeInWindow = async <Name extends `clipboard.${string}` & HostFunctionName>(
+  windows: Windows,
+  name: Name,
+  content: HostArgs<Name>,
+): Promise<void> => {
   const host = windows.all.find((window) => window.host && !window.host.isClosed)?.host
   if (host === undefined) throw new Error("The clipboard needs a window")
   await host.call(name, content)

@@ -7,7 +7,7 @@ export type { MenuEntry } from "../host/document/menus.ts"
 export const openMenu = async ({ host }: NativeWindow, menu: MenuContent): Promise<number | undefined> => {
   if (!host || host.isClosed) return undefined
   try {
-    return (await host.call<number | null>("menus.open", menu, { timeout: 0 })) ?? undefined
+    return (await host.call("menus.open", menu, { timeout: 0 })) ?? undefined
   } catch (cause) {
     if (!host.isClosed) console.error("A menu could not be shown", cause)
     return undefined

@@ -3,6 +3,8 @@ import { HOST_DOCUMENT } from "../chromium/manifest.ts"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
+import type { HostEvents } from "./host-events.ts"
+import type { HostArgs, HostFunctionName, HostResult, PlainFunctionName } from "./host-functions.ts"
 import { HOST_SCRIPT } from "./host-script.ts"
 
 const BINDING = "ferruneSend"
@@ -19,11 +21,11 @@ const START = `if (window === top && location.pathname === "${HOST_DOCUMENT}") {
 export class HostDocument {
   readonly session: DevToolsSession
   readonly targetId: string
-  readonly #events = new Emitter<Record<string, unknown>>()
+  readonly #events = new Emitter<HostEvents>()
   readonly #devtools: DevTools
   readonly #dispatcher: string
   readonly #placements = new Map<number, Placement>()
-  #focus: readonly [name: string, args: unknown] | undefined
+  #focus: object | undefined
 
   private constructor(
     devtools: DevTools,
@@ -38,7 +40,7 @@ export class HostDocument {
     this.#dispatcher = dispatcher
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       if (name !== BINDING || executionContextId !== contextId) return
-      const [event, value] = JSON.parse(payload) as [string, unknown]
+      const [event, value] = JSON.parse(payload) as [keyof HostEvents, never]
       this.#events.emit(event, value)
     })
   }
@@ -73,19 +75,30 @@ export class HostDocument {
   }
 
   /** Runs a function that the host document registered and gives its result. */
-  async call<Result = void>(name: string, args?: unknown, options?: SendOptions): Promise<Result> {
-    const result = await this.#run(name, args, true, options)
-    return result.value as Result
+  call<Name extends PlainFunctionName>(name: Name): Promise<HostResult<Name>>
+  call<Name extends HostFunctionName>(
+    name: Name,
+    args: HostArgs<Name>,
+    options?: SendOptions,
+  ): Promise<HostResult<Name>>
+  async call(name: string, args?: unknown, options?: SendOptions): Promise<unknown> {
+    return (await this.#run(name, args, true, options)).value
   }
 
   /** Like `call` for what can't leave the document: gives the protocol's handle to it, or nothing. */
-  async reach(name: string, args?: unknown, options?: SendOptions): Promise<string | undefined> {
+  async reach<Name extends HostFunctionName>(
+    name: Name,
+    args: HostArgs<Name>,
+    options?: SendOptions,
+  ): Promise<string | undefined> {
     return (await this.#run(name, args, false, options)).objectId
   }
 
   /** Like `call` for what has no answer; a window that closes meanwhile is no failure. */
+  tell(name: PlainFunctionName): void
+  tell<Name extends HostFunctionName>(name: Name, args: HostArgs<Name>): void
   tell(name: string, args?: unknown): void {
-    this.call(name, args).catch((cause: unknown) => {
+    this.#run(name, args, true).catch((cause: unknown) => {
       if (!this.isClosed) console.error(`${name} failed in the host document`, cause)
     })
   }
@@ -100,8 +113,8 @@ export class HostDocument {
    * Like `tell` for giving the keyboard: of what is asked in one go only the last counts. A page takes the keyboard late,
    * and would take it from the view that got it next.
    */
-  giveKeyboard(name: string, args: unknown): void {
-    const focus = [name, args] as const
+  giveKeyboard<Name extends HostFunctionName>(name: Name, args: HostArgs<Name>): void {
+    const focus = { name }
     this.#focus = focus
     queueMicrotask(() => {
       if (this.#focus !== focus) return
@@ -128,8 +141,8 @@ export class HostDocument {
     return this.session.isClosed || this.session.isCrashed
   }
 
-  on<Payload = unknown>(name: string, listener: (payload: Payload) => void): () => void {
-    return this.#events.on(name, listener as (payload: unknown) => void)
+  on<Name extends keyof HostEvents>(name: Name, listener: (payload: HostEvents[Name]) => void): () => void {
+    return this.#events.on(name, listener)
   }
 
   async #run(
@@ -165,7 +178,7 @@ export class HostDocument {
   static #whenOpen(session: DevToolsSession): Promise<number> {
     return new Promise((resolve, reject) => {
       const stop = session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-        if (name !== BINDING || payload !== '["open",null]') return
+        if (name !== BINDING || payload !== '["open"]') return
         stop()
         resolve(executionContextId)
       })

@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import type { HeardProbe, TypedKey } from "./document/kept-keys.ts"
+import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey, type Recipient } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
@@ -57,9 +57,9 @@ export class Keyboard {
   constructor(host: HostDocument) {
     this.#host = host
     this.toldAll()
-    host.on<TypedKey>("keyboard.typed", (key) => this.take(key))
-    host.on<HeardProbe>("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
-    host.on<number>("keyboard.expected", (time) => this.suspect(time))
+    host.on("keyboard.typed", (key) => this.take(key))
+    host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
+    host.on("keyboard.expected", (time) => this.suspect(time))
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
   }
 
@@ -136,7 +136,7 @@ export class Keyboard {
   /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
   async giveToPage(page: NativePage, frame: PageFrame): Promise<void> {
     await this.#decided()
-    if (await this.#host.call<boolean>("typing.isCutOff")) await this.#dropUntilPause()
+    if (await this.#host.call("typing.isCutOff")) await this.#dropUntilPause()
     await this.giveToFrame(page, frame, () => this.#decided())
   }
 
@@ -197,7 +197,7 @@ export class Keyboard {
   /** What the application gives the keyboard while it runs a shortcut: its own document with the field, or a page. */
   async #givenByShortcut(): Promise<string | undefined> {
     const given = Promise.withResolvers<string | undefined>()
-    const stop = this.#host.on<string>("keyboard.given", given.resolve)
+    const stop = this.#host.on("keyboard.given", given.resolve)
     setImmediate(() => given.resolve(undefined))
     const name = await given.promise
     stop()
@@ -205,7 +205,7 @@ export class Keyboard {
   }
 
   async #leaveField(): Promise<void> {
-    while (!(await this.#host.call<boolean>("typing.release")));
+    while (!(await this.#host.call("typing.release")));
   }
 
   async #giveToField(turn: number): Promise<void> {
@@ -213,13 +213,13 @@ export class Keyboard {
     while (turn === this.#turn) {
       // Not before the field is there: what it can't take is lost.
       const isTyped = this.#waiting.length > 0
-      const owner = await this.#host.call<"Field" | "Page" | "Nobody">("typing.open", isTyped)
+      const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
       // A page that kept the keyboard asks for what was typed there.
       if (owner === "Page") return this.#leaveField()
       const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
-      if (await this.#host.call<boolean>("typing.release")) {
+      if (await this.#host.call("typing.release")) {
         this.#givenUntil = Date.now()
         return
       }

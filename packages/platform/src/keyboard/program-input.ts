@@ -48,7 +48,7 @@ interface Loan {
 }
 
 const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
-  const name = await host.call<string | undefined>("pages.returnKeyboard")
+  const name = await host.call("pages.returnKeyboard")
   const shown = frames.find((frame) => frame.name === name)
   const inner = shownAt(home) === shown && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
   const isBack = (place: Place | undefined) =>
@@ -90,7 +90,7 @@ const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan 
   const { host } = borrower
   const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const around = shownAt(home)
-  if (!(await host.call<boolean>("pages.keepKeyboard", { holder: around?.name }))) return undefined
+  if (!(await host.call("pages.keepKeyboard", { holder: around?.name }))) return undefined
   keyboardOf(host).beginLoan()
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
   const told = frames.flatMap(({ tree }) =>
@@ -106,7 +106,7 @@ const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan 
 /** Whether the keyboard is in this page and nowhere else. */
 const mayType = async (borrower: ControlledFrame): Promise<boolean> => {
   const isThere = (place: Place | undefined) => shownAt(place) === borrower
-  return (await borrower.call<boolean>("lendKeyboard")) && isThere(await whenMoved(borrower.host, isThere))
+  return (await borrower.call("lendKeyboard")) && isThere(await whenMoved(borrower.host, isThere))
 }
 
 /** The page takes the next key with that code for the program's. */

@@ -295,7 +295,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
   keepTyping(): void {
     this.gaps.letIn()
-    if (this.#focused) this.#frame?.tree.send(this.#focused, "keepTyping", null)
+    if (this.#focused) this.#frame?.tree.send(this.#focused, "keepTyping")
   }
 
   /** For what halts the page, which then can't tell in time that the keyboard leaves it. Gives what brings that back. */
@@ -319,7 +319,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** False when no frame holds the pointer. */
   freePointer(): boolean {
     const frame = this.#capturing
-    if (frame) this.#frame?.tree.send(frame, "freePointer", true)
+    if (frame) this.#frame?.tree.send(frame, "freePointer")
     return frame !== undefined
   }
 

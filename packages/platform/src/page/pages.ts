@@ -1,7 +1,7 @@
-import type { Point } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { FrameEvents } from "../host/host-events.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
 import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./frames/controlled-frame.ts"
@@ -24,11 +24,7 @@ import { Turns } from "./turns.ts"
 import { DeveloperTools } from "./windows/developer-tools.ts"
 import type { DialogHandler, OpenedDialog } from "./windows/dialogs.ts"
 import { ExtensionPages } from "./windows/extension-pages.ts"
-import { type OpenedWindow, Popups } from "./windows/popups.ts"
-
-interface FromFrame {
-  readonly frame: string
-}
+import { Popups } from "./windows/popups.ts"
 
 interface PagesEvents {
   /** A page has a new frame: its first one, or another after it moved or Chromium ended. */
@@ -180,7 +176,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** Control is down somewhere, and the next turn of the wheel over a page zooms it. */
   #awaitZoom(): void {
     for (const { frame, isShown } of this.all)
-      if (frame && isShown) for (const inner of frame.tree.all) frame.tree.send(inner, "control", true)
+      if (frame && isShown) for (const inner of frame.tree.all) frame.tree.send(inner, "control")
   }
 
   #hear(page: NativePage): NativePage {
@@ -222,21 +218,24 @@ export class Pages extends Emitter<PagesEvents> {
   #listen(host: HostDocument): void {
     if (this.#hosts.has(host)) return
     this.#hosts.add(host)
-    const on = <Payload>(name: string, run: (page: NativePage, payload: Payload & FromFrame) => void) =>
-      host.on<Payload & FromFrame>(`pages.${name}`, (payload) => {
+    const on = <Name extends keyof FrameEvents>(
+      name: Name,
+      run: (page: NativePage, payload: FrameEvents[Name]) => void,
+    ) =>
+      host.on(name, (payload) => {
         const page = this.#byFrame.get(payload.frame)
         if (page) run(page, payload)
       })
-    on<AbortedLoad>("aborted", (page, load) => load.url === DENIED_URL || page.aborted(this.explainFailure(page, load)))
-    on<{ audible: boolean }>("audio", (page, { audible }) => page.audioChanged(audible))
-    on("buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried", true)))
-    on<Point & { factor: number }>("pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))
-    on<{ row: number }>("suggestion", (page, { row }) => page.suggestions.pick(row))
-    on("menu", (page) => page.menus.due())
-    on("close", (page) => void page.unloaded())
-    on("dismissed", (page) => page.close())
-    on<OpenedWindow>("window", (page, opened) => void this.popups.open(page, opened))
-    on<OpenedDialog>("dialog", (page, dialog) => void this.#showDialog(page, dialog))
+    on("pages.aborted", (page, load) => load.url === DENIED_URL || page.aborted(this.explainFailure(page, load)))
+    on("pages.audio", (page, { audible }) => page.audioChanged(audible))
+    on("pages.buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried")))
+    on("pages.pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))
+    on("pages.suggestion", (page, { row }) => page.suggestions.pick(row))
+    on("pages.menu", (page) => page.menus.due())
+    on("pages.close", (page) => void page.unloaded())
+    on("pages.dismissed", (page) => page.close())
+    on("pages.window", (page, opened) => void this.popups.open(page, opened))
+    on("pages.dialog", (page, dialog) => void this.#showDialog(page, dialog))
   }
 
   async #showDialog(page: NativePage, opened: OpenedDialog): Promise<void> {

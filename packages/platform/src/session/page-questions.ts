@@ -16,16 +16,9 @@ import { OutsideLinks } from "./outside-links.ts"
 import { questionScripts } from "./question-scripts.ts"
 import type { Credentials, NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
 
-interface AskedPermission {
-  readonly frame: string
-  readonly id: number
+interface Asked {
   readonly permission: string
   readonly url: string
-}
-
-interface AskedSignIn extends Omit<NativeSignInRequest, "page"> {
-  readonly frame: string
-  readonly id: number
 }
 
 /** Chromium's names for controlled frames, as everyone else calls them. */
@@ -114,25 +107,25 @@ export class PageQuestions {
     if (this.#hosts.has(host)) return
     this.#hosts.add(host)
     const pageOf = (name: string) => this.#pages.all.find(({ frame }) => frame?.name === name)
-    host.on<AskedPermission>("pages.permission", ({ frame, id, ...asked }) => {
+    host.on("pages.permission", ({ frame, id, ...asked }) => {
       const page = pageOf(frame)
       if (page) this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
     })
-    host.on<{ frame: string; url: string }>("pages.refusedNetwork", ({ frame, url }) => {
+    host.on("pages.refusedNetwork", ({ frame, url }) => {
       const page = pageOf(frame)
       if (page) this.#network.refuse(page, url)
     })
-    host.on<{ frame: string; place: string }>("pages.cardPlaced", ({ frame, place }) => {
+    host.on("pages.cardPlaced", ({ frame, place }) => {
       const tree = pageOf(frame)?.frame?.tree
       tree?.send(tree.main, "answer", { id: "card", answer: place })
     })
-    host.on<AskedSignIn>("pages.signIn", ({ frame, id, ...request }) => {
+    host.on("pages.signIn", ({ frame, id, ...request }) => {
       const page = pageOf(frame)
       if (page) void this.#signIn({ page, ...request }).then((answer) => host.tell("pages.answer", { id, answer }))
     })
   }
 
-  #decide(page: NativePage, asked: Omit<AskedPermission, "frame" | "id">, answer: (isAllowed: boolean) => void): void {
+  #decide(page: NativePage, asked: Asked, answer: (isAllowed: boolean) => void): void {
     const { permission, url } = asked
     if (permission === "download") answer(!this.#unattended.has(page) && this.#downloads.take(page))
     else if (permission === "media") {
@@ -237,7 +230,7 @@ export class PageQuestions {
   async #placeCard(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     if (!page.isPopup || frame !== page.frame?.tree.main) return ""
     const wish = [...details.matchAll(/(x|y|width|height) (-?\d+)/g)].map(([, side, value]) => [side, Number(value)])
-    const place = await unlessGone(page.frame.call<object | undefined>("changeCard", Object.fromEntries(wish)))
+    const place = await unlessGone(page.frame.call("changeCard", Object.fromEntries(wish)))
     return place ? JSON.stringify(place) : ""
   }
 
@@ -245,7 +238,7 @@ export class PageQuestions {
   async #pickColor({ frame, isShown }: NativePage, details: string): Promise<string> {
     if (!frame || !isShown) return "denied"
     if (details === "end") frame.host.tell("screen.endPicking")
-    else return (await unlessGone(frame.host.call<string>("screen.pickColor", undefined, { timeout: 0 }))) ?? "denied"
+    else return (await unlessGone(frame.host.call("screen.pickColor", undefined, { timeout: 0 }))) ?? "denied"
     return ""
   }
 
@@ -262,7 +255,7 @@ export class PageQuestions {
     if (!host || !isAllowed || !page.isShown || this.#choosing.has(host)) return "denied"
     this.#choosing.add(host)
     try {
-      const [, audio, offer] = /^(audio)? ?(.*)$/s.exec(details) ?? []
+      const [, audio, offer = ""] = /^(audio)? ?(.*)$/s.exec(details) ?? []
       const wish = { site: URL.parse(asker.url)?.host || "this page", offer, audio: audio !== undefined }
       const sharing = await host.call("screen.share", wish, { timeout: 0 })
       page.hint(frame, "sees what you chose to share.")

@@ -245,7 +245,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (!isPlaced) this.#standAside(frame.bounds)
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
-    host.on("window.ground", (color: string) => chromium.ground.keep(color))
+    host.on("window.ground", (color) => chromium.ground.keep(color))
     answerLeaving(host, () => {
       // While Chromium asks, the document can do nothing else: it goes when it is asked again.
       if (!this.#mayGo) this.close()

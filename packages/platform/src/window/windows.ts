@@ -2,7 +2,6 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import type { KeyboardHolder } from "../host/document/pages.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import { keyboardOf } from "../keyboard/keyboard.ts"
 import { giveToDeveloperTools, hearReservedKeys, isReserved } from "../keyboard/reserved-keys.ts"
@@ -195,7 +194,7 @@ export class Windows extends Emitter<WindowsEvents> {
     if (opensField(key)) keyboardOf(host).expect()
     // No page has a say in this one, and the one that had the keyboard may be gone by now.
     const isOurs = opensField(key) && isReserved(key)
-    const holder = await host.call<KeyboardHolder>(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
+    const holder = await host.call(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
     if (holder === "Modal") keyboardOf(host).decide()
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
     else if (isReserved(key)) this.#runShortcut(key, host, holder !== "Interface")

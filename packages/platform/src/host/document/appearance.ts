@@ -13,4 +13,4 @@ const read = (): Appearance => ({ isDark: dark.matches, isMotionReduced: reduced
 
 for (const query of [dark, reducedMotion]) query.addEventListener("change", () => emit("appearance.changed", read()))
 
-register({ "appearance.read": read })
+export const functions = register({ "appearance.read": read })

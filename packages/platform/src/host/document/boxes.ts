@@ -135,4 +135,4 @@ const takeBack = ({ id }: { id: number }): void =>
     null,
   )
 
-register({ "boxes.ask": ask, "boxes.takeBack": takeBack })
+export const functions = register({ "boxes.ask": ask, "boxes.takeBack": takeBack })

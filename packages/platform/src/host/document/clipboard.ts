@@ -5,7 +5,7 @@ const writePicture = ({ png }: { png: string }): Promise<void> =>
     new ClipboardItem({ "image/png": new Blob([Uint8Array.fromBase64(png)], { type: "image/png" }) }),
   ])
 
-register({
+export const functions = register({
   "clipboard.writeText": ({ text }: { text: string }) => navigator.clipboard.writeText(text),
   "clipboard.readText": () => navigator.clipboard.readText(),
   "clipboard.writePicture": writePicture,

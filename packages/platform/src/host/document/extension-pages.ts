@@ -145,7 +145,7 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
   tellShown(popup)
 }
 
-register({
+export const functions = register({
   "pages.cover": cover,
   "pages.uncover": ({ frame }: { frame: string }) => uncover(frame),
   "extensions.openPopup": openPopup,

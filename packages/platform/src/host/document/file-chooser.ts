@@ -10,4 +10,4 @@ const chooseFile = ({ accept }: { accept: string }): Promise<File | null> => {
   return promise
 }
 
-register({ "files.choose": chooseFile })
+export const functions = register({ "files.choose": chooseFile })

@@ -68,4 +68,9 @@ const setPlaying = ({ isPlaying }: { isPlaying: boolean }): void => {
   else floating?.video.pause()
 }
 
-register({ "floating.receive": receive, "floating.show": show, "floating.play": setPlaying, "floating.end": end })
+export const functions = register({
+  "floating.receive": receive,
+  "floating.show": show,
+  "floating.play": setPlaying,
+  "floating.end": end,
+})

@@ -173,7 +173,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
   awaitDocument(drawn)
 }
 
-register({
+export const functions = register({
   "views.focus": focus,
   "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),

@@ -40,4 +40,4 @@ const offer = ({ site, text, label }: { site: string; text: string; label: strin
   })
 }
 
-register({ "hints.offer": offer, "hints.show": show, "hints.hide": () => hide() })
+export const functions = register({ "hints.offer": offer, "hints.show": show, "hints.hide": () => hide() })

@@ -129,4 +129,4 @@ const openMenu = ({ rows, at = pointedAt() }: MenuContent): Promise<number | nul
 
 for (const event of ["blur", "resize"]) addEventListener(event, () => open?.close())
 
-register({ "menus.open": openMenu })
+export const functions = register({ "menus.open": openMenu })

@@ -1,5 +1,6 @@
 import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../../keyboard/document/lent-keyboard.ts"
 import { isKeptForField, takeFromPage } from "../../keyboard/document/type-ahead.ts"
+import type { OpenedDialog } from "../../page/windows/dialogs.ts"
 import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "./covering.ts"
 import { coverOf } from "./extension-pages.ts"
 import { addView } from "./frames.ts"
@@ -40,8 +41,41 @@ export interface ControlledFrame extends HTMLElement {
   }
 }
 
-/** An event's members aren't enumerable: each is read by its name. */
-type FrameEvent = Event & Record<string, unknown>
+/** What the events of a frame carry, each its part. The members aren't enumerable: each is read by its name. */
+interface FrameEvent extends Event {
+  readonly window: NewWindow
+  readonly targetUrl: string
+  readonly windowOpenDisposition: string
+  readonly initialWidth: number
+  readonly initialHeight: number
+  readonly dialog: { readonly ok: (text?: string) => void; readonly cancel: () => void }
+  readonly messageType: OpenedDialog["kind"]
+  readonly messageText: string
+  readonly defaultPromptText: string
+  readonly permission: string
+  readonly request: { readonly url?: string; readonly allow: () => void; readonly deny: () => void }
+  readonly origin: string
+  readonly url: string
+  readonly code: number
+  readonly reason: string
+  readonly isTopLevel: boolean
+  readonly audible: boolean
+}
+
+/** What the interceptor of a frame's requests tells. */
+interface RequestEvent extends Event {
+  readonly error: string
+  readonly frameType: string
+  readonly request: { readonly id: string; readonly url: string; readonly method: string; readonly type: string }
+  readonly response: {
+    readonly auth: {
+      readonly isProxy: boolean
+      readonly realm?: string
+      readonly challenger: { readonly host: string; readonly port: number }
+    }
+  }
+  readonly setCredentials: (given: Promise<object>, options: { readonly signal: AbortSignal }) => void
+}
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
@@ -62,7 +96,7 @@ let lastId = 0
 
 const openWindow = (opener: string, event: FrameEvent): void => {
   event.preventDefault()
-  const window = event.window as NewWindow
+  const { window } = event
   const id = ++lastId
   windows.set(id, { opener, window })
   emit("pages.window", {
@@ -79,7 +113,7 @@ const openDialog = (frame: string, event: FrameEvent): void => {
   if (silenced.has(frame)) return
   event.preventDefault()
   const id = ++lastId
-  const dialog = event.dialog as { ok: (text?: string) => void; cancel: () => void }
+  const { dialog } = event
   const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
   questions.set(id, { frame, answer })
   const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
@@ -89,9 +123,8 @@ const openDialog = (frame: string, event: FrameEvent): void => {
 const askPermission = (frame: string, event: FrameEvent): void => {
   event.preventDefault()
   const id = ++lastId
-  const { permission } = event
+  const { permission, request } = event
   const element = frameOf(frame)
-  const request = event.request as { url?: string; allow: () => void; deny: () => void }
   // Either would take the user's sight or hand from what lies above the page.
   const takesOver = permission === "fullscreen" || permission === "pointerLock"
   if (takesOver && isBehindPage(element)) {
@@ -108,18 +141,14 @@ const askPermission = (frame: string, event: FrameEvent): void => {
 }
 
 /** The page stays without its document until there is an answer; none shows what the server sends to strangers. */
-const askSignIn = (frame: string, event: FrameEvent): void => {
+const askSignIn = (frame: string, event: RequestEvent): void => {
   const id = ++lastId
   const refusal = new AbortController()
   const credentials = Promise.withResolvers<object>()
   const answer = (given: object | undefined) => (given ? credentials.resolve(given) : refusal.abort())
   questions.set(id, { frame, answer })
-  const setCredentials = event.setCredentials as (given: Promise<object>, options: { signal: AbortSignal }) => void
-  setCredentials.call(event, credentials.promise, { signal: refusal.signal })
-  const { request, response } = event as unknown as {
-    request: { id: string; url: string; method: string; type: string }
-    response: { auth: { isProxy: boolean; realm?: string; challenger: { host: string; port: number } } }
-  }
+  event.setCredentials(credentials.promise, { signal: refusal.signal })
+  const { request, response } = event
   // Some ways of signing in, such as NTLM, name no realm.
   const { isProxy, realm = "", challenger } = response.auth
   const { id: requestId, url, method, type } = request
@@ -154,8 +183,8 @@ const LOCAL_NETWORK_ERROR = "net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS"
 const watchRefusals = (frame: string): void => {
   const mayTell = limitPerSecond(MAX_REFUSALS)
   releasedWith(frame, interceptorOf(frame), "erroroccurred", (event) => {
-    const { error, frameType, request } = event as FrameEvent
-    const { type, url } = request as { type: string; url: string }
+    const { error, frameType, request } = event as RequestEvent
+    const { type, url } = request
     const isRefused = error === LOCAL_NETWORK_ERROR || (type === "websocket" && error === "net::ERR_FAILED")
     if (isRefused && frameType === "outermost-frame" && mayTell()) emit("pages.refusedNetwork", { frame, url })
   })
@@ -199,8 +228,7 @@ const listen = (frame: string, element: ControlledFrame): void => {
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
-  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as FrameEvent))
-  on("exit", ({ reason }) => emit("pages.exit", { frame, reason }))
+  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as RequestEvent))
   on("buried", () => {
     if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
     emit("pages.buried", { frame })
@@ -363,7 +391,7 @@ const fetchKeyboard = ({ frame, isTaken }: { frame: string; isTaken: boolean }):
   focusAgain(page)
 }
 
-register({
+export const functions = register({
   "pages.fetchKeyboard": fetchKeyboard,
   "pages.keyboardHolder": keyboardHolder,
   "pages.takeKeyboard": takeKeyboard,

@@ -17,7 +17,7 @@ const handOver = ({ scale, offsetLeft, offsetTop }: VisualViewport): void => {
     const { left, top } = element.getBoundingClientRect()
     emit("pages.pinched", { frame, factor: scale, x: x - left, y: y - top })
   }
-  emit("window.pinched", null)
+  emit("window.pinched")
 }
 
 let resting: ReturnType<typeof setTimeout> | undefined

@@ -1,3 +1,5 @@
+import type { HostEvents } from "../host-events.ts"
+
 type Call = (args: never) => unknown
 
 declare global {
@@ -8,13 +10,17 @@ declare global {
 const functions = new Map<string, Call>()
 let send: ((text: string) => void) | undefined
 
-/** Offers functions to the main process, which calls them by name with one argument. */
-export const register = (added: Record<string, Call>): void => {
+/** Offers functions to the main process, which calls them by name with one argument. `host-functions.ts` lists them. */
+export const register = <Added extends Record<string, Call>>(added: Added): Added => {
   for (const [name, run] of Object.entries(added)) functions.set(name, run)
+  return added
 }
 
 /** Tells the main process; events arrive in order. */
-export const emit = (name: string, payload?: unknown): void => send?.(JSON.stringify([name, payload]))
+export const emit = <Name extends keyof HostEvents>(
+  name: Name,
+  ...payload: HostEvents[Name] extends null ? [] : [payload: HostEvents[Name]]
+): void => send?.(JSON.stringify([name, ...payload]))
 
 /**
  * Opens the document to the main process, which gave it `ferruneSend`. What connects them is taken out of the document

@@ -79,4 +79,8 @@ const pickColor = async (): Promise<string | undefined> => {
   return picked?.sRGBHex
 }
 
-register({ "screen.share": shareScreen, "screen.pickColor": pickColor, "screen.endPicking": () => picking?.abort() })
+export const functions = register({
+  "screen.share": shareScreen,
+  "screen.pickColor": pickColor,
+  "screen.endPicking": () => picking?.abort(),
+})

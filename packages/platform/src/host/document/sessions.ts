@@ -13,4 +13,4 @@ const clearCache = async ({ partition }: { partition: string }): Promise<void> =
   await frame.clearData({ since: 0 }, { cache: true })
 }
 
-register({ "sessions.clearCache": clearCache })
+export const functions = register({ "sessions.clearCache": clearCache })

@@ -69,7 +69,7 @@ const show = ({ frame, rows, chosen, from, to }: ShownSuggestions): void => {
   items[chosen]?.scrollIntoView({ block: "nearest" })
 }
 
-register({
+export const functions = register({
   "pages.showSuggestions": show,
   "pages.hideSuggestions": ({ frame }: { frame: string }) => void (shown?.frame === frame && hide()),
 })

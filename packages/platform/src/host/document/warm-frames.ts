@@ -70,4 +70,8 @@ const abandon = ({ frame }: { frame: string }): void => {
   removeFrame({ frame })
 }
 
-register({ "pages.createOpener": createOpener, "pages.createWarm": createWarmFrame, "pages.abandon": abandon })
+export const functions = register({
+  "pages.createOpener": createOpener,
+  "pages.createWarm": createWarmFrame,
+  "pages.abandon": abandon,
+})

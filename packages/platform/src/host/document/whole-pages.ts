@@ -34,4 +34,4 @@ const enlarge = async ({ frame, size, still }: Wish): Promise<void> => {
   for (const name of ["offscreen", "whole"]) page.classList.toggle(name, size !== undefined)
 }
 
-register({ "pages.enlarge": enlarge, "pages.removeStill": removeStill })
+export const functions = register({ "pages.enlarge": enlarge, "pages.removeStill": removeStill })

@@ -90,7 +90,7 @@ takeKeys(isCommandKey, (key) => emit("window.key", key))
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())
 
-register({
+export const functions = register({
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
     minimum = limits
     if (title !== undefined) document.title = title

@@ -62,4 +62,4 @@ export const returnKeyboard = (): Element | null => {
   return element
 }
 
-register({ "keyboard.releaseKeys": keys.release, "keyboard.takeBack": keys.leave })
+export const functions = register({ "keyboard.releaseKeys": keys.release, "keyboard.takeBack": keys.leave })

@@ -214,7 +214,7 @@ export const watchTyping = (target: Window): void => {
   })
 }
 
-register({
+export const functions = register({
   "typing.begin": begin,
   "typing.isCutOff": isCutOff,
   "typing.open": open,

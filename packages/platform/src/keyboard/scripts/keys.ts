@@ -29,7 +29,7 @@ export const holdKeys = (
     "Page",
     isCommandKey,
     (key) => push("typed", key),
-    (probe) => push("probe", { ...probe, isPassing: ferrune.receive("handsKeyboardOn", null) }),
+    (probe) => push("probe", { ...probe, isPassing: ferrune.receive("handsKeyboardOn") === true }),
   )
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
   on("releaseKeys", keys.release)

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import type { FrameFunctionName, HostArgs, HostResult } from "../../host/host-functions.ts"
 import type { PageScript } from "../scripts/page-scripts.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageTargets } from "./page-targets.ts"
@@ -19,6 +20,10 @@ export const DENIED_URL = "https://none.invalid/"
 
 /** On a crowded machine a frame that is given up and made anew only crowds it more. */
 const PATIENCE = { timeout: 60_000 }
+
+type OwnArgs<Name extends FrameFunctionName> = Omit<HostArgs<`pages.${Name}`>, "frame">
+type Call<Name extends FrameFunctionName> =
+  object extends OwnArgs<Name> ? [name: Name, args?: OwnArgs<Name>] : [name: Name, args: OwnArgs<Name>]
 
 /** The element in a window's host document that shows a page, and the page's target. It is blank and prepared at first. */
 export class ControlledFrame {
@@ -98,15 +103,15 @@ export class ControlledFrame {
   }
 
   /** Runs one of the host document's page functions on this frame. */
-  call<Result = void>(name: string, args: object = {}): Promise<Result> {
-    return this.host.call<Result>(`pages.${name}`, { frame: this.name, ...args })
+  call<Name extends FrameFunctionName>(...[name, args]: Call<Name>): Promise<HostResult<`pages.${Name}`>> {
+    return this.host.call(`pages.${name}`, { frame: this.name, ...args } as HostArgs<`pages.${Name}`>)
   }
 
   focus(): void {
     this.host.giveKeyboard("pages.focus", { frame: this.name })
   }
 
-  tell(name: string, args: object = {}): void {
-    if (!this.host.isClosed) this.host.tell(`pages.${name}`, { frame: this.name, ...args })
+  tell<Name extends FrameFunctionName>(...[name, args]: Call<Name>): void {
+    if (!this.host.isClosed) this.host.tell(`pages.${name}`, { frame: this.name, ...args } as HostArgs<`pages.${Name}`>)
   }
 }

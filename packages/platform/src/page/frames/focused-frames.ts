@@ -16,5 +16,5 @@ export const noteLeft = async (tree: FrameTree, frame: PageFrame): Promise<void>
 
 /** The same for a page that has the keyboard again, or is about to. */
 export const returnLate = (tree: FrameTree, frame: PageFrame): void => {
-  if (frame !== tree.main) for (const inner of wayTo(tree, frame)) tree.send(inner, "keyboardWasAway", undefined)
+  if (frame !== tree.main) for (const inner of wayTo(tree, frame)) tree.send(inner, "keyboardWasAway")
 }

@@ -2,14 +2,18 @@ import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import { unlessGone } from "../answers.ts"
+import type { FromPage, ToPage } from "../scripts/document/channels.ts"
 import { DRIVER_WORLD, END_OTHERS, type PageScript } from "../scripts/page-scripts.ts"
 import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, runOn } from "./frame-worlds.ts"
 
-export interface PageMessage {
-  readonly frame: PageFrame
-  readonly channel: string
-  readonly payload: unknown
-}
+/** The frame is known for certain, the text is the page's. */
+export type PageMessage = {
+  readonly [Channel in keyof FromPage]: {
+    readonly frame: PageFrame
+    readonly channel: Channel
+    readonly payload: FromPage[Channel]
+  }
+}[keyof FromPage]
 
 /** A page without our scripts is of no use, however long they take. */
 const PREPARES_WITHIN_MS = 60_000
@@ -32,7 +36,7 @@ interface FrameTreeEvents {
   readonly removed: PageFrame
   /** A frame from another site got a target of its own, in which nothing has run yet. */
   readonly target: DevToolsSession
-  /** Something that our own scripts in a frame had to say. The frame is known for certain, the text is the page's. */
+  /** Something that our own scripts in a frame had to say. */
   readonly message: PageMessage
 }
 
@@ -168,7 +172,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { main } = this
     main.url ||= "about:blank"
     this.emit("navigated", { frame: main, info: { loaderId: "" } })
-    this.send(main, "retell", true)
+    this.send(main, "retell")
   }
 
   /** A cross-site frame waits until it is prepared like the page itself. */
@@ -231,12 +235,21 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   /** Reaches the listeners of this channel in our scripts there. */
-  send(frame: PageFrame, channel: string, payload: unknown): void {
+  send<Channel extends keyof ToPage>(
+    frame: PageFrame,
+    channel: Channel,
+    ...[payload]: Parameters<ToPage[Channel]>
+  ): void {
     void this.ask(frame, channel, payload)
   }
 
   /** What the channel's listener answers; nothing when the document is gone or too busy. */
-  async ask(frame: PageFrame, channel: string, payload?: unknown, timeout?: number): Promise<unknown> {
+  async ask<Channel extends keyof ToPage>(
+    frame: PageFrame,
+    channel: Channel,
+    payload: Parameters<ToPage[Channel]>[0],
+    timeout?: number,
+  ): Promise<unknown> {
     const world = await unlessGone(driverWorld(frame, timeout))
     if (world === undefined) return undefined
     // As a text within the text: in an object literal `__proto__` would be no key like others.
@@ -276,7 +289,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   ): void {
     const frame = this.all.find((frame) => frame.session === session && frame.world?.contextId === executionContextId)
     const [channel, payload] = JSON.parse(text) as [string, unknown]
-    if (frame) this.emit("message", { frame, channel, payload })
+    if (frame) this.emit("message", { frame, channel, payload } as PageMessage)
   }
 
   /**
@@ -293,7 +306,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
         const { result, exceptionDetails } = await runOn(world, "return ferrune.next()", AS_VALUE, PATIENTLY)
         const messages = result.value as ReadonlyArray<[string, unknown]> | null
         if (exceptionDetails || !messages) return
-        for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload })
+        for (const [channel, payload] of messages) this.emit("message", { frame, channel, payload } as PageMessage)
       }
     } catch (cause) {
       if (!(cause instanceof DevToolsError)) throw cause

@@ -1,6 +1,6 @@
 import { Emitter } from "../../emitter.ts"
 import type { RulesReach, SentRules } from "../../host/document/rules/active-rules.ts"
-import type { AppliedRule, FirstVerdict } from "../../host/document/rules/enforce.ts"
+import type { AppliedRule } from "../../host/document/rules/enforce.ts"
 import type { CompiledRules } from "../../host/document/rules/rule-index.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import type { Windows } from "../../window/windows.ts"
@@ -70,10 +70,8 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     this.#windows = windows
     this.#pages = pages
     windows.on("opened", (host) => {
-      host.on<ReadonlyArray<AppliedRule>>("rules.applied", (applied) => this.#tell(applied))
-      host.on<{ frame: string; extension: string; url: string }>("rules.opened", ({ frame, ...opened }) =>
-        this.#lead(frame, opened),
-      )
+      host.on("rules.applied", (applied) => this.#tell(applied))
+      host.on("rules.opened", ({ frame, ...opened }) => this.#lead(frame, opened))
       for (const reach of this.#reaches.values()) host.tell("rules.reach", reach)
       void windows.whenFirstDrawn().then(() => {
         for (const { name, read } of this.#sets.values()) void this.#send(host, name, read)
@@ -115,7 +113,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const { partition, frame } = opener
     if (frame === undefined || !this.#hasRules(partition)) return undefined
     const asked = { partition, url, initiator: URL.parse(opener.url)?.hostname ?? "" }
-    const verdict = await unlessGone(frame.host.call<FirstVerdict | undefined>("rules.judge", asked))
+    const verdict = await unlessGone(frame.host.call("rules.judge", asked))
     if (!verdict) return undefined
     const { extension, redirect } = verdict
     if (redirect && !OWN_PAGE.test(redirect))

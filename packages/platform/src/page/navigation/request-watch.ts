@@ -17,7 +17,7 @@ export class RequestWatch extends Emitter<{ readonly seen: ReadonlyArray<Request
     super()
     this.#pages = pages
     windows.on("opened", (host) => {
-      host.on<ReadonlyArray<SeenRequest>>("requests.seen", (seen) => this.#tell(seen))
+      host.on("requests.seen", (seen) => this.#tell(seen))
     })
   }
 

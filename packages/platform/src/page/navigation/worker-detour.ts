@@ -32,7 +32,7 @@ export class WorkerDetour {
     })
     frame.tree.on("message", ({ channel, payload }) => {
       if (channel === "objecting" || channel === "signSeen") this.#isStanding = channel === "objecting"
-      if (channel === "objecting") void this.#prepare((payload as string | null) ?? started)
+      if (channel === "objecting") void this.#prepare(payload ?? started)
       if (channel === "signSeen") this.#showSign(false)
     })
   }
@@ -50,7 +50,7 @@ export class WorkerDetour {
   async repeat(): Promise<void> {
     const { tree, session } = this.#frame
     await unlessGone(session.send("Runtime.getIsolateId"))
-    tree.send(tree.main, "repeatDeparture", true)
+    tree.send(tree.main, "repeatDeparture")
   }
 
   async #prepare(url: string): Promise<void> {

@@ -67,7 +67,7 @@ export const captureTop = async (page: NativePage, width: number, height: number
   const { frame } = page
   if (frame === undefined || width <= 0) return undefined
   // For a part of a screenshot the protocol moves the page itself, which the user sees.
-  const address = await whileDrawn(page, () => frame.call<string>("pictureTop", { width, height }))
+  const address = await whileDrawn(page, () => frame.call("pictureTop", { width, height }))
   const png = Buffer.from(address.slice(address.indexOf(",") + 1), "base64")
   const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {

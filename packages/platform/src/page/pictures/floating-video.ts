@@ -21,7 +21,7 @@ export class FloatingVideo {
     const floating = this.#floating
     if (floating?.frame !== frame) return "denied"
     try {
-      if (subject === "float") return await floating.host.call<string>("floating.receive", { offer: details })
+      if (subject === "float") return await floating.host.call("floating.receive", { offer: details })
       if (details === "show") await floating.host.call("floating.show")
       else if (details === "ended") this.#end()
       else await floating.host.call("floating.play", { isPlaying: details === "playing" })

@@ -1,4 +1,3 @@
-import type { HeardProbe, TypedKey } from "../../keyboard/document/kept-keys.ts"
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
@@ -9,7 +8,7 @@ import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import { opensField } from "../../keyboard/taken-keys.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { MenuTarget } from "./document/context-menu.ts"
+import type { FromPage } from "./document/channels.ts"
 
 interface Heard {
   readonly page: NativePage
@@ -44,17 +43,16 @@ const decideTyping = async (_: unknown, { page, frame }: Heard): Promise<void> =
 }
 
 /** What our own scripts in a page tell, and what follows from it. */
-const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
-  title: (title: string, { page }) => {
+const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Channel], heard: Heard) => void } = {
+  title: (title, { page }) => {
     // What stands in for the page of an extension has no title to tell.
     if (!page.url.startsWith("chrome-extension:")) page.navigation.setTitle(title)
   },
-  pageState: (state: string, { page }) => page.navigation.history.describe({ state }),
-  icons: (icons: ReadonlyArray<string>, { page }) =>
-    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb) }),
+  pageState: (state, { page }) => page.navigation.history.describe({ state }),
+  icons: (icons, { page }) => page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb) }),
   painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.ready.resolve(),
-  focused: (isFocused: boolean, { page, frame }) => page.setFocus(frame, isFocused),
+  focused: (isFocused, { page, frame }) => page.setFocus(frame, isFocused),
   acted: (_, { page }) => {
     page.actedAt = performance.now()
     page.dialogs.rest()
@@ -66,25 +64,25 @@ const CHANNELS: Record<string, (payload: never, heard: Heard) => void> = {
     if (page.frame) keyboardOf(page.frame.host).clicked()
     page.tell({ _tag: "MouseDown" })
   },
-  step: (delta: -1 | 1, { page }) => page.step(delta),
+  step: (delta, { page }) => page.step(delta),
   // Chromium itself tells the user how to leave it.
-  fullScreen: (isFull: boolean, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
-  captured: (isCaptured: boolean, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
-  menu: (target: MenuTarget, { page, frame }) => page.menus.describe(frame, target),
-  key: (key: HeldKey, { page, shortcuts }) => takeKey(page, key, shortcuts),
-  keyHeard: (number: number, { page, frame }) => page.offers.heard(number, frame),
-  keyUsed: (number: number, { page }) => page.offers.answer(number, true),
-  keyUnused: (number: number, { page }) => page.offers.answer(number, false),
-  probe: (probe: HeardProbe, place) => hearProbe(probe, place),
-  typed: (key: TypedKey, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
+  fullScreen: (isFull, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
+  captured: (isCaptured, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
+  menu: (target, { page, frame }) => page.menus.describe(frame, target),
+  key: (key, { page, shortcuts }) => takeKey(page, key, shortcuts),
+  keyHeard: (number, { page, frame }) => page.offers.heard(number, frame),
+  keyUsed: (number, { page }) => page.offers.answer(number, true),
+  keyUnused: (number, { page }) => page.offers.answer(number, false),
+  probe: (probe, place) => hearProbe(probe, place),
+  typed: (key, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
   shortcutTaken: (time: number, { page }) => page.frame && keyboardOf(page.frame.host).suspect(time),
   typingFor: decideTyping,
-  inUse: (isInUse: boolean, { page, frame }) => page.activity.setInUse(frame, isInUse),
-  playing: (count: number, { page, frame }) => page.activity.setPlaying(frame, count > 0),
+  inUse: (isInUse, { page, frame }) => page.activity.setInUse(frame, isInUse),
+  playing: (count, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),
-  narrowed: (factor: number, { page }) => void page.magnifier.change(factor),
-  wheelZoom: (isCloser: boolean, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
+  narrowed: (factor, { page }) => void page.magnifier.change(factor),
+  wheelZoom: (isCloser, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
 }
 
 /** False for messages that someone else listens for. The text is the page's: only its own affairs may depend on it. */

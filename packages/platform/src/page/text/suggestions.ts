@@ -22,7 +22,7 @@ export class Suggestions {
     tree.on("message", ({ frame, channel, payload }) => {
       if (channel === "listed") this.#run(frame, `(${offerSuggestions})()`)
       if (channel !== "suggested") return
-      if (payload) void unlessGone(this.#show(tree, frame, payload as Suggested))
+      if (payload) void unlessGone(this.#show(tree, frame, payload))
       else if (frame === this.#shownFor) this.#hide()
     })
   }

@@ -105,7 +105,7 @@ export class Dialogs {
     if (this.#open === undefined || this.#open.id !== id) return false
     const { frame, withdraw } = this.#open
     this.#close()
-    frame.tell("answer", { id, answer })
+    frame.host.tell("pages.answer", { id, answer })
     withdraw.abort()
     return true
   }

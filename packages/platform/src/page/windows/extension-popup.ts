@@ -38,8 +38,8 @@ export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
     this.host = host
     const gone = Promise.withResolvers<void>()
     const stops = [
-      host.on<{ id: number }>("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
-      host.on<{ id: number }>("extensions.popupShown", ({ id }) => {
+      host.on("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
+      host.on("extensions.popupShown", ({ id }) => {
         if (id === this.id) this.#isShown = true
       }),
     ]
@@ -83,7 +83,7 @@ export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
 
   /** Where it lies in the window. */
   bounds(): Promise<Bounds> {
-    return this.host.call<Bounds>("extensions.popupBounds", { id: this.id })
+    return this.host.call("extensions.popupBounds", { id: this.id })
   }
 
   /** The user turned to a page, which the window's document doesn't notice while another site's frame has the keyboard. */

@@ -31,13 +31,16 @@ export class HeldWindow {
     const name = randomUUID()
     try {
       const tree = (await this.#early) ?? (await this.#prepare())
-      await Promise.all([opener.call("attach", { id, frame: name }), this.#early ?? unlessGone(tree.prepared)])
+      await Promise.all([
+        opener.host.call("pages.attach", { id, frame: name }),
+        this.#early ?? unlessGone(tree.prepared),
+      ])
       if (!this.#early) void unlessGone(letRun(this.info.session))
       this.#taken.resolve()
       return new ControlledFrame(name, opener.host, tree)
     } catch {
-      opener.tell("discard", { id })
-      opener.tell("remove", { frame: name })
+      opener.host.tell("pages.discard", { id })
+      opener.host.tell("pages.remove", { frame: name })
       return undefined
     }
   }
@@ -45,7 +48,7 @@ export class HeldWindow {
   /** Not while it is being prepared for its opener. */
   async discard(opener: ControlledFrame, id: number): Promise<void> {
     await this.#early
-    opener.tell("discard", { id })
+    opener.host.tell("pages.discard", { id })
   }
 
   async #prepareForOpener(): Promise<FrameTree> {

@@ -120,7 +120,7 @@ export class Popups {
     if (verdict === "HandedOver") return
     if (verdict === "Allow" && target) return this.#take(opener, frame, target, { ...opened, ...opening?.corner })
     if (target) return target.discard(frame, opened.id)
-    frame.tell("discard", { id: opened.id })
+    frame.host.tell("pages.discard", { id: opened.id })
     if (verdict === "Allow") await unlessGone(this.#showLink(opener, frame, opened, askerOf(opener, opening)))
   }
 

@@ -22,7 +22,7 @@ export const relayNotifications = (name: string): void => {
     ferrune.send("notificationWish", JSON.stringify(wished))
   }
 
-  ferrune.on("answer", ({ id, answer }: { id: string; answer: string }) => {
+  ferrune.on("answer", ({ id, answer }) => {
     const isGranted = answer === "granted"
     if (id !== "notifications" || isGranted === (channel !== undefined)) return
     if (isGranted && navigator.serviceWorker) ferrune.listen(navigator.serviceWorker, "message", hearWorker)
@@ -32,7 +32,7 @@ export const relayNotifications = (name: string): void => {
     channel.close()
     channel = undefined
   })
-  ferrune.on("notificationNews", async (news: News) => {
+  ferrune.on("notificationNews", async (news) => {
     const scope = "notice" in news ? news.notice.scope : undefined
     if (scope === undefined) tell(news)
     else if (news.news !== "show")

@@ -70,7 +70,7 @@ const numbersIn = (text: string): Uint32Array =>
 const coming = new Map<string, Array<string>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
-register({
+export const functions = register({
   "rules.reach": ({ sites, alias, ...owner }: RulesReach) => {
     const owned = ownedBy(owner)
     owned.sites = sites.map((source) => new RegExp(source, "is"))

@@ -183,7 +183,7 @@ interface FirstRequest {
   readonly initiator: string
 }
 
-register({
+export const functions = register({
   "rules.judge": ({ partition, url, initiator }: FirstRequest): FirstVerdict | undefined => {
     const host = hostOf(url)
     const request = { url, host, method: "get", type: "main_frame", initiator, top: host, page: NO_PAGE }

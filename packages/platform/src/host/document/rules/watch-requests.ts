@@ -179,4 +179,4 @@ const watch = ({ frame, page, url, listeners }: WatchedPage): void => {
   element.addEventListener("removed", () => unwatch(frame), { once: true })
 }
 
-register({ "requests.watch": watch })
+export const functions = register({ "requests.watch": watch })

@@ -1,26 +1,34 @@
+import type { FromPage, ToPage } from "./channels.ts"
+
 /**
  * These functions run inside pages, in a script world of our own that the page can't see. Each is sent as its text, so it
  * uses nothing from outside its body but `ferrune`.
  */
 
+type Message = { readonly [Channel in keyof FromPage]: readonly [Channel, FromPage[Channel]] }[keyof FromPage]
+
 export interface Driver {
   /** The document that is watched. Another one may take over its window, scripts included. */
   readonly root: Document
   /** What happened since the last call; waits for something to happen. Only the main process calls this. */
-  readonly next: () => Promise<ReadonlyArray<readonly [channel: string, payload: unknown]> | null>
+  readonly next: () => Promise<ReadonlyArray<Message> | null>
   /** `latest` replaces a message of the same channel that was not fetched yet. */
-  readonly send: (channel: string, payload: unknown, latest?: "latest") => void
+  readonly send: <Channel extends keyof FromPage>(
+    channel: Channel,
+    payload: FromPage[Channel],
+    latest?: "latest",
+  ) => void
   /** Also arrives while the page waits for a server, when nothing can be fetched. Only for what a person did. */
-  readonly push: (channel: string, payload: unknown) => void
+  readonly push: <Channel extends keyof FromPage>(channel: Channel, payload: FromPage[Channel]) => void
   /** Gives the answer of the channel's listener. */
-  readonly receive: (channel: string, payload: unknown) => unknown
-  readonly on: (channel: string, listener: (payload: never) => unknown) => void
+  readonly receive: <Channel extends keyof ToPage>(channel: Channel, ...payload: Parameters<ToPage[Channel]>) => unknown
+  readonly on: <Channel extends keyof ToPage>(channel: Channel, listener: ToPage[Channel]) => void
   /** Listens in the capture phase, before the page. */
   readonly listen: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   /** Each listener on the way of a key makes every letter appear later: those stay only while they are needed. */
   readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   /** Ends it, and gives what was not fetched yet. */
-  readonly leave: () => ReadonlyArray<readonly [channel: string, payload: unknown]>
+  readonly leave: () => ReadonlyArray<Message>
   /** Of the field with a list that had the focus last. */
   suggestions?: { readonly stop: AbortController; readonly pick: (row: number) => void }
 }
@@ -36,7 +44,7 @@ export const installDriver = (succession: string): void => {
   // A document that takes over a blank one's window has its questions too. What else was told was said of the other one.
   let waiting = (globalThis.ferrune?.leave() ?? []).filter(([channel]) => channel === "ask")
   let wake: ((isCurrent: boolean) => void) | undefined
-  const receivers = new Map<string, Set<(payload: never) => unknown>>()
+  const receivers = new Map<string, Set<(...payload: never) => unknown>>()
   const stopped = new AbortController()
 
   const giveWay = () => {
@@ -63,14 +71,15 @@ export const installDriver = (succession: string): void => {
     },
     send: (channel, payload, latest) => {
       if (latest) waiting = waiting.filter(([other]) => other !== channel)
-      if (latest || waiting.length < MAX_WAITING) waiting.push([channel, payload])
+      if (latest || waiting.length < MAX_WAITING) waiting.push([channel, payload] as unknown as Message)
       wake?.(true)
     },
     push: (channel, payload) => {
       if (globalThis.ferrunePush) globalThis.ferrunePush(JSON.stringify([channel, payload]))
       else ferrune.send(channel, payload)
     },
-    receive: (channel, payload) => [...(receivers.get(channel) ?? [])].map((listener) => listener(payload as never))[0],
+    receive: (channel, ...payload) =>
+      [...(receivers.get(channel) ?? [])].map((listener) => listener(...(payload as never)))[0],
     on: (channel, listener) => {
       receivers.set(channel, (receivers.get(channel) ?? new Set()).add(listener))
     },

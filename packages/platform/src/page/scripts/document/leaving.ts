@@ -44,7 +44,7 @@ export const holdDepartures = (prepareRepeat: typeof repeatOf): void => {
     if (step) return navigation.entries()[(navigation.currentEntry?.index ?? 0) + step]?.sameDocument ?? false
     return url?.startsWith(`${location.href.replace(/#.*/s, "")}#`) ?? false
   }
-  on("mayObject", (departure: Departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))
+  on("mayObject", (departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))
 
   /** Nothing that would let a script sleep is allowed while its page is being left. */
   const standStill = (url: string | null): void => {
@@ -90,7 +90,7 @@ export const holdDepartures = (prepareRepeat: typeof repeatOf): void => {
     else if (!destination.sameDocument && downloadRequest === null)
       awaitObjection(destination.url, () => prepareRepeat(event), 0)
   })
-  on("stepping", (repeat: () => void) => {
+  on("stepping", (repeat) => {
     if (navigator.userActivation.hasBeenActive) awaitObjection(null, () => repeat, STEP_BEGINS_MS)
   })
   on("repeatDeparture", () => repeatHeld?.())

@@ -9,7 +9,7 @@ export const observeDocument = (): void => {
   const SETTLES_MS = 20
   const SHORTEST_PAUSE_MS = 125
   const LONGEST_PAUSE_MS = 500
-  const STEPS: Record<number, number> = { 3: -1, 4: 1 }
+  const STEPS: Record<number, -1 | 1> = { 3: -1, 4: 1 }
   const isMain = window === top
 
   for (const type of ["focus", "blur"])
@@ -55,7 +55,7 @@ export const observeDocument = (): void => {
   let isQueued = false
   let toldAt = Number.NEGATIVE_INFINITY
   let pause = SHORTEST_PAUSE_MS
-  const tell = (channel: string, payload: unknown) => {
+  const tell: typeof send = (channel, payload) => {
     send(channel, payload, "latest")
     if (document.readyState === "complete") toldAt = performance.now()
   }

@@ -36,7 +36,7 @@ export const witnessOpenings = (): void => {
     const read = (name: string): unknown => Reflect.get(HTMLFormElement.prototype, name, target)
     if (target instanceof HTMLFormElement && read("method") === "post") posted = String(read("action"))
   })
-  on("takePost", (url: string) => {
+  on("takePost", (url) => {
     const isPosted = posted === url
     posted = ""
     return isPosted

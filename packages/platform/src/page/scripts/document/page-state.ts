@@ -144,7 +144,7 @@ export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
     if (awaited.length > 0) setTimeout(refill, REFILL_PAUSE_MS, tries - 1)
   }
 
-  on("return", (text: string) => {
+  on("return", (text) => {
     const { url, scroll, fields }: PageState = JSON.parse(text)
     if (url !== here()) return
     // The user may have read on from the address's anchor.

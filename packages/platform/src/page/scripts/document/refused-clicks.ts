@@ -9,7 +9,7 @@ export const refuseClicks = (): void => {
   /** Nothing that follows from a refused press gets through either. */
   let isRefused = false
 
-  on("refuseClicks", (isRefusing: boolean) => {
+  on("refuseClicks", (isRefusing) => {
     refusesUntil = isRefusing ? performance.now() + LONGEST_MS : 0
   })
   const hide = (event: Event): void => {

@@ -31,7 +31,7 @@ export const findWords = (): void => {
   })
 
   on("word", () => last?.word)
-  on("replaceWord", (replacement: string) => {
+  on("replaceWord", (replacement) => {
     if (!last?.node.isConnected || !textOf(last.node).startsWith(last.word, last.start)) return
     const { node, start } = last
     const end = start + last.word.length
