@@ -84,6 +84,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
   "/notifying": (_, response) => response.end(`<script>${NOTIFYING}</script>`),
   "/notifying.js": (_, response) => response.setHeader("content-type", "text/javascript").end(NOTIFYING),
   "/intranet": (_, response) => response.writeHead(401, { "www-authenticate": "NTLM" }).end(),
+  "/never": () => {},
   "/cached": (_, response) => response.setHeader("cache-control", "max-age=1000").end("kept"),
 }
 

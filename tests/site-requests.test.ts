@@ -1,11 +1,13 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, Download, TabId } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
+import { userOf } from "./user.ts"
 
 const folder = freshFolder()
 let server: MisbehavingServer
@@ -84,6 +86,26 @@ test("a click on a notification leads to its site: to the page that it is from, 
   await browser.until("the worker's page is shown", ({ tabs, activeTabId }) =>
     tabs.some(({ id, url }) => id === activeTabId && url.endsWith("/opened")),
   )
+})
+
+test("Escape stops a page from loading, once that has no use for the key", async () => {
+  const tab = await open("/", isShown)
+  const isLoading = ({ tabs }: BrowserState) => tabs.some(({ id, loading }) => id === tab && loading)
+  const user = userOf(() => browser)
+  await user.click(700, 500)
+  await browser.runInPage(
+    tab,
+    `onkeydown = (event) => { onkeydown = null; event.preventDefault() }
+    setTimeout(() => { location = "/never" }); 1`,
+  )
+  await browser.until("it is on its way", isLoading)
+  // At first a page that leaves takes no input.
+  await wait(1500)
+  await user.press("Escape")
+  await wait(1500)
+  expect(isLoading(await browser.state())).toBe(true)
+  await user.press("Escape")
+  await browser.until("it stays", (state) => !isLoading(state))
 })
 
 /** All that Chromium looks at before a page asks for keys. */

@@ -20,6 +20,7 @@ export interface ControlledFrame extends HTMLElement {
   src: string
   readonly back: () => Promise<boolean>
   readonly reload: () => void
+  readonly stop: () => void
   readonly print: () => void
   readonly insertCSS: (details: { code: string; cssOrigin?: "user" }) => Promise<unknown>
   readonly executeScript: (details: { code: string }) => Promise<unknown>
@@ -425,6 +426,7 @@ export const functions = register({
   /** The page itself can't overrule it. */
   "pages.insertUserStyle": ({ frame, code }: { frame: string; code: string }) =>
     frameOf(frame).insertCSS({ code, cssOrigin: "user" }),
+  "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.ping": ping,
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),

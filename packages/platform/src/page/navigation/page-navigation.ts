@@ -183,6 +183,11 @@ export class PageNavigation {
     if (this.#frame === frame) frame.tell("reload")
   }
 
+  /** Gives up the load that is under way; what has come of it stays. */
+  stop(): void {
+    this.#frame?.tell("stop")
+  }
+
   forget(): void {
     this.history.forget()
     void this.#live?.reset()

@@ -20,7 +20,14 @@ interface Heard {
 const isOfTheWeb = (url: string): boolean =>
   url.startsWith("data:") || (/^https?:/.test(url) && URL.parse(url)?.hostname.endsWith(".invalid") === false)
 
+const stopLoading = (page: NativePage, { key, control, shift, alt, meta }: HeldKey): boolean => {
+  if (key !== "Escape" || control || shift || alt || meta || !page.isLoading) return false
+  page.navigation.stop()
+  return true
+}
+
 const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): boolean =>
+  stopLoading(page, key) ||
   (page.isPopup && runInPopup(page, key)) ||
   (page.view.host ? keyboardOf(page.view.host).run(shortcuts, key, true) : shortcuts.run(key))
 
