@@ -108,7 +108,7 @@ test("a page that is shown while a field opens leaves the keyboard to what is ty
   page.focus()
   await host.call("pages.keyboardHolder")
   expect(await run("document.hasFocus()")).toBe(false)
-  host.tell("typing.open", false)
+  host.tell("typing.release")
   await eventually(() => run("document.hasFocus()"), true)
 })
 

@@ -2,6 +2,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
+import { onThisMachine } from "../this-machine.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey, type Recipient } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
@@ -53,6 +54,8 @@ export class Keyboard {
   #turn = 0
   #clickedAt = Number.NEGATIVE_INFINITY
   #decidedAt = 0
+  /** When a shortcut's field last was gone before anything could be typed there. */
+  #missedAt = Number.NEGATIVE_INFINITY
 
   constructor(host: HostDocument) {
     this.#host = host
@@ -136,7 +139,9 @@ export class Keyboard {
   /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
   async giveToPage(page: NativePage, frame: PageFrame): Promise<void> {
     await this.#decided()
-    if (await this.#host.call("typing.isCutOff")) await this.#dropUntilPause()
+    await this.#dropUntilPause()
+    // Another shortcut may have come meanwhile.
+    await this.#decided()
     await this.giveToFrame(page, frame, () => this.#decided())
   }
 
@@ -150,11 +155,13 @@ export class Keyboard {
 
   /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
   async #dropUntilPause(): Promise<void> {
-    const hasClicked = () => performance.now() - this.#clickedAt < PAUSE_MS
-    while (!hasClicked()) {
+    const pause = onThisMachine(PAUSE_MS)
+    const isRecent = (time: number) => performance.now() - time < pause
+    let isCutOff = isRecent(this.#missedAt) || (await this.#host.call("typing.sinceText")) < pause
+    while (isCutOff && !isRecent(this.#clickedAt) && !this.#undecided) {
       this.#waiting = []
-      await wait(PAUSE_MS)
-      if (this.#waiting.length === 0) return
+      await wait(pause)
+      isCutOff = this.#waiting.length > 0
     }
   }
 
@@ -217,6 +224,7 @@ export class Keyboard {
       if (turn !== this.#turn) return
       // A page that kept the keyboard asks for what was typed there.
       if (owner === "Page") return this.#leaveField()
+      if (owner === "Nobody") this.#missedAt = performance.now()
       const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
       if (await this.#host.call("typing.release")) {

@@ -12,8 +12,8 @@ const FIELD_OPENS_WITHIN_MS = 5_000
 const FIELD_RETURNS_WITHIN_MS = 300
 const LEAVES_WITHIN_MS = 300
 const LOOK_MS = 16
-/** Who types a text pauses no longer between two letters. */
-const GOES_ON_WITHIN_MS = 500
+/** JSON has no infinity. */
+const NEVER = -1e9
 const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 
 /** Those of this window's own documents. */
@@ -26,6 +26,8 @@ export const keys = keepKeys(
 
 /** What is typed waits for a field. */
 let isAwaited = false
+/** That field isn't there yet. */
+let isOpening = false
 let deadline: number | undefined
 /** When the last shortcut came. */
 let givenBefore: string | undefined
@@ -74,6 +76,12 @@ const shownStarter = () => starterIn(loadedDocument(viewGivenKeyboard() ?? null)
 const isFieldComing = (): boolean =>
   viewGivenKeyboard() instanceof HTMLIFrameElement && (lastGiven() !== givenBefore || shownStarter() != null)
 
+const giveBack = (isOver = !focusedField()): void => {
+  isOpening = false
+  if (isOver && takenFrom?.isConnected) focusView(takenFrom)
+  takenFrom = undefined
+}
+
 /** Settles when there is a field to type into, or when none will come unless more is typed. Gives who has the keyboard then. */
 const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
   await drawn
@@ -85,9 +93,8 @@ const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
     await fieldWithin(starter ? end - performance.now() : LOOK_MS)
   }
   const owner = takenFrom
-  takenFrom = undefined
+  giveBack()
   if (focusedField()) return "Field"
-  if (owner?.isConnected) focusView(owner)
   return owner === undefined && !document.hasFocus() ? "Page" : "Nobody"
 }
 
@@ -106,21 +113,18 @@ const typeKey = async (key: TypedKey): Promise<boolean> => {
 }
 
 /** When text was last typed into a field here, and nothing that ends it. */
-let textAt = Number.NEGATIVE_INFINITY
-
-const isCutOff = (): boolean => performance.now() - textAt < GOES_ON_WITHIN_MS
+let textAt = NEVER
 
 const type = async (typed: ReadonlyArray<TypedKey>): Promise<void> => {
   for (const key of typed) {
-    textAt = isText(key) ? performance.now() : Number.NEGATIVE_INFINITY
+    textAt = isText(key) ? performance.now() : NEVER
     if (!(await typeKey(key))) return
   }
 }
 
 /** The shortcut closed the field, and a page has the keyboard again. Until then every key still comes here. */
 const leave = async (): Promise<void> => {
-  if (takenFrom?.isConnected) focusView(takenFrom)
-  takenFrom = undefined
+  giveBack(true)
   const end = performance.now() + LEAVES_WITHIN_MS
   while (document.hasFocus() && performance.now() < end) await pause()
 }
@@ -129,6 +133,7 @@ const leave = async (): Promise<void> => {
 const begin = (): void => {
   givenBefore = lastGiven()
   isAwaited = true
+  isOpening = true
   isStarted = false
   isControlLast = false
   keys.keep()
@@ -138,9 +143,11 @@ const begin = (): void => {
 
 const release = (): boolean => {
   const isDone = keys.release()
-  if (isDone) isAwaited = false
-  if (isDone) clearTimeout(deadline)
-  return isDone
+  if (!isDone) return false
+  isAwaited = false
+  clearTimeout(deadline)
+  giveBack()
+  return true
 }
 
 /** The application hears of its shortcut later, and opens the field later still. No page may hear what is typed until then. */
@@ -153,7 +160,7 @@ export const takeFromPage = (page: HTMLElement): void => {
 
 /** A page that would get the keyboard back has to wait until the field had its chance. */
 export const isKeptForField = (element: HTMLElement): boolean => {
-  if (!isFieldAwaited() || element instanceof HTMLIFrameElement) return false
+  if (!isOpening || !isFieldAwaited() || element instanceof HTMLIFrameElement) return false
   takenFrom = element
   return true
 }
@@ -171,9 +178,7 @@ const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefin
 
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
-  textAt = isText({ ...keys.describe(event), isUp: false, isStray: false })
-    ? performance.now()
-    : Number.NEGATIVE_INFINITY
+  textAt = isText({ ...keys.describe(event), isUp: false, isStray: false }) ? performance.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
   const isShortcut = opensField(keys.describe(event))
   const starter = isShortcut ? undefined : starterFor(target, event)
@@ -210,13 +215,13 @@ export const watchTyping = (target: Window): void => {
     target.addEventListener(type, keys.hideAbsence, { capture: true })
   target.addEventListener("mousedown", keys.hideNothing, { capture: true })
   target.addEventListener("mousedown", () => {
-    textAt = Number.NEGATIVE_INFINITY
+    textAt = NEVER
   })
 }
 
 export const functions = register({
   "typing.begin": begin,
-  "typing.isCutOff": isCutOff,
+  "typing.sinceText": () => performance.now() - textAt,
   "typing.open": open,
   "typing.type": type,
   "typing.leave": leave,
