@@ -1,9 +1,17 @@
 import { defineConfig } from "vitest/config"
+import { BUNDLING, readyMade } from "./scripts/ready-made.ts"
+
+/** Bundles once what every test file would bundle again. An old Node.js can't run the sources, and leaves that to the files. */
+const bundledOnce = {
+  name: "bundled once",
+  load: (id: string) => (process.features.typescript && BUNDLING.test(id) ? readyMade(id) : undefined),
+}
 
 export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [bundledOnce],
         test: {
           name: "unit",
           isolate: false,
@@ -15,6 +23,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [bundledOnce],
         test: {
           name: "browser",
           include: ["tests/**/*.test.ts"],

@@ -2,10 +2,8 @@ import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { build, type OutputFile, type Plugin, transform } from "esbuild"
-import * as contextScripts from "../../packages/extensions/src/context-scripts.ts"
-import * as hostScript from "../../packages/platform/src/host/host-script.ts"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
-import { PAGE_DIGESTS } from "./src/features/offline-pages/page-digests.ts"
+import { BUNDLING, readyMade } from "../../scripts/ready-made.ts"
 
 /** Bundled code finds the files that lie beside its source. */
 const keepPlace = (source: string, path: string, outDir: string): string => {
@@ -42,18 +40,12 @@ const builtIns: Plugin = {
   },
 }
 
-const texts = (made: object): string =>
-  Object.entries(made)
-    .map(([name, value]) => `export const ${name} = ${JSON.stringify(value)}`)
-    .join("\n")
-
-/** Modules whose values are worked out now, and not at each start. */
-const readyMade: Plugin = {
+/** Nothing is bundled or hashed at a start. */
+const readyMadeModules: Plugin = {
   name: "ready-made modules",
   setup: ({ onLoad }) => {
-    onLoad({ filter: /[\\/]host[\\/]host-script\.ts$/ }, () => ({ contents: texts(hostScript) }))
-    onLoad({ filter: /[\\/]extensions[\\/]src[\\/]context-scripts\.ts$/ }, () => ({ contents: texts(contextScripts) }))
-    onLoad({ filter: /[\\/]offline-pages[\\/]page-digests\.ts$/ }, () => ({ contents: texts({ PAGE_DIGESTS }) }))
+    for (const filter of [BUNDLING, /[\\/]page-digests\.ts$/])
+      onLoad({ filter }, async ({ path }) => ({ contents: await readyMade(path) }))
   },
 }
 
@@ -87,7 +79,7 @@ export const buildShell = async (entry: string): Promise<string> => {
     minifySyntax: true,
     lineLimit: 160,
     write: false,
-    plugins: [builtIns, readyMade, sources(outDir)],
+    plugins: [builtIns, readyMadeModules, sources(outDir)],
     logLevel: "warning",
   })
   replaceFiles(outDir, outputFiles)

@@ -1,11 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
+import { LOCAL_HOST } from "./local-host.ts"
 import type { MachineGrants } from "./machine-grants.ts"
-
-/** Names and addresses that lead to this machine or its neighbours. */
-export const LOCAL_HOST =
-  /^(localhost|.+\.(localhost|local|lan|internal|home\.arpa)|(127|10|192\.168|169\.254|172\.(1[6-9]|2\d|3[01]))\.[\d.]+|\[.+\])$/
 
 /** Chromium and the page tell of the same failure, in any order. */
 const TOLD_WITHIN_MS = 500

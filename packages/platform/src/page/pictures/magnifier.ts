@@ -2,7 +2,7 @@ import type { Point } from "@ferrune/engine"
 import { unlessGone } from "../answers.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
-import { watchNarrowing } from "../scripts/document/narrowing.ts"
+import { NARROWING_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
@@ -63,6 +63,6 @@ export class Magnifier {
       session.send("DOM.scrollIntoViewIfNeeded", { backendNodeId: root.backendNodeId, rect }),
     ])
     if (factor < 1) return
-    for (const frame of tree.all) void unlessGone(runIsolated(frame, DRIVER_WORLD, `(${watchNarrowing})()`))
+    for (const frame of tree.all) void unlessGone(runIsolated(frame, DRIVER_WORLD, NARROWING_SCRIPT))
   }
 }

@@ -1,23 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { isCommandKey } from "../../keyboard/document/command-key.ts"
-import { keepKeys } from "../../keyboard/document/kept-keys.ts"
-import { awaitOwner } from "../../keyboard/scripts/awaited-owner.ts"
-import { holdKeys } from "../../keyboard/scripts/keys.ts"
-import { handKeyboardOn } from "../../keyboard/scripts/returning-keyboard.ts"
-import { FIELD_LETTERS } from "../../keyboard/taken-keys.ts"
-import { reportActivity } from "./document/activity.ts"
-import { followCapture } from "./document/captured-pointer.ts"
-import { carryFiles } from "./document/carried-file.ts"
-import { describeMenus } from "./document/context-menu.ts"
-import { installDriver } from "./document/driver.ts"
-import { holdDepartures, repeatOf } from "./document/leaving.ts"
-import { observeDocument } from "./document/observer.ts"
-import { witnessOpenings } from "./document/openings.ts"
-import { keepPageState, mayKeep } from "./document/page-state.ts"
-import { leaveOutForeignFrames } from "./document/printing.ts"
-import { refuseClicks } from "./document/refused-clicks.ts"
-import { reportRoot } from "./document/root.ts"
-import { findWords } from "./document/words.ts"
+import { DRIVER_SCRIPT } from "./document-scripts.ts"
 
 const SUCCESSION = randomUUID()
 
@@ -36,24 +18,13 @@ export interface PageScript {
   readonly source: string
 }
 
-/** The text of functions that run in one go; each uses nothing from outside itself. */
-export const sourceOf = (...functions: ReadonlyArray<() => void>): string =>
-  functions.map((run) => `(${run.toString()})();`).join("\n")
-
-const WATCHERS = [
-  observeDocument,
-  reportRoot,
-  describeMenus,
-  findWords,
-  carryFiles,
-  followCapture,
-  reportActivity,
-  witnessOpenings,
-  leaveOutForeignFrames,
-  refuseClicks,
-]
+/** A script with the values that it declares. */
+export const withValues = (values: Readonly<Record<string, unknown>>, script: string): string => {
+  const declared = Object.entries(values).map(([name, value]) => `${name}=${JSON.stringify(value)}`)
+  return `{const ${declared.join()};${script}}`
+}
 
 export const driverScript = (): PageScript => ({
   world: "Isolated",
-  source: `(${installDriver})("${SUCCESSION}");${sourceOf(...WATCHERS)}(${holdDepartures})(${repeatOf});(${keepPageState})(${mayKeep});(${holdKeys})(${isCommandKey}, ${keepKeys}, ${awaitOwner}, ${JSON.stringify(FIELD_LETTERS)}, ${handKeyboardOn});`,
+  source: withValues({ SUCCESSION }, DRIVER_SCRIPT),
 })

@@ -1,9 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import { countDrawnText } from "../scripts/document/drawn-places.ts"
-import { findText } from "../scripts/document/find-text.ts"
-import { type Marked, type Marks, makeMarks } from "../scripts/document/mark-matches.ts"
+import type { Marked, Marks } from "../scripts/document/mark-matches.ts"
+import { MARKS_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 import { askPdf, isPdf } from "./pdf.ts"
@@ -20,7 +19,7 @@ const ask = <Name extends keyof Marks>(frame: PageFrame, name: Name, argument: P
   const answer = (
     isPdf(frame)
       ? askPdf(frame, call)
-      : runIsolated(frame, DRIVER_WORLD, `(ferrune.marks ??= (${makeMarks})(${findText}, ${countDrawnText})).${call}`)
+      : runIsolated(frame, DRIVER_WORLD, `(ferrune.marks ?? ${MARKS_SCRIPT}, ferrune.marks).${call}`)
   ).catch(() => undefined)
   const limit =
     frame.parentId === undefined ? [] : [wait(isPdf(frame) ? PDF_MS : INNER_FRAME_MS, undefined, { ref: false })]

@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import { makePdfMarks } from "../scripts/document/pdf-marks.ts"
+import { PDF_MARKS_SCRIPT } from "../scripts/document-scripts.ts"
 import { runInFrame } from "../scripts/frame-scripts.ts"
 
 const VIEWER = "chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/"
@@ -12,7 +12,7 @@ export const isPdf = ({ url }: PageFrame): boolean => url.startsWith(VIEWER)
 
 /** Calls a function of our script in Chromium's viewer. */
 export const askPdf = (frame: PageFrame, call: string): Promise<unknown> =>
-  runInFrame(frame, `(globalThis.ferruneMarks ??= (${makePdfMarks})()).${call}`)
+  runInFrame(frame, `(globalThis.ferruneMarks ?? ${PDF_MARKS_SCRIPT}, ferruneMarks).${call}`)
 
 /** The text of the PDF that the page shows; nothing for other pages. The viewer comes a moment after its page. */
 export const pdfTextOf = async (page: NativePage): Promise<string | undefined> => {

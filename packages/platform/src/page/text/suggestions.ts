@@ -2,7 +2,8 @@ import { unlessGone } from "../answers.ts"
 import { toMainFrame } from "../frames/frame-offset.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import { offerSuggestions, type Suggested } from "../scripts/document/suggestions.ts"
+import type { Suggested } from "../scripts/document/suggestions.ts"
+import { SUGGESTIONS_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
@@ -20,7 +21,7 @@ export class Suggestions {
     tree.on("navigated", ({ frame }) => (frame === this.#shownFor || frame === tree.main) && this.#hide())
     tree.on("removed", (frame) => frame === this.#shownFor && this.#hide())
     tree.on("message", ({ frame, channel, payload }) => {
-      if (channel === "listed") this.#run(frame, `(${offerSuggestions})()`)
+      if (channel === "listed") this.#run(frame, SUGGESTIONS_SCRIPT)
       if (channel !== "suggested") return
       if (payload) void unlessGone(this.#show(tree, frame, payload))
       else if (frame === this.#shownFor) this.#hide()

@@ -6,9 +6,9 @@ import type { PageFrame } from "../../page/frames/frame-tree.ts"
 import type { NativePage } from "../../page/page.ts"
 import type { Pages } from "../../page/pages.ts"
 import { runInFrame } from "../../page/scripts/frame-scripts.ts"
-import { DRIVER_WORLD } from "../../page/scripts/page-scripts.ts"
+import { DRIVER_WORLD, withValues } from "../../page/scripts/page-scripts.ts"
 import { askerOf, originOf, type Permissions } from "../askers.ts"
-import { grantAtOnce } from "../scripts/notification-relay.ts"
+import { GRANTED_SCRIPT } from "../document-scripts.ts"
 import type { NativeSession } from "../session.ts"
 import { NoticeBoard, type Sender } from "./board.ts"
 import type { Wish } from "./notice.ts"
@@ -126,7 +126,7 @@ export class NotificationGrants {
     const origins = this.#sessionOf(page).handlers.notifyingOrigins?.() ?? []
     if (origins.length === 0) return
     for (const origin of origins) void this.#workers.serve(origin)
-    const script = { source: `(${grantAtOnce})(${JSON.stringify(origins)})`, worldName: DRIVER_WORLD }
+    const script = { source: withValues({ ORIGINS: origins }, GRANTED_SCRIPT), worldName: DRIVER_WORLD }
     this.#foretold.set(frame, unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", script)))
   }
 

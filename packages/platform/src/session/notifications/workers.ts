@@ -4,16 +4,20 @@ import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../../page/answers.ts"
 import type { NativePage } from "../../page/page.ts"
 import type { Pages } from "../../page/pages.ts"
+import { withValues } from "../../page/scripts/page-scripts.ts"
 import { originOf } from "../askers.ts"
-import { workerScript } from "./scripts.ts"
+import { WORKER_SCRIPT } from "../document-scripts.ts"
+import { CHANNEL, NAMING } from "../script-values.ts"
 
 const SHARED = [{ type: "service_worker" }, { type: "shared_worker" }]
 const ALL = [...SHARED, { type: "worker" }]
 const PROBE_MS = 1_000
 const PROBED = "https://partition.invalid/"
 
-const install = (worker: DevToolsSession, isGranted: boolean): Promise<unknown> =>
-  unlessGone(worker.send("Runtime.evaluate", { expression: workerScript(isGranted) }))
+const install = (worker: DevToolsSession, isGranted: boolean): Promise<unknown> => {
+  const script = withValues({ CHANNEL, NAMING, IS_GRANTED: isGranted }, WORKER_SCRIPT)
+  return unlessGone(worker.send("Runtime.evaluate", { expression: `${script}${NAMING}` }))
+}
 
 /** Stops a new worker at its first line. It goes on when it is no longer watched. */
 const installFirst = async (worker: DevToolsSession, isGranted: () => boolean | Promise<boolean>): Promise<void> => {

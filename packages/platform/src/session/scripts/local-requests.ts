@@ -1,15 +1,16 @@
+import { LOCAL_HOST } from "../local-host.ts"
 import type { PagePort } from "./page-port.ts"
 
 /** What a page asked of this machine or the local network goes out again once its user has allowed it. */
-export const repeatLocalRequests = ({ ask, replace, apply }: PagePort, local: RegExp): void => {
-  if (!isSecureContext || local.test(location.hostname)) return
+export const repeatLocalRequests = ({ ask, replace, apply }: PagePort): void => {
+  if (!isSecureContext || LOCAL_HOST.test(location.hostname)) return
   replace(globalThis, "fetch", async (native, self, args) => {
     const [resource] = args as [RequestInfo | URL]
     try {
       return await apply(native, self, args)
     } catch (error) {
       const url = URL.parse(resource instanceof Request ? resource.url : `${resource}`, document.baseURI)
-      if (!url || !local.test(url.hostname)) throw error
+      if (!url || !LOCAL_HOST.test(url.hostname)) throw error
       const answer = await new Promise<string>((resolve) => ask(`network ${url.href}`, resolve))
       if (answer !== "granted") throw error
       // A body that was a stream is used up.

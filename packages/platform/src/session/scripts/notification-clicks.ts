@@ -1,6 +1,8 @@
 import type { Wish } from "../notifications/notice.ts"
 import type { Replacements } from "./replacements.ts"
 
+declare const CHANNEL: string
+
 interface WindowClient {
   readonly id: string
   readonly url: string
@@ -12,7 +14,7 @@ interface Clients {
 }
 
 /** A service worker whose notification was clicked may bring a page forward or open one. Chromium knows of no click. */
-export const leadToPages = (replace: Replacements["replace"], name: string): void => {
+export const leadToPages = (replace: Replacements["replace"]): void => {
   const { clients, Clients, WindowClient } = globalThis as unknown as {
     readonly clients?: Clients
     readonly Clients: { readonly prototype: object }
@@ -42,7 +44,7 @@ export const leadToPages = (replace: Replacements["replace"], name: string): voi
   replace(WindowClient.prototype, "focus", async (native, self, args) => {
     if (!isClicked()) return apply(native, self, args)
     const client = self as WindowClient
-    client.postMessage({ [name]: { wish: "forward" } satisfies Wish })
+    client.postMessage({ [CHANNEL]: { wish: "forward" } satisfies Wish })
     return (await whenThere(({ id, focused }) => id === client.id && focused)) ?? client
   })
   replace(Clients.prototype, "openWindow", async (native, self, args) => {
@@ -50,7 +52,7 @@ export const leadToPages = (replace: Replacements["replace"], name: string): voi
     const { href, origin } = new URL(`${args[0]}`, location.href)
     const before = new Set((await pages()).map(({ id }) => id))
     const isNew = ({ id }: WindowClient) => !before.has(id)
-    const channel = new Channel(name)
+    const channel = new Channel(CHANNEL)
     channel.postMessage({ wish: "open", url: href } satisfies Wish)
     channel.close()
     if (origin !== location.origin) return null

@@ -1,11 +1,13 @@
 import type {} from "../../page/scripts/document/driver.ts"
 import type { News, Wish } from "../notifications/notice.ts"
 
+declare const CHANNEL: string
+
 /**
  * Runs in our own world of a page that may notify, and speaks for its site's frames and workers. A broadcast stays within
  * one origin of one partition, so nobody else is heard.
  */
-export const relayNotifications = (name: string): void => {
+export const relayNotifications = (): void => {
   if (window !== top) return
   let channel: BroadcastChannel | undefined
   const tell = (news: News) => channel?.postMessage(news)
@@ -16,7 +18,7 @@ export const relayNotifications = (name: string): void => {
 
   // Before the page, which must not see it.
   const hearWorker = (message: MessageEvent): void => {
-    const wished = message.data?.[name] as Wish | undefined
+    const wished = message.data?.[CHANNEL] as Wish | undefined
     if (!wished) return
     message.stopImmediatePropagation()
     ferrune.send("notificationWish", JSON.stringify(wished))
@@ -26,7 +28,7 @@ export const relayNotifications = (name: string): void => {
     const isGranted = answer === "granted"
     if (id !== "notifications" || isGranted === (channel !== undefined)) return
     if (isGranted && navigator.serviceWorker) ferrune.listen(navigator.serviceWorker, "message", hearWorker)
-    channel ??= Object.assign(new BroadcastChannel(name), { onmessage: hear })
+    channel ??= Object.assign(new BroadcastChannel(CHANNEL), { onmessage: hear })
     tell({ news: "permission", isGranted })
     if (isGranted) return
     channel.close()
@@ -36,12 +38,6 @@ export const relayNotifications = (name: string): void => {
     const scope = "notice" in news ? news.notice.scope : undefined
     if (scope === undefined) tell(news)
     else if (news.news !== "show")
-      (await navigator.serviceWorker.getRegistration(scope))?.active?.postMessage({ [name]: news })
+      (await navigator.serviceWorker.getRegistration(scope))?.active?.postMessage({ [CHANNEL]: news })
   })
-}
-
-/** Runs after all our other scripts: a document may look before it can have heard from the main process. */
-export const grantAtOnce = (origins: ReadonlyArray<string>): void => {
-  const isOwn = [...location.ancestorOrigins].every((above) => above === origin)
-  if (isOwn && origins.includes(origin)) ferrune.receive("answer", { id: "notifications", answer: "granted" })
 }

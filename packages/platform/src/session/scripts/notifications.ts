@@ -2,6 +2,10 @@ import type { News, Notice, Wish } from "../notifications/notice.ts"
 import type { PagePort } from "./page-port.ts"
 import type { Replacements } from "./replacements.ts"
 
+declare const CHANNEL: string
+/** Whether a worker's site may notify already. */
+declare const IS_GRANTED: boolean
+
 /** Chromium refuses notifications of controlled frames unasked. Gives whether the user allows them. */
 export const askForNotifications = ({ ask, hear, replace, apply }: PagePort): (() => boolean) => {
   if (!globalThis.Notification || !isSecureContext) return () => false
@@ -27,9 +31,9 @@ export const askForNotifications = ({ ask, hear, replace, apply }: PagePort): ((
 }
 
 /** Like `askForNotifications` for a worker, which hears the answer from a page of its site. */
-export const hearOfNotifications = (replace: Replacements["replace"], name: string, atFirst: boolean) => {
-  let isGranted = atFirst
-  const channel = new BroadcastChannel(name)
+export const hearOfNotifications = (replace: Replacements["replace"]) => {
+  let isGranted = IS_GRANTED
+  const channel = new BroadcastChannel(CHANNEL)
   channel.onmessage = ({ data }: MessageEvent<News>) => {
     if (data.news === "permission") isGranted = data.isGranted
   }
@@ -46,7 +50,7 @@ export const hearOfNotifications = (replace: Replacements["replace"], name: stri
 }
 
 /** Has the main process show what a document or worker makes. Without leave, Chromium refuses by itself. */
-export const sendNotifications = (replace: Replacements["replace"], name: string, isGranted: () => boolean): void => {
+export const sendNotifications = (replace: Replacements["replace"], isGranted: () => boolean): void => {
   if (!globalThis.Notification || !isSecureContext) return
   const LISTS_WITHIN_MS = 1_000
   const PLAIN = { body: "", tag: "", icon: "", data: null, actions: [] }
@@ -57,7 +61,7 @@ export const sendNotifications = (replace: Replacements["replace"], name: string
   let channel: BroadcastChannel | undefined
 
   const wish = (wished: Wish): void => {
-    channel ??= Object.assign(new Channel(name), {
+    channel ??= Object.assign(new Channel(CHANNEL), {
       onmessage: ({ data }: MessageEvent<News>) => {
         if (data.news === "list") listeners.get(data.id)?.(data)
         else if (data.news && data.news !== "permission") listeners.get(data.notice.id)?.(data)
@@ -115,7 +119,7 @@ export const sendNotifications = (replace: Replacements["replace"], name: string
   // Only a message wakes a service worker that has gone to sleep.
   if ("registration" in globalThis)
     addEventListener("message", (message: MessageEvent & { waitUntil?: (work: unknown) => void }) => {
-      const told = message.data?.[name] as Extract<News, { notice: Notice }> | undefined
+      const told = message.data?.[CHANNEL] as Extract<News, { notice: Notice }> | undefined
       if (told === undefined) return
       message.stopImmediatePropagation()
       const waitUntil = (work: unknown) => message.waitUntil?.(work)

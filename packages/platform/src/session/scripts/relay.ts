@@ -1,3 +1,4 @@
+import { SHOWN } from "../../page/navigation/outside-address.ts"
 import type {} from "../../page/scripts/document/driver.ts"
 
 declare global {
@@ -7,8 +8,10 @@ declare global {
   var ferruneFirstQuestions: Map<string, string> | undefined
 }
 
+declare const HANDSHAKE: string
+
 /** Runs in our own world of a document, before the port of the page's world opens. */
-export const relayQuestions = (handshake: string): void => {
+export const relayQuestions = (): void => {
   let port = globalThis.ferrunePort
   globalThis.ferruneFirstQuestions ??= new Map()
   const first = globalThis.ferruneFirstQuestions
@@ -37,7 +40,7 @@ export const relayQuestions = (handshake: string): void => {
     else tell({ id, answer: "denied" })
   }
 
-  addEventListener(handshake, (event) => {
+  addEventListener(HANDSHAKE, (event) => {
     event.stopImmediatePropagation()
     if (port) return
     event.preventDefault()
@@ -49,10 +52,10 @@ export const relayQuestions = (handshake: string): void => {
 }
 
 /** Other applications are opened by the main process, when the user allows it. */
-export const stayWithPages = (shown: RegExp): void => {
+export const stayWithPages = (): void => {
   ferrune.listen(navigation as EventTarget, "navigate", (event: NavigateEvent) => {
     const { url } = event.destination
-    if (shown.test(url)) return
+    if (SHOWN.test(url)) return
     event.preventDefault()
     ferrune.send("external", url, "latest")
   })

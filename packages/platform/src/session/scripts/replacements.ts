@@ -1,5 +1,3 @@
-import { randomBytes } from "node:crypto"
-
 type Native = (...args: ReadonlyArray<unknown>) => unknown
 /** `target` is the class that `new` was used on. */
 type Run = (native: Native, self: unknown, args: ReadonlyArray<unknown>, target: Native | undefined) => unknown
@@ -20,11 +18,14 @@ interface Replaced {
   readonly run: (self: unknown, args: ReadonlyArray<unknown>, target?: Native) => unknown
 }
 
+/** Ends the text of each script in a page's own world. */
+declare const NAMING: string
+
 /**
  * Sign-in pages turn away browsers whose built-in functions have been tampered with. Ours have the text, the members and the
- * failures of those that they replace, also when another frame looks at them. `naming` ends the text of each.
+ * failures of those that they replace, also when another frame looks at them.
  */
-const prepareReplacements = (naming: string): Replacements => {
+export const prepareReplacements = (): Replacements => {
   const { apply, defineProperty, getOwnPropertyDescriptor, getPrototypeOf, ownKeys, setPrototypeOf } = Reflect
   const { captureStackTrace } = Error
   const [Later, Misuse, Refusal] = [Promise.prototype, TypeError.prototype, DOMException.prototype]
@@ -113,7 +114,7 @@ const prepareReplacements = (naming: string): Replacements => {
     // A class takes over the members of the one that it replaces.
     const ordered = all.toSorted((a, b) => Number(isClass(a)) - Number(isClass(b)))
     const callers = ordered.map(callerOf)
-    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${naming}`
+    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${NAMING}`
     for (const [index, replaced] of ordered.entries()) {
       // biome-ignore lint/security/noGlobalEval: the text is our own
       put(replaced, globalThis.eval(text)(callers[index]))
@@ -122,15 +123,3 @@ const prepareReplacements = (naming: string): Replacements => {
   }
   return { replace, install }
 }
-
-/** Like that of an extension, and new at every start, so that no page knows this browser by it. */
-const nobodysId = (): string => [...randomBytes(32)].map((byte) => "abcdefghijklmnop"[byte % 16]).join("")
-
-/**
- * Ends each script of ours in a page's own world. Code of the page that one of them calls finds it in its stack, where a
- * script without an address is the mark of a driven browser. Reporters of errors and debuggers pass over an extension's.
- */
-export const NAMING = `\n//# sourceURL=chrome-extension://${nobodysId()}/page.js`
-
-/** Gives a script `replace` and `install`. */
-export const REPLACEMENTS_SCRIPT = `const { replace, install } = (${prepareReplacements})(${JSON.stringify(NAMING)});`

@@ -3,7 +3,7 @@ export type DrawnPlace = (node: Text, offset: number) => number | undefined
 
 /**
  * Counts as Chromium does when it is told to mark a text: spaces that collapse are left out, a picture or a field is one
- * sign, and a block stands on lines of its own. Holds until the document changes. Sent to pages as its text.
+ * sign, and a block stands on lines of its own. Holds until the document changes.
  */
 export const countDrawnText = (): DrawnPlace => {
   const OBJECT = /^(img|input|textarea|select|iframe|embed|object|meter|progress)$/

@@ -1,9 +1,5 @@
 import type { FromPage, ToPage } from "./channels.ts"
-
-/**
- * These functions run inside pages, in a script world of our own that the page can't see. Each is sent as its text, so it
- * uses nothing from outside its body but `ferrune`.
- */
+import type { Marks } from "./mark-matches.ts"
 
 type Message = { readonly [Channel in keyof FromPage]: readonly [Channel, FromPage[Channel]] }[keyof FromPage]
 
@@ -29,6 +25,8 @@ export interface Driver {
   readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   /** Ends it, and gives what was not fetched yet. */
   readonly leave: () => ReadonlyArray<Message>
+  /** Of a search in the document. */
+  marks?: Marks
   /** Of the field with a list that had the focus last. */
   suggestions?: { readonly stop: AbortController; readonly pick: (row: number) => void }
 }
@@ -38,9 +36,12 @@ declare global {
   var ferrunePush: ((message: string) => void) | undefined
 }
 
-/** `succession` is a secret of the browser: a page that knew it could end our scripts. */
-export const installDriver = (succession: string): void => {
-  const MAX_WAITING = 500
+/** An event that ends our scripts. It is a secret of the browser, as a page that knew it could end them too. */
+declare const SUCCESSION: string
+
+const MAX_WAITING = 500
+
+export const installDriver = (): void => {
   // A document that takes over a blank one's window has its questions too. What else was told was said of the other one.
   let waiting = (globalThis.ferrune?.leave() ?? []).filter(([channel]) => channel === "ask")
   let wake: ((isCurrent: boolean) => void) | undefined
@@ -51,7 +52,7 @@ export const installDriver = (succession: string): void => {
     stopped.abort()
     globalThis.ferrune = undefined as never
   }
-  window.addEventListener(succession, giveWay, { signal: stopped.signal })
+  window.addEventListener(SUCCESSION, giveWay, { signal: stopped.signal })
   globalThis.ferrune = {
     root: document,
     leave: () => {

@@ -14,10 +14,7 @@ interface Piece {
   readonly at: number
 }
 
-/**
- * Finds a text in what the document draws, whatever the case, the accents and the spacing, within one block at a time.
- * Sent to pages as its text, so it uses nothing from outside its body.
- */
+/** Finds a text in what the document draws, whatever the case, the accents and the spacing, within one block at a time. */
 export const findText = (wanted: string): ReadonlyArray<Match> => {
   const MOST = 20_000
   const UNDRAWN = /^(script|style|noscript|iframe|object|canvas|video|audio|select|title|desc|defs)$/

@@ -7,7 +7,7 @@ export interface Departure {
 }
 
 /** Gives the function that starts the same navigation anew, whatever has become of its link or form by then. */
-export const repeatOf = ({ destination: { url }, navigationType, formData, sourceElement }: NavigateEvent) => {
+const repeatOf = ({ destination: { url }, navigationType, formData, sourceElement }: NavigateEvent) => {
   const create = <Name extends "a" | "form">(name: Name) =>
     document.createElementNS("http://www.w3.org/1999/xhtml", name) as HTMLElementTagNameMap[Name]
   const source = sourceElement as HTMLButtonElement | HTMLFormElement | HTMLAnchorElement | null
@@ -34,7 +34,7 @@ export const repeatOf = ({ destination: { url }, navigationType, formData, sourc
 }
 
 /** Stops a departure that the document begins itself and then objects to, until the main process is ready to hold it. */
-export const holdDepartures = (prepareRepeat: typeof repeatOf): void => {
+export const holdDepartures = (): void => {
   const { listen, on, push } = ferrune
   if (window !== top) return
   const LONGEST_WAIT_MS = 3_000
@@ -88,7 +88,7 @@ export const holdDepartures = (prepareRepeat: typeof repeatOf): void => {
     if (!isTrusted || !navigator.userActivation.hasBeenActive) return
     if (navigationType === "traverse") watch?.abort()
     else if (!destination.sameDocument && downloadRequest === null)
-      awaitObjection(destination.url, () => prepareRepeat(event), 0)
+      awaitObjection(destination.url, () => repeatOf(event), 0)
   })
   on("stepping", (repeat) => {
     if (navigator.userActivation.hasBeenActive) awaitObjection(null, () => repeat, STEP_BEGINS_MS)

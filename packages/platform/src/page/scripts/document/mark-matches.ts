@@ -1,5 +1,5 @@
-import type { DrawnPlace } from "./drawn-places.ts"
-import type { Match } from "./find-text.ts"
+import { countDrawnText, type DrawnPlace } from "./drawn-places.ts"
+import { findText, type Match } from "./find-text.ts"
 
 export interface Marked {
   readonly count: number
@@ -23,8 +23,8 @@ export interface Marks {
   readonly clear: (selectsShown: boolean) => void
 }
 
-/** Keeps what a search found, without changing the document's nodes. Sent to pages as its text. */
-export const makeMarks = (find: (text: string) => ReadonlyArray<Match>, countText: () => DrawnPlace): Marks => {
+/** Keeps what a search found, without changing the document's nodes. */
+const makeMarks = (): Marks => {
   /** Each is a command of its own, so only those around the shown one are. */
   const MOST_PAINTED = 500
   const sheet = new CSSStyleSheet()
@@ -88,7 +88,7 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>, countTex
 
   return {
     mark: (text) => {
-      matches = find(text)
+      matches = findText(text)
       shown = undefined
       if (!document.adoptedStyleSheets.includes(sheet)) document.adoptedStyleSheets.push(sheet)
       const ahead = matches.findIndex((match) => boxOf(match).bottom > 0)
@@ -100,7 +100,7 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>, countTex
     },
     stretches: () => {
       const first = Math.max(0, (shown ? matches.indexOf(shown) : 0) - MOST_PAINTED / 2)
-      const placeOf = countText()
+      const placeOf = countDrawnText()
       const all = matches.slice(first, first + MOST_PAINTED).flatMap((match) => stretchesOf(match, placeOf))
       return [JSON.stringify(all, ["start", "end", "isShown"]), ...all.map(({ element }) => element)]
     },
@@ -113,3 +113,5 @@ export const makeMarks = (find: (text: string) => ReadonlyArray<Match>, countTex
     },
   }
 }
+
+ferrune.marks = makeMarks()

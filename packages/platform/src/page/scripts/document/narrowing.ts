@@ -5,7 +5,7 @@ declare global {
 }
 
 /** Tells of fingers that close over a magnified page. The window can't get smaller than it is, and so never notices them. */
-export const watchNarrowing = (): void => {
+const watchNarrowing = (): void => {
   if (globalThis.ferruneNarrowing) return
   globalThis.ferruneNarrowing = true
   const PASSIVE = { capture: true, passive: true }
@@ -27,3 +27,5 @@ export const watchNarrowing = (): void => {
   }
   for (const type of ["touchstart", "touchmove"] as const) addEventListener(type, follow, PASSIVE)
 }
+
+watchNarrowing()

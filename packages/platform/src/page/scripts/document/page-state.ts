@@ -1,6 +1,6 @@
 import type {} from "./driver.ts"
 
-export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 /** What a field held before the user changed it, and what it holds now. */
 type Entry = readonly [key: string, before: string, now: string]
@@ -12,7 +12,7 @@ interface PageState {
 }
 
 /** Whether what a field holds may be kept for a later document. Whatever looks like a secret may not. */
-export const mayKeep = (field: Field): boolean => {
+const mayKeep = (field: Field): boolean => {
   const NEVER = /^(password|hidden|file|submit|reset|button|image|select-multiple)$/
   const SECRET_USE = /\b(off|cc-[\w-]+|[\w-]+-password|one-time-code)\b/i
   const SECRET_NAME = /pass|pwd|secret|token|otp|cvc|cvv|card.?n|iban|ssn|(^|[^a-z])pin([^a-z]|$)/i
@@ -26,7 +26,7 @@ export const mayKeep = (field: Field): boolean => {
 }
 
 /** Tells where the user is in the page and what is filled in but not sent, and brings both back in a later document. */
-export const keepPageState = (mayKeep: (field: Field) => boolean): void => {
+export const keepPageState = (): void => {
   if (window !== top) return
   const { listen, unlisten, on, send } = ferrune
   const FIELDS = "input, textarea, select"

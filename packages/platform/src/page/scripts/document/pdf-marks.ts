@@ -15,7 +15,7 @@ interface Viewer extends Element {
 }
 
 /** Runs in the viewer's own world. It can't be asked to search, but gives its text and shows a place that is quoted to it. */
-export const makePdfMarks = () => {
+const makePdfMarks = () => {
   const CONTEXT = 120
   let plugin: Plugin
   let text: string | undefined
@@ -77,3 +77,5 @@ export const makePdfMarks = () => {
     },
   }
 }
+
+Object.assign(globalThis, { ferruneMarks: makePdfMarks() })

@@ -9,7 +9,7 @@ export interface Suggested {
 }
 
 /** Offers the list of the field that has the focus, until it loses it. */
-export const offerSuggestions = (): void => {
+const offerSuggestions = (): void => {
   const MAX_ROWS = 200
   const MAX_TEXT = 200
   const deepest = (element: Element | null): Element | null =>
@@ -98,3 +98,5 @@ export const offerSuggestions = (): void => {
   // The click that brought the focus may be over by now.
   if (field.matches(":hover") && field.value === "") open()
 }
+
+offerSuggestions()

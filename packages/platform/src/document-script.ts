@@ -1,0 +1,17 @@
+import { build } from "esbuild"
+
+/**
+ * A module that runs in documents, with all that it imports, as an expression. What it is told by the main process is
+ * declared in it and put before its text.
+ */
+export const documentScript = async (path: string): Promise<string> => {
+  const { outputFiles } = await build({
+    entryPoints: [path],
+    bundle: true,
+    minify: true,
+    format: "iife",
+    write: false,
+    tsconfigRaw: {},
+  })
+  return (outputFiles[0]?.text ?? "").replace(/;\s*$/, "")
+}

@@ -1,0 +1,12 @@
+import { join } from "node:path"
+import { documentScript } from "../../document-script.ts"
+
+const textOf = (name: string): Promise<string> => documentScript(join(import.meta.dirname, "document", name))
+
+/** In every document of every frame. A bundled application has all of these ready-made. */
+export const DRIVER_SCRIPT = await textOf("main.ts")
+/** What few documents need comes when they need it. */
+export const MARKS_SCRIPT = await textOf("mark-matches.ts")
+export const PDF_MARKS_SCRIPT = await textOf("pdf-marks.ts")
+export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
+export const NARROWING_SCRIPT = await textOf("narrowing.ts")

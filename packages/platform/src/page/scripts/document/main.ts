@@ -1,0 +1,35 @@
+import { isCommandKey } from "../../../keyboard/document/command-key.ts"
+import { keepKeys } from "../../../keyboard/document/kept-keys.ts"
+import { awaitOwner } from "../../../keyboard/scripts/awaited-owner.ts"
+import { holdKeys } from "../../../keyboard/scripts/keys.ts"
+import { handKeyboardOn } from "../../../keyboard/scripts/returning-keyboard.ts"
+import { FIELD_LETTERS } from "../../../keyboard/taken-keys.ts"
+import { reportActivity } from "./activity.ts"
+import { followCapture } from "./captured-pointer.ts"
+import { carryFiles } from "./carried-file.ts"
+import { describeMenus } from "./context-menu.ts"
+import { installDriver } from "./driver.ts"
+import { holdDepartures } from "./leaving.ts"
+import { observeDocument } from "./observer.ts"
+import { witnessOpenings } from "./openings.ts"
+import { keepPageState } from "./page-state.ts"
+import { leaveOutForeignFrames } from "./printing.ts"
+import { refuseClicks } from "./refused-clicks.ts"
+import { reportRoot } from "./root.ts"
+import { findWords } from "./words.ts"
+
+/** All that runs in every document of every frame, in a world of our own that the page can't see. */
+installDriver()
+observeDocument()
+reportRoot()
+describeMenus()
+findWords()
+carryFiles()
+followCapture()
+reportActivity()
+witnessOpenings()
+leaveOutForeignFrames()
+refuseClicks()
+holdDepartures()
+keepPageState()
+holdKeys(isCommandKey, keepKeys, awaitOwner, FIELD_LETTERS, handKeyboardOn)

@@ -1,0 +1,44 @@
+import { floatVideos } from "../../page/scripts/document/floating-video.ts"
+import { watchCapture, watchMedia } from "../../page/scripts/document/media.ts"
+import { refuseWindows } from "./blocked-windows.ts"
+import { answerWithoutPasswords } from "./credentials.ts"
+import { comeForward } from "./forward.ts"
+import { announceSteps } from "./history-steps.ts"
+import { repeatLocalRequests } from "./local-requests.ts"
+import { askForMachine } from "./machine.ts"
+import { askForMedia } from "./media.ts"
+import { askForNotifications, sendNotifications } from "./notifications.ts"
+import { openPort, type PagePort } from "./page-port.ts"
+import { tellPermissionStates } from "./permission-states.ts"
+import { placePopup } from "./popup-place.ts"
+import { printInSight } from "./printing.ts"
+import { prepareReplacements } from "./replacements.ts"
+import { shareScreen } from "./screen.ts"
+import { hideUnavailable } from "./unavailable.ts"
+
+declare const HANDSHAKE: string
+/** What the application adds. */
+declare const MORE: ReadonlyArray<(port: PagePort) => void>
+
+const { replace, install } = prepareReplacements()
+const port = openPort(HANDSHAKE, replace)
+if (port) {
+  askForMedia(port)
+  tellPermissionStates(port)
+  answerWithoutPasswords(port)
+  refuseWindows(port)
+  shareScreen(port)
+  watchMedia(port)
+  floatVideos(port)
+  watchCapture(port)
+  announceSteps(port)
+  askForMachine(port)
+  placePopup(port)
+  comeForward(port)
+  printInSight(port)
+  hideUnavailable()
+  for (const use of MORE) use(port)
+  repeatLocalRequests(port)
+  sendNotifications(replace, askForNotifications(port))
+  install()
+}

@@ -1,0 +1,6 @@
+import { relayNotifications } from "./notification-relay.ts"
+import { relayQuestions, stayWithPages } from "./relay.ts"
+
+relayQuestions()
+stayWithPages()
+relayNotifications()
