@@ -21,7 +21,20 @@ const MAX_MESSAGE_BYTES = 96 * 1024 * 1024
 const NEEDS_PROCESS =
   /^(Runtime|DOM|CSS|Input)\.|^Page\.(createIsolatedWorld|getFrameTree|getLayoutMetrics|captureScreenshot)$/
 
-export type DevToolsFailure = "Refused" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
+/** What Chromium says when the page, frame, document, session or node is gone that a command was about. */
+const GONE = new RegExp(
+  [
+    "^Not attached to an active page",
+    "^Inspected target navigated or closed",
+    "^Cannot find context with specified id",
+    "^Could not find (object|node) with given id",
+    "^No (frame|node|target|session) (for|with) given id",
+    "^(Frame|Session) with (the )?given id",
+  ].join("|"),
+)
+
+/** `Refused` is what Chromium would never do: as a rule, a mistake of ours. */
+export type DevToolsFailure = "Refused" | "Gone" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
 
 export class DevToolsError extends Error {
   readonly method: string
@@ -198,7 +211,8 @@ export class DevTools {
 
   #receive(message: Message): void {
     if (message.id !== undefined) {
-      if (message.error) this.#fail(message.id, "Refused", message.error.message)
+      const refusal = message.error?.message
+      if (refusal !== undefined) this.#fail(message.id, GONE.test(refusal) ? "Gone" : "Refused", refusal)
       else this.#take(message.id)?.resolve(message.result)
       return
     }

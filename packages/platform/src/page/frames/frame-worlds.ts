@@ -19,7 +19,7 @@ type CallOptions = Partial<Protocol.Runtime.CallFunctionOnRequest>
 export const enterWorld = async (frame: PageFrame, worldName: string, timeout?: number): Promise<FrameWorld> => {
   const { session, ready } = frame
   const checkDocument = () => {
-    if (frame.ready !== ready) throw new DevToolsError("Page.createIsolatedWorld", "Refused", "The document is gone")
+    if (frame.ready !== ready) throw new DevToolsError("Page.createIsolatedWorld", "Gone", "The document is gone")
   }
   const { executionContextId: contextId } = await session.send(
     "Page.createIsolatedWorld",
