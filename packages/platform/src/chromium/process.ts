@@ -93,8 +93,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--disable-blink-features=AutomationControlled",
   // The delay lets a warm frame's denied navigation end before it takes the process. Every page's new process starts that much
   // later too, unless its server answers sooner.
-  // The last keeps the address of our own app off a floating video, which has no sound of its own to mute.
-  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,VideoPipForceTrustedForMediaPlaybackForTesting,ConnectionAllowlists,BlockingFocusWithoutUserActivation",
+  // A floating video has no sound of its own to mute.
+  "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,ConnectionAllowlists,BlockingFocusWithoutUserActivation",
   // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
   `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess`,
   "--enable-unsafe-extension-debugging",
