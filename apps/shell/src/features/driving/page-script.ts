@@ -1,26 +1,9 @@
+import { DRIVING_SCRIPT } from "./document-scripts.ts"
 import type { PageRequest } from "./page-request.ts"
-import { makeElements } from "./script/elements.ts"
-import { makeFields } from "./script/fields.ts"
-import { makeNames } from "./script/names.ts"
-import { makeReader } from "./script/outline.ts"
-import { makePlaces } from "./script/places.ts"
-import { makeAnswers } from "./script/requests.ts"
-import { makeRoles } from "./script/roles.ts"
 import type { RefRange } from "./tabs.ts"
 
-/**
- * Each request brings the whole script, and a document keeps the first one: functions that have run before are faster. The
- * answer leaves the page as text, since the protocol fails to take deeply nested ones apart.
- */
-const SCRIPT = `(globalThis.__vesk ??= (() => {
-  const elements = (${makeElements})()
-  const roles = (${makeRoles})(elements)
-  const names = (${makeNames})(elements, roles)
-  const fields = (${makeFields})(elements, roles)
-  const read = (${makeReader})(elements, roles, names, fields)
-  const answer = (${makeAnswers})(elements, names, fields, read, (${makePlaces})(elements, names))
-  return { ...elements.told, asking: elements.asking, answer: (request) => JSON.stringify(answer(request)) }
-})())`
+/** Each request brings the whole script, and a document keeps the first one: functions that have run before are faster. */
+const SCRIPT = `(globalThis.__vesk ?? ${DRIVING_SCRIPT}, globalThis.__vesk)`
 
 export const requestExpression = (request: PageRequest): string => `${SCRIPT}.answer(${JSON.stringify(request)})`
 
