@@ -163,12 +163,16 @@ test("the key for reloading reloads the page, and nothing reloads the window", a
 const pressForHelper = (keys: string) => browser.ask({ _tag: "HelperKey", keys })
 
 /** A busy helper extension tells of its key late. Documents hear only that it comes up. */
-const typeBeforeHelper = async (letter: string, text: string) => {
+const typeForHelper = async (letter: string, text: string) => {
   const hear = (type: string, key: string, code: string) =>
     browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: { type, key, code, modifiers: 2 } })
   await hear("rawKeyDown", "Control", "ControlLeft")
   await hear("keyUp", letter.toLowerCase(), `Key${letter}`)
   await type(text)
+}
+
+const typeBeforeHelper = async (letter: string, text: string) => {
+  await typeForHelper(letter, text)
   await pressForHelper(`Ctrl+${letter}`)
 }
 
@@ -211,6 +215,21 @@ test("a page that uses a shortcut hears it before what is typed next, also the s
     await typeBeforeHelper("L", "abc")
     await expect.poll(() => inShownPage("heard"), PATIENCE).toBe(heard)
   }
+})
+
+const LISTENS = `globalThis.heard = ""
+  onkeydown = ({ key }) => { if (key !== "Control") heard += key }`
+
+test("what was typed for a field never reaches the page, although nobody hears of the shortcut", async () => {
+  await intoPage()
+  await inShownPage(LISTENS)
+  await vi.waitUntil(() => type("x").then(() => inShownPage("heard")), PATIENCE)
+  await inShownPage(`heard = ""`)
+  await typeForHelper("T", "abc")
+  await press("Enter")
+  // The next word is the page's again.
+  await vi.waitUntil(() => type("z").then(() => inShownPage(`heard.includes("z")`)), PATIENCE)
+  expect(await inShownPage("heard")).toMatch(/^z+$/)
 })
 
 test("before a document has begun, shortcuts work and Chromium gets no key; afterwards the page does", async () => {

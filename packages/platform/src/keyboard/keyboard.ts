@@ -94,7 +94,7 @@ export class Keyboard {
     this.#undecided = undecided
     this.#hasTold = Promise.withResolvers()
     this.page?.keepTyping()
-    setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.decide(), UNDECIDED_MS).unref()
+    setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.#lose(), UNDECIDED_MS).unref()
   }
 
   /** A document heard only how the key of such a shortcut came up. Mostly more is known by then. */
@@ -105,6 +105,14 @@ export class Keyboard {
   /** Until it has left the page, that has to keep the document which tells what is typed there. */
   get leaving(): Promise<unknown> | undefined {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
+  }
+
+  /** What was typed for a field that nobody knows any more is for no page: one could send it. */
+  #lose(): void {
+    this.#waiting = []
+    this.#givenUntil = Date.now()
+    this.#missedAt = performance.now()
+    this.decide()
   }
 
   /** Whoever has the keyboard now may have what is typed. */
@@ -138,11 +146,8 @@ export class Keyboard {
 
   /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
   async giveToPage(page: NativePage, frame: PageFrame): Promise<void> {
-    await this.#decided()
-    await this.#dropUntilPause()
-    // Another shortcut may have come meanwhile.
-    await this.#decided()
-    await this.giveToFrame(page, frame, () => this.#decided())
+    await this.#meantForPage()
+    await this.giveToFrame(page, frame, () => this.#meantForPage())
   }
 
   async giveToFrame({ frame: shown }: NativePage, frame: PageFrame, ready?: () => Promise<void>): Promise<void> {
@@ -171,18 +176,24 @@ export class Keyboard {
     if (this.#undecided) this.#serve(() => this.#leaveField())
   }
 
-  async #decided(): Promise<void> {
-    while (this.#undecided) await this.#undecided.promise
+  async #meantForPage(): Promise<void> {
+    // Another shortcut may come meanwhile.
+    do {
+      await this.#undecided?.promise
+      await this.#dropUntilPause()
+    } while (this.#undecided)
   }
 
   /** The last shortcut alone decides whom the keys are meant for. */
   #serve(work: (turn: number) => Promise<void>): void {
     const turn = ++this.#turn
-    work(turn)
-      .finally(() => turn === this.#turn && this.decide())
-      .catch((cause: unknown) => {
+    work(turn).then(
+      () => turn === this.#turn && this.decide(),
+      (cause: unknown) => {
+        if (turn === this.#turn) this.#lose()
         if (!this.#host.isClosed) console.error("What was typed ahead is lost", cause)
-      })
+      },
+    )
   }
 
   #next(): ReadonlyArray<TypedKey> {
