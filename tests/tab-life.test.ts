@@ -10,13 +10,15 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { userOf } from "./user.ts"
 
 const HOUR = 3_600_000
 const KEYS = { Enter: 13, Escape: 27 }
 
 const pageAt = (name: string) => `<!doctype html><title>${name}</title><body style="background: #f00">
-  <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away</a>
+  <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away, far away</a>
   <script>
+    if (document.title === "handed-over") onkeypress = ({ key }) => { location.hash += key }
     onpagehide = () => { field.value = "" }
     if (document.title === "objects") onbeforeunload = (event) => event.preventDefault()
   </script>`
@@ -78,6 +80,26 @@ const colourOfPages = async () => {
   const [red = 0, green = 0] = await middle.raw().toBuffer()
   return red - green > 100 ? "red" : "pale"
 }
+
+test("a little window finds text in its own page, and gives the keyboard back to it", async () => {
+  const { press, type, typeAfter } = userOf(() => browser, 1)
+  await browser.until("the page", ({ razaziVavs: [little] }) => little?.title === "handed-over" && !little.loading)
+  const finds = (matches: number, active: number) =>
+    browser.until(`${active} of ${matches}`, ({ razaziVavs: [little] }) => {
+      const { finding } = little ?? {}
+      return finding?.searched === true && finding.matches === matches && finding.active === active
+    })
+  await typeAfter("Ctrl+F", "away")
+  expect((await finds(2, 1)).overlay).toBeNull()
+  await press("Enter")
+  await finds(2, 2)
+  await press("Shift+Enter")
+  await finds(2, 1)
+  await press("Escape")
+  await browser.until("no field", ({ razaziVavs }) => razaziVavs[0]?.finding === undefined)
+  await type("x")
+  await browser.until("the key in the page", ({ razaziVavs }) => razaziVavs[0]?.url.endsWith("#x") === true)
+})
 
 test("a link from outside opens in a little window, whose page becomes a tab", async () => {
   const { razaziVavs } = await browser.until("the window", (state) => state.razaziVavs[0]?.title === "handed-over")

@@ -6,6 +6,7 @@ import { makePublishing } from "./state/publishing.ts"
 import { makeState } from "./state/state.ts"
 import { makeAppIcon } from "./window/dock-icon.ts"
 import { makeLayout } from "./window/layout.ts"
+import { makeLittleWindowFind } from "./window/little/little-window-find.ts"
 import { makeLittleWindowGrowth } from "./window/little/little-window-growth.ts"
 import { makeLittleWindowToolbar } from "./window/little/little-window-toolbar.ts"
 import { makeLittleWindows } from "./window/little/little-windows.ts"
@@ -44,6 +45,7 @@ export const makeWindow = (browser: Cores, native: NativeWindow, prefs: LayoutPr
     ...makeLittleWindows(browser),
     ...makeLittleWindowGrowth(browser),
     ...makeLittleWindowToolbar(browser),
+    ...makeLittleWindowFind(browser),
   }
 }
 

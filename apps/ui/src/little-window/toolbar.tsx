@@ -12,6 +12,7 @@ import {
 import type { Send } from "@ferrune/interface/runtime"
 import type { BrowserState, RazaziVav, Toast } from "@ferrune/protocol"
 import { ModStrip } from "../mods/index.ts"
+import { FindField } from "../overlay/find-bar/index.ts"
 import { toastContent } from "../overlay/toast/toast-content.ts"
 import type { Message } from "./update.ts"
 
@@ -19,6 +20,7 @@ type ToolbarProps = {
   readonly browser: BrowserState
   readonly record: RazaziVav
   readonly said: Toast | null
+  readonly query: string
   /** The system draws the window's buttons. */
   readonly mac: boolean
   readonly send: Send<Message>
@@ -87,13 +89,17 @@ const OpenButton = ({ mac, send }: ToolbarProps) => (
 )
 
 export const Toolbar = (props: ToolbarProps) => {
-  const { browser, record, mac, send } = props
+  const { browser, record, query, mac, send } = props
   const copied = record.toast?.kind === "CopiedUrl"
   return (
     <header class={mac ? "little-arc-toolbar" : "little-arc-toolbar windows-caption"}>
       {mac ? <span class="traffic-lights" /> : null}
       <Navigation {...props} />
-      <Site {...props} />
+      {record.finding === undefined ? (
+        <Site {...props} />
+      ) : (
+        <FindField class="cut" query={query} finding={record.finding} send={send} />
+      )}
       <ModStrip
         state={browser}
         surface="razaziVav"

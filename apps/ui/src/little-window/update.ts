@@ -1,6 +1,7 @@
 import type { Next } from "@ferrune/interface/runtime"
 import type { BrowserState, RazaziVav, RazaziVavId, RazaziVavNavigation, Toast, WindowButton } from "@ferrune/protocol"
 import { sendCommand } from "../bridge/index.ts"
+import { beginFinding, type FindMessage, updateQuery } from "../overlay/find-bar/index.ts"
 
 export type Args = { readonly id: RazaziVavId }
 
@@ -8,9 +9,13 @@ export type Model = {
   readonly browser: BrowserState | null
   /** The window's last toast, kept so that it can fade where it stood. */
   readonly said: Toast | null
+  /** Kept for the next search. */
+  readonly query: string
 }
 
 export type Message =
+  | FindMessage
+  | { readonly _tag: "ClickedClose" }
   | { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }
   | { readonly _tag: "ClickedBack" | "ClickedForward" | "ClickedReload" | "ClickedCopyLink" | "ClickedOpenInVesk" }
   | { readonly _tag: "ClickedMod"; readonly id: string; readonly command: string }
@@ -18,6 +23,12 @@ export type Message =
 
 export const recordOf = (state: BrowserState | null, id: RazaziVavId): RazaziVav | undefined =>
   state?.razaziVavs.find((record) => record.id === id)
+
+const changeState = (model: Model, browser: BrowserState, id: RazaziVavId): Next<Model, Message> => {
+  const { finding = null, toast = null } = recordOf(browser, id) ?? {}
+  const asks = finding !== null && finding.request !== recordOf(model.browser, id)?.finding?.request
+  return [{ ...model, browser, said: toast ?? model.said }, asks ? beginFinding(model.query, finding) : []]
+}
 
 const openMod = ({ browser }: Model, { id, command }: { readonly id: string; readonly command: string }) =>
   browser === null
@@ -28,7 +39,7 @@ export const update = (model: Model, message: Message, { id }: Args): Next<Model
   const navigate = (navigation: RazaziVavNavigation) => sendCommand({ _tag: "NavigateRazaziVav", id, navigation })
   switch (message._tag) {
     case "ChangedBrowserState":
-      return [{ browser: message.state, said: recordOf(message.state, id)?.toast ?? model.said }]
+      return changeState(model, message.state, id)
     case "ClickedBack":
       return [model, [navigate("Back")]]
     case "ClickedForward":
@@ -43,7 +54,9 @@ export const update = (model: Model, message: Message, { id }: Args): Next<Model
       return [model, openMod(model, message)]
     case "ClickedWindowButton":
       return [model, [sendCommand({ _tag: "PressWindowButton", button: message.button })]]
+    case "ClickedClose":
+      return [model, [sendCommand({ _tag: "CloseOverlay" })]]
     default:
-      return message satisfies never
+      return updateQuery(model, message)
   }
 }

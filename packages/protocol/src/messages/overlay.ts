@@ -2,6 +2,7 @@ import { Schema } from "effect"
 import { ProfileId, TabId } from "../identifiers.ts"
 import { SettingsSection } from "../settings/settings-page.ts"
 import { Rect } from "../window/rect.ts"
+import { Finding } from "../window/window.ts"
 import { PaletteMode } from "./palette-mode.ts"
 
 /** What covers the window; one at a time. */
@@ -19,7 +20,7 @@ export const Overlay = Schema.TaggedUnion({
   Shortcuts: {},
   Feedback: { sending: Schema.Boolean, failed: Schema.Boolean },
   Settings: { section: Schema.NullOr(SettingsSection) },
-  Find: { request: Schema.Int, searched: Schema.Boolean, matches: Schema.Int, active: Schema.Int },
+  Find: Finding.fields,
   Intro: { onboarding: Schema.Boolean },
   Peek: {},
   PermissionPrompt: {},

@@ -19,6 +19,15 @@ export const TITLE_BAR_HEIGHT = 44
 /** The height of the toolbar above the page of a small window. */
 export const DEZUVE_ROR_AROZOVA_DIREVO = 40
 
+/** A search in a page. The request counts how often the user asked for its field. */
+export const Finding = Schema.Struct({
+  request: Schema.Int,
+  searched: Schema.Boolean,
+  matches: Schema.Int,
+  active: Schema.Int,
+})
+export type Finding = typeof Finding.Type
+
 export const RazaziVav = Schema.Struct({
   id: RazaziVavId,
   profile: ProfileId,
@@ -29,6 +38,7 @@ export const RazaziVav = Schema.Struct({
   canGoBack: Schema.Boolean,
   canGoForward: Schema.Boolean,
   toast: Schema.NullOr(Toast),
+  finding: Schema.optionalKey(Finding),
 })
 export type RazaziVav = typeof RazaziVav.Type
 

@@ -91,6 +91,12 @@ const actionKeys = (mac: boolean): Keys => [
 const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9]
 const LAST_TAB = 9
 
+const closeFind = (browser: Cores) => {
+  const little = browser.window.focusedLittleWindow()
+  if (little) browser.window.closeLittleFind(little)
+  else browser.overlays.closeIfShowing("Find")
+}
+
 /** Every key that the browser acts on, wherever in its windows the keyboard is. */
 export const shortcutsOf = (browser: Cores, mac = IS_MAC): ReadonlyArray<Shortcut> => [
   ...actionKeys(mac).map(([accelerator, id]) => ({
@@ -101,6 +107,6 @@ export const shortcutsOf = (browser: Cores, mac = IS_MAC): ReadonlyArray<Shortcu
     { accelerator: tabAccelerator(digit), run: () => browser.tabs.selectAt(digit === LAST_TAB ? -1 : digit - 1) },
     { accelerator: profileAccelerator(digit, mac), run: () => browser.profiles.selectAt(digit - 1) },
   ]),
-  { accelerator: "Escape", run: () => browser.overlays.closeIfShowing("Find") },
+  { accelerator: "Escape", run: () => closeFind(browser) },
   { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.commands.requestQuit) },
 ]

@@ -73,9 +73,15 @@ export const listenToDocuments = (browser: Cores): void => {
     if (!isFromUi(message)) return
     const command = Option.getOrUndefined(decodeCommand(message.payload))
     if (command === undefined) return
-    const small = littleWindowOf(message.page) ?? ownDocumentOf(message.page)
+    const little = littleWindowOf(message.page)
+    const small = little ?? ownDocumentOf(message.page)
     // A small window has no frame of the system's either, and draws the same buttons.
     if (small && command._tag === "PressWindowButton") return pressWindowButton(small.window, command.button)
+    // It finds in its own page, and the overlay of the main window is not its to close.
+    if (little && command._tag === "FindInPage") {
+      return browser.window.findInLittleWindow(little, command.text, command.forward)
+    }
+    if (little && command._tag === "CloseOverlay") return browser.window.closeLittleFind(little)
     if (!maySend(message.page, command)) return
     if (message.page === browser.window.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
       browser.overlays.closeIfShowing("Palette", "NewMenu")

@@ -3,6 +3,7 @@ import type { HostWindow, Page, PageHistory, Session, View } from "@ferrune/engi
 import type {
   Boost,
   ExtensionInstall,
+  Finding,
   History,
   LiveFolder,
   MediaReport,
@@ -98,6 +99,8 @@ export interface LittleWindow {
   /** The page's own; empty while it has none. */
   title: string
   toast: Toast | null
+  /** What its toolbar searches the page for. */
+  search: { readonly text: string; readonly answer: number | null; readonly finding: Finding } | null
   toastWait: Fiber.Fiber<unknown, unknown> | null
   growth: Fiber.Fiber<unknown, unknown> | null
   watcher: Fiber.Fiber<unknown, unknown> | null

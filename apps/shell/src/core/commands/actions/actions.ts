@@ -38,7 +38,10 @@ export const makeActions = (browser: Cores) => {
     if (id === "OpenInTab") browser.window.openLittleWindowAsTab(little.id)
     else if (id === "CopyUrl") browser.window.copyLittleWindowUrl(little, "CopiedUrl")
     else if (id === "CopyMarkdownUrl") browser.window.copyLittleWindowUrl(little, "CopiedMarkdownUrl")
-    else if (isPageAction(id)) browser.tabs.runPageAction(little.view.page, id, little.window.close, little.owner)
+    else if (id === "FindInPage") browser.window.openLittleFind(little)
+    else if (id === "FindNext" || id === "FindPrevious") {
+      browser.window.findAgainInLittleWindow(little, id === "FindNext")
+    } else if (isPageAction(id)) browser.tabs.runPageAction(little.view.page, id, little.window.close, little.owner)
     else return false
     return true
   }

@@ -36,7 +36,7 @@ export const makeLittleWindowToolbar = (browser: Cores) => {
       const focused = browser.windows.focusedWindow()
       return focused && [...browser.window.littleWindows.values()].find(({ window }) => window === focused)
     },
-    littleWindowOf: ({ id, owner, view, favicon, title, toast }: LittleWindow): RazaziVav => {
+    littleWindowOf: ({ id, owner, view, favicon, title, toast, search }: LittleWindow): RazaziVav => {
       const { page } = view
       return {
         id,
@@ -48,6 +48,7 @@ export const makeLittleWindowToolbar = (browser: Cores) => {
         canGoBack: page.canGoBack(),
         canGoForward: page.canGoForward(),
         toast,
+        ...(search && { finding: search.finding }),
       }
     },
   }

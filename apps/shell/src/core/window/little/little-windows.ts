@@ -36,6 +36,7 @@ export const makeLittleWindows = (browser: Cores) => {
     favicon: null,
     title: "",
     toast: null,
+    search: null,
     toastWait: null,
     growth: null,
     watcher: null,
@@ -87,6 +88,7 @@ export const makeLittleWindows = (browser: Cores) => {
         return browser.window.publish()
       case "Navigated":
         little.title = ""
+        browser.window.closeLittleFind(little)
         return browser.window.publish()
       case "StartedLoading":
       case "NavigatedInPage":
@@ -94,6 +96,8 @@ export const makeLittleWindows = (browser: Cores) => {
       case "FaviconsChanged":
         little.favicon = event.favicons[0] ?? null
         return browser.window.publish()
+      case "FoundInPage":
+        return browser.window.foundInLittleWindow(little, event)
       case "OpenedWindow":
         return browser.tabs.followPopup(little.owner, event.popup, false, little.window)
       case "ContextMenu":
