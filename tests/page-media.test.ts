@@ -3,7 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { type Chromium, type NativePage, Pages, startChromium, Windows } from "@ferrune/platform"
 import { expect, test } from "vitest"
-import * as media from "../apps/shell/src/features/media/page-media.ts"
+import { MEDIA_SCRIPT } from "../apps/shell/src/features/media/document-scripts.ts"
 import { share } from "./share.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
@@ -23,11 +23,7 @@ let folder: string
 let chromium: Chromium
 let page: NativePage
 
-const run = async <Values extends ReadonlyArray<unknown>>(
-  script: (...values: Values) => unknown,
-  ...values: Values
-) => {
-  const expression = `(${script})(...${JSON.stringify(values)})`
+const evaluate = async (expression: string) => {
   const { result, exceptionDetails } = await page.frame!.session.send("Runtime.evaluate", {
     expression,
     awaitPromise: true,
@@ -36,6 +32,11 @@ const run = async <Values extends ReadonlyArray<unknown>>(
   })
   return exceptionDetails?.exception?.description ?? result.value
 }
+
+const run = <Values extends ReadonlyArray<unknown>>(script: (...values: Values) => unknown, ...values: Values) =>
+  evaluate(`(${script})(...${JSON.stringify(values)})`)
+
+const ask = (name: "pauseAudible" | "playPaused" | "playStarted") => evaluate(`(${MEDIA_SCRIPT}).${name}()`)
 
 const setUp = async () => {
   folder = mkdtempSync(join(tmpdir(), "ferrune-media-"))
@@ -56,17 +57,16 @@ const tearDown = async () => {
 share(setUp, tearDown)
 
 test("what was paused plays on, and nothing else", async () => {
-  const { pauseAudible, playPaused, playStarted } = media
-  expect([await run(pauseAudible), await run(playPaused), await run(playStarted)]).toEqual(["None", "None", "None"])
+  for (const name of ["pauseAudible", "playPaused", "playStarted"] as const) expect(await ask(name)).toBe("None")
   for (const id of ["one", "removed", "muted", "stopped"]) await run(addVideo, id, 100, 100)
   await run(() => {
     document.querySelector<HTMLVideoElement>("#muted")!.muted = true
     document.querySelector<HTMLVideoElement>("#stopped")!.pause()
   })
-  expect([await run(pauseAudible), await run(playing)]).toEqual(["Paused", ["muted"]])
+  expect([await ask("pauseAudible"), await run(playing)]).toEqual(["Paused", ["muted"]])
   await run(() => document.querySelector("#removed")!.remove())
-  expect([await run(playPaused), await run(playing)]).toEqual(["Played", ["one", "muted"]])
-  expect([await run(playPaused), await run(playing)]).toEqual(["None", ["one", "muted"]])
+  expect([await ask("playPaused"), await run(playing)]).toEqual(["Played", ["one", "muted"]])
+  expect([await ask("playPaused"), await run(playing)]).toEqual(["None", ["one", "muted"]])
 })
 
 test("without a memory of what was paused, the largest video that was begun plays", async () => {
@@ -81,5 +81,5 @@ test("without a memory of what was paused, the largest video that was begun play
     for (const video of document.querySelectorAll("video")) video.pause()
     document.querySelector("#larger")!.replaceWith(Object.assign(document.createElement("video"), { width: 999 }))
   })
-  expect([await run(media.playStarted), await run(playing)]).toEqual(["Played", ["large"]])
+  expect([await ask("playStarted"), await run(playing)]).toEqual(["Played", ["large"]])
 })

@@ -1,8 +1,8 @@
 import { build } from "esbuild"
 
 /**
- * A module that runs in documents, with all that it imports, as an expression. What it is told by the main process is
- * declared in it and put before its text.
+ * A module that runs in documents, with all that it imports, as an expression whose value holds what the module exports.
+ * What it is told by the main process is declared in it and put before its text.
  */
 export const documentScript = async (path: string): Promise<string> => {
   const { outputFiles } = await build({
@@ -10,8 +10,9 @@ export const documentScript = async (path: string): Promise<string> => {
     bundle: true,
     minify: true,
     format: "iife",
+    globalName: "exported",
     write: false,
     tsconfigRaw: {},
   })
-  return (outputFiles[0]?.text ?? "").replace(/;\s*$/, "")
+  return (outputFiles[0]?.text ?? "").replace(/^var exported=|;\s*$/g, "")
 }

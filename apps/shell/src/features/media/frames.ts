@@ -1,14 +1,8 @@
 import type { Frame, Page } from "@ferrune/engine"
 import { Effect } from "effect"
-import {
-  enterPictureInPicture,
-  leaveFullScreen,
-  leavePictureInPicture,
-  type MediaAnswer,
-  pauseAudible,
-  playPaused,
-  playStarted,
-} from "./page-media.ts"
+import { MEDIA_SCRIPT } from "./document-scripts.ts"
+import type * as PageMedia from "./page-media.ts"
+import type { MediaAnswer } from "./page-media.ts"
 
 type Frames = Pick<Page, "frames">
 
@@ -18,10 +12,8 @@ const ANSWERS: ReadonlySet<unknown> = new Set<MediaAnswer>(["Entered", "Exited",
 
 const isAnswer = (value: unknown): value is MediaAnswer => ANSWERS.has(value)
 
-const callOf = <Arguments extends ReadonlyArray<unknown>>(
-  script: (...values: Arguments) => unknown,
-  ...values: Arguments
-) => `(${script})(${values.map((value) => JSON.stringify(value)).join(", ")})`
+const callOf = <Name extends keyof typeof PageMedia>(name: Name, ...values: Parameters<(typeof PageMedia)[Name]>) =>
+  `(${MEDIA_SCRIPT}).${name}(${values.join()})`
 
 const runIn = (frame: Frame, code: string): Effect.Effect<MediaAnswer> =>
   frame.run(code, true).pipe(
@@ -45,27 +37,27 @@ const inEveryFrame = (page: Frames, code: string) =>
   )
 
 export const exitPictureInPicture = (page: Frames): Effect.Effect<MediaAnswer> =>
-  inFirstFrame(page, callOf(leavePictureInPicture))
+  inFirstFrame(page, callOf("leavePictureInPicture"))
 
 export const togglePictureInPicture = Effect.fn("togglePictureInPicture")(function* (page: Frames) {
   // First in every frame: another frame than the main one may hold the floating video.
   const left = yield* exitPictureInPicture(page)
-  return left === "None" ? yield* inFirstFrame(page, callOf(enterPictureInPicture, false)) : left
+  return left === "None" ? yield* inFirstFrame(page, callOf("enterPictureInPicture", false)) : left
 })
 
 export const autoPictureInPicture = (page: Frames & Pick<Page, "isAudible">): Effect.Effect<MediaAnswer> =>
   Effect.suspend(() =>
-    page.isAudible() ? inFirstFrame(page, callOf(enterPictureInPicture, true)) : Effect.succeed("None"),
+    page.isAudible() ? inFirstFrame(page, callOf("enterPictureInPicture", true)) : Effect.succeed("None"),
   )
 
 export const exitPageFullScreen = (page: Frames): Effect.Effect<MediaAnswer> =>
-  inFirstFrame(page, callOf(leaveFullScreen))
+  inFirstFrame(page, callOf("leaveFullScreen"))
 
 /** Whether anything was playing with sound. */
-export const pauseMedia = (page: Frames): Effect.Effect<boolean> => inEveryFrame(page, callOf(pauseAudible))
+export const pauseMedia = (page: Frames): Effect.Effect<boolean> => inEveryFrame(page, callOf("pauseAudible"))
 
 /** Plays what `pauseMedia` paused; with `guess`, else the largest of what was begun. */
 export const playMedia = Effect.fn("playMedia")(function* (page: Frames, guess: boolean) {
-  const played = yield* inEveryFrame(page, callOf(playPaused))
-  if (!played && guess) yield* inFirstFrame(page, callOf(playStarted))
+  const played = yield* inEveryFrame(page, callOf("playPaused"))
+  if (!played && guess) yield* inFirstFrame(page, callOf("playStarted"))
 })

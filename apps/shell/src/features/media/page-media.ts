@@ -1,9 +1,16 @@
-/**
- * These functions run inside web pages. Each is sent as its text, so it uses nothing from outside its body, and trusts
- * nothing that the page may have changed: whatever fails counts as "None".
- */
+/** Runs inside web pages, which may have changed whatever it uses: what fails counts as "None". */
 
 export type MediaAnswer = "Entered" | "Exited" | "Paused" | "Played" | "None"
+
+/** Where a page keeps what was paused in it. */
+const PAUSED = Symbol.for("vesk.paused")
+
+const allMedia = () => [...document.querySelectorAll<HTMLMediaElement>("video, audio")]
+
+const areaOf = (media: HTMLMediaElement) => {
+  const { width, height } = media.getBoundingClientRect()
+  return width * height
+}
 
 /** Floats the largest video. `automatically` leaves alone what is muted, small or stopped. */
 export const enterPictureInPicture = async (automatically: boolean): Promise<MediaAnswer> => {
@@ -42,19 +49,16 @@ export const leaveFullScreen = async (): Promise<MediaAnswer> => {
 
 /** Pauses what can be heard, and remembers it for `playPaused`. */
 export const pauseAudible = (): MediaAnswer => {
-  const heard = [...document.querySelectorAll<HTMLMediaElement>("video, audio")].filter(
-    (media) => !media.paused && !media.ended && !media.muted && media.volume > 0,
-  )
+  const heard = allMedia().filter((media) => !media.paused && !media.ended && !media.muted && media.volume > 0)
   if (heard.length === 0) return "None"
-  Object.assign(window, { [Symbol.for("vesk.paused")]: heard })
+  Object.assign(window, { [PAUSED]: heard })
   for (const media of heard) media.pause()
   return "Paused"
 }
 
 export const playPaused = async (): Promise<MediaAnswer> => {
-  const slot = Symbol.for("vesk.paused")
-  const kept = (Reflect.get(window, slot) ?? []) as ReadonlyArray<HTMLMediaElement>
-  Reflect.deleteProperty(window, slot)
+  const kept = (Reflect.get(window, PAUSED) ?? []) as ReadonlyArray<HTMLMediaElement>
+  Reflect.deleteProperty(window, PAUSED)
   const paused = kept.filter((media) => media.isConnected && media.paused)
   if (paused.length === 0) return "None"
   await Promise.all(paused.map((media) => media.play()))
@@ -63,11 +67,7 @@ export const playPaused = async (): Promise<MediaAnswer> => {
 
 /** Plays the largest of what was begun and stopped. */
 export const playStarted = async (): Promise<MediaAnswer> => {
-  const areaOf = (media: HTMLMediaElement) => {
-    const { width, height } = media.getBoundingClientRect()
-    return width * height
-  }
-  const [largest] = [...document.querySelectorAll<HTMLMediaElement>("video, audio")]
+  const [largest] = allMedia()
     .filter((media) => media.paused && media.currentTime > 0)
     .sort((one, other) => areaOf(other) - areaOf(one))
   if (largest === undefined) return "None"
