@@ -1,10 +1,10 @@
 import type { Page } from "@ferrune/engine"
 import { Effect } from "effect"
-import { PICKER_WORLD, pickElement } from "./element-picker.ts"
-import { closeRemovedDialogs } from "./removed-dialogs.ts"
+import { PICKER_SCRIPT } from "./document-scripts.ts"
+import { BOOSTS_WORLD, closeRemovedDialogs } from "./removed-dialogs.ts"
 
 const pick = (page: Page) =>
-  page.runIsolated(PICKER_WORLD, `(${pickElement})()`, 0).pipe(
+  page.runIsolated(BOOSTS_WORLD, `(${PICKER_SCRIPT}).pickElement()`, 0).pipe(
     // The page went elsewhere, which ends the picking.
     Effect.catch(() => Effect.succeed(null)),
   )
