@@ -2,6 +2,7 @@ import { type ControlError, fail, type ImageFormat } from "@ferrune/control"
 import { type Automation, type DevToolsEvent, forEachEvent, type Session } from "@ferrune/engine"
 import { Effect, Schema } from "effect"
 import { decode, pictureFrame, send } from "../driving/protocol.ts"
+import { PICTURED_SCRIPT } from "./document-scripts.ts"
 
 /** Chromium may never answer a page whose script never ends. */
 const COMMAND_DEADLINE_MS = 30_000
@@ -34,13 +35,6 @@ const Evaluation = Schema.Struct({
     }),
   ),
 })
-
-const sizeReached = (width: number, density: number) =>
-  `new Promise((done) => {
-    const isReached = () => Math.abs(innerWidth - ${width}) <= 1 && Math.abs(devicePixelRatio / ${density} - 1) < 0.01
-    const look = () => isReached() ? done(true) : requestAnimationFrame(look)
-    look()
-  })`
 
 /**
  * A hidden page of the session that is pictured over its protocol, for as long as the caller's scope lives. `purpose`
@@ -100,7 +94,8 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     drawn = { width: Math.round(width * zoom), height: Math.round(height * zoom) }
     resize(drawn)
     page.setZoom(zoom)
-    yield* Effect.ignore(evaluate(sizeReached(Math.round(width), density * zoom), Schema.Boolean, SIZE_DEADLINE_MS))
+    const reached = `(${PICTURED_SCRIPT}).sizeReached(${Math.round(width)}, ${density * zoom})`
+    yield* Effect.ignore(evaluate(reached, Schema.Boolean, SIZE_DEADLINE_MS))
   })
 
   return {

@@ -2,17 +2,10 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fail, type ImageFormat, MAX_PICTURE_BYTES, MAX_SHOT_BYTES, type StyledShot } from "@ferrune/control"
 import type { Automation, Session } from "@ferrune/engine"
-import {
-  type ComposedShot,
-  composeShot,
-  isNamedBackground,
-  measurePage,
-  POLICY,
-  paletteOf,
-  type ShotStyle,
-} from "@ferrune/shots"
+import { type ComposedShot, composeShot, isNamedBackground, POLICY, paletteOf, type ShotStyle } from "@ferrune/shots"
 import { Clock, Effect, Schema, Semaphore } from "effect"
 import { dataUrlOf } from "./data-address.ts"
+import { PICTURED_SCRIPT } from "./document-scripts.ts"
 import { openPicturePage, type PicturePage } from "./picture-page.ts"
 
 export interface ShotRender {
@@ -93,7 +86,7 @@ const measure = Effect.fnUntraced(function* (
 ) {
   const paint = isNamedBackground(background) ? null : background
   const request = JSON.stringify({ sample: SAMPLE, edge: EDGE_ROWS, paint })
-  const measured = yield* evaluate(`(${measurePage})(${request})`, Measured)
+  const measured = yield* evaluate(`(${PICTURED_SCRIPT}).measurePage(${request})`, Measured)
   if (!measured.ok) return yield* fail("Invalid", "The picture to style could not be read as an image")
   if (!measured.paint) {
     const quoted = background.slice(0, MAX_QUOTED)

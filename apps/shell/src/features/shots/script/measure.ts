@@ -21,7 +21,7 @@ export type MeasuredPage =
       readonly paint: boolean
     }
 
-/** Runs inside the page that holds the pictures, sent as its text: it uses nothing from outside its body. */
+/** Runs inside the page that holds the pictures. */
 export const measurePage = async ({ sample, edge, paint }: MeasureRequest): Promise<MeasuredPage> => {
   const decoded = async (id: string) => {
     const image = document.getElementById(id)

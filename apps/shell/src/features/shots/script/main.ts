@@ -1,0 +1,2 @@
+export * from "./devices.ts"
+export * from "./measure.ts"
