@@ -1,10 +1,16 @@
-/** Runs in the page as its text, so it uses nothing from outside its body. */
-export const checklist = (): string => {
-  const count = (selector: string) => document.querySelectorAll(selector).length
-  const meta = (name: string) => document.querySelector<HTMLMetaElement>(`meta[name="${name}" i]`)?.content ?? ""
-  const yes = (selector: string, otherwise: string) => (count(selector) > 0 ? "oui" : otherwise)
-  const duration = (millis = 0) => (millis > 0 ? `${Math.round(millis)} ms` : "indisponible")
+const count = (selector: string) => document.querySelectorAll(selector).length
+const meta = (name: string) => document.querySelector<HTMLMetaElement>(`meta[name="${name}" i]`)?.content ?? ""
+const yes = (selector: string, otherwise: string) => (count(selector) > 0 ? "oui" : otherwise)
+const duration = (millis = 0) => (millis > 0 ? `${Math.round(millis)} ms` : "indisponible")
 
+const hasName = (element: Element) =>
+  ["aria-label", "aria-labelledby", "title"].some((name) => element.getAttribute(name)?.trim()) ||
+  ((element as HTMLInputElement).labels?.length ?? 0) > 0
+const isUnnamedButton = (button: HTMLElement) =>
+  // biome-ignore lint/performance/useDomNodeTextContent: text that is hidden names nothing
+  !hasName(button) && !button.innerText.trim() && !button.querySelector('img[alt]:not([alt=""])')
+
+export const checklist = (): string => {
   const [navigation] = performance.getEntriesByType("navigation") as Array<PerformanceNavigationTiming>
   const paint = performance.getEntriesByName("first-contentful-paint")[0]
   const firstByte = navigation && navigation.responseStart - navigation.startTime
@@ -12,12 +18,6 @@ export const checklist = (): string => {
   const language = document.documentElement.lang.trim()
   const isLanguage = /^[a-z]{2,8}(?:-[a-z\d]{1,8})*$/i.test(language)
 
-  const hasName = (element: Element) =>
-    ["aria-label", "aria-labelledby", "title"].some((name) => element.getAttribute(name)?.trim()) ||
-    ((element as HTMLInputElement).labels?.length ?? 0) > 0
-  const isUnnamedButton = (button: HTMLElement) =>
-    // biome-ignore lint/performance/useDomNodeTextContent: text that is hidden names nothing
-    !hasName(button) && !button.innerText.trim() && !button.querySelector('img[alt]:not([alt=""])')
   const fields = [...document.querySelectorAll('input:not([type="hidden" i]), textarea, select')]
   const buttons = [...document.querySelectorAll("button")]
 

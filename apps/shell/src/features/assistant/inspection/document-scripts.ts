@@ -1,0 +1,5 @@
+import { join } from "node:path"
+import { documentScript } from "@ferrune/platform/document-script"
+
+/** What reads a page for the assistant. A bundled application has it ready-made. */
+export const INSPECTION_SCRIPT = await documentScript(join(import.meta.dirname, "script", "main.ts"))
