@@ -1,7 +1,8 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import { type DocumentMessage, interfaceScript } from "./interface-script.ts"
+import type { DocumentMessage } from "./document/port.ts"
+import { INTERFACE_SCRIPT } from "./document-scripts.ts"
 
 /** The document that an interface view shows. */
 export interface InterfaceDocument {
@@ -55,7 +56,8 @@ export class InterfaceFrames extends Emitter<InterfaceFrameEvents> {
 
   /** Has to be done before the window holds any view. */
   async install(bridge: string): Promise<void> {
-    await this.#session.send("Page.addScriptToEvaluateOnNewDocument", { source: interfaceScript(bridge) })
+    const source = `{ const { port } = ${INTERFACE_SCRIPT}; if (port) (${bridge})(port) }`
+    await this.#session.send("Page.addScriptToEvaluateOnNewDocument", { source })
   }
 
   #navigate({ id, parentId, name, url }: Protocol.Page.Frame): void {

@@ -2,9 +2,9 @@ import { deflateRawSync } from "node:zlib"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { KeyPress } from "../keyboard/shortcuts.ts"
+import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./document/port.ts"
 import { offerFileToDrag } from "./file-drag.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
-import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./interface-script.ts"
 import type { NativeView } from "./view.ts"
 
 export interface InterfaceMessage {

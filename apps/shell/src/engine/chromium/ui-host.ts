@@ -1,10 +1,10 @@
 import { UiHost, type UiMessage, type View } from "@ferrune/engine"
 import { InterfaceView, type SchemeHandler } from "@ferrune/platform"
-import { quarnPilot, WIDGET_URL } from "@ferrune/protocol"
+import { quarnPilot, servicesSetting, WIDGET_URL } from "@ferrune/protocol"
 import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
 import { offerButtons } from "../extensions/toolbar.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
-import { interfaceBridge } from "./interface-bridge.ts"
+import { GLOBALS_SCRIPT } from "./document-scripts.ts"
 import { interfacePageOf } from "./interface-page.ts"
 import { messages } from "./messages.ts"
 import { pages } from "./natives.ts"
@@ -42,7 +42,7 @@ export const uiHostLayer = Layer.effect(
   Effect.gen(function* () {
     const platform = yield* ChromiumPlatform
     const { windows } = platform
-    windows.bridge = interfaceBridge
+    windows.bridge = `(port) => (${GLOBALS_SCRIPT}).giveGlobals(port, ${JSON.stringify(servicesSetting)})`
     windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
     const run = yield* FiberSet.makeRuntime<never>()
     const served: Array<() => void> = []

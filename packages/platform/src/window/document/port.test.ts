@@ -1,6 +1,6 @@
 import { deflateRawSync } from "node:zlib"
 import { expect, test, vi } from "vitest"
-import { openPort } from "./interface-script.ts"
+import { openPort } from "./port.ts"
 
 test("what comes behind a packed message waits for it, and no longer", async () => {
   // Chromium has it, Node.js doesn't yet.

@@ -1,5 +1,5 @@
 import type { Port } from "@ferrune/platform"
-import { Channel, servicesSetting } from "@ferrune/protocol"
+import { Channel } from "@ferrune/protocol/channels"
 
 type Listener<Value = unknown> = (value: Value) => void
 type Remove = () => void
@@ -48,14 +48,13 @@ export interface InterfaceGlobals {
   readonly browserAction: { readonly activate: (partition: string, details: unknown) => Promise<unknown> }
 }
 
-/** Sent to the documents as its text, so it uses nothing from outside its body. */
-export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): InterfaceGlobals => {
+export const makeInterfaceGlobals = (port: Port): InterfaceGlobals => {
   let pilot: Listener | undefined
   let waitingPilot: { readonly id: unknown } | undefined
   const observers = new Map<string, Observer>()
   // What arrives while the document loads waits for its first listener, so that its first picture needs no answer.
   const earlyStates: Array<unknown> = []
-  const stopKeeping = port.on(channel.state, (update) => void earlyStates.push(update))
+  const stopKeeping = port.on(Channel.state, (update) => void earlyStates.push(update))
 
   const remote = (method: string, partition: string, details?: unknown): Promise<unknown> =>
     port.invoke("crx-msg-remote", { partition, method: `browserAction.${method}`, details })
@@ -94,7 +93,7 @@ export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): Inter
     return { icon, title: shown.title, badge: shown.text, color: shown.color }
   }
 
-  port.on(channel.pilot, (id) => {
+  port.on(Channel.pilot, (id) => {
     if (pilot) pilot(id)
     else waitingPilot = { id }
   })
@@ -126,27 +125,26 @@ export const makeInterfaceGlobals = (port: Port, channel: typeof Channel): Inter
           remote("removeObserver", partition).catch(warn)
         }
       },
-      agency: (request) => port.send(channel.agency, request),
-      onAgency: (listener) => port.on(channel.agencyReply, listener),
-      workspace: (request) => port.send(channel.workspace, request),
-      onWorkspace: (listener) => port.on(channel.workspaceReply, listener),
-      sync: (request) => port.send(channel.sync, request),
-      ready: () => port.send(channel.ready),
-      send: (command) => port.send(channel.command, command),
+      agency: (request) => port.send(Channel.agency, request),
+      onAgency: (listener) => port.on(Channel.agencyReply, listener),
+      workspace: (request) => port.send(Channel.workspace, request),
+      onWorkspace: (listener) => port.on(Channel.workspaceReply, listener),
+      sync: (request) => port.send(Channel.sync, request),
+      ready: () => port.send(Channel.ready),
+      send: (command) => port.send(Channel.command, command),
       onState: (listener) => {
         stopKeeping()
         for (const update of earlyStates.splice(0)) listener(update)
-        return port.on(channel.state, listener)
+        return port.on(Channel.state, listener)
       },
-      onHistory: (listener) => port.on(channel.history, listener),
+      onHistory: (listener) => port.on(Channel.history, listener),
     },
   }
 }
 
-/** The text of the function that gives an interface document its globals. */
-export const interfaceBridge = `(port) => {
-  globalThis.ferruneServices = ${JSON.stringify(servicesSetting)}
-  const globals = (${makeInterfaceGlobals})(port, ${JSON.stringify(Channel)})
-  for (const [name, value] of Object.entries(globals))
+/** `services` is the setting that tells where the maker's services are. */
+export const giveGlobals = (port: Port, services: string): void => {
+  globalThis.ferruneServices = services
+  for (const [name, value] of Object.entries(makeInterfaceGlobals(port)))
     Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
-}`
+}

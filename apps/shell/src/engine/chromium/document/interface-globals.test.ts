@@ -1,7 +1,7 @@
 import type { Port } from "@ferrune/platform"
 import { Channel } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
-import { makeInterfaceGlobals } from "./interface-bridge.ts"
+import { makeInterfaceGlobals } from "./interface-globals.ts"
 
 const STATES = {
   activeTabId: 7,
@@ -32,7 +32,7 @@ const openGlobals = () => {
     },
   }
   return {
-    ...makeInterfaceGlobals(port, Channel),
+    ...makeInterfaceGlobals(port),
     arrive: (channel: string, payload?: unknown) => listeners.get(channel)?.(payload as never),
     asked: () => invoke.mock.calls.map(([, payload]) => (payload as { method: string }).method.split(".")[1]),
   }

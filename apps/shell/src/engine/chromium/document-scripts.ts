@@ -1,0 +1,5 @@
+import { join } from "node:path"
+import { documentScript } from "@ferrune/platform/document-script"
+
+/** What gives the interface documents their globals. A bundled application has it ready-made. */
+export const GLOBALS_SCRIPT = await documentScript(join(import.meta.dirname, "document", "interface-globals.ts"))

@@ -1,0 +1,22 @@
+import { isCommandKey } from "../../keyboard/document/command-key.ts"
+import { takeKeys } from "../../keyboard/document/take-keys.ts"
+import { keepFocus } from "./keep-focus.ts"
+import { moveWindow } from "./move-window.ts"
+import { KEY_CHANNEL, openPort, type Port } from "./port.ts"
+import { stayOnDocument } from "./stay-on-document.ts"
+
+const openDocument = (): Port => {
+  const port = openPort()
+  stayOnDocument()
+  keepFocus()
+  moveWindow()
+  takeKeys(isCommandKey, (key) => port.send(KEY_CHANNEL, key))
+  addEventListener("contextmenu", (event) => event.preventDefault())
+  return port
+}
+
+// This runs first in every frame of a window. Only the interface documents, right below the top, are given a port.
+const isInterface = window !== top && parent === top
+if (parent !== top) delete globalThis.ferruneSend
+
+export const port = isInterface ? openDocument() : undefined

@@ -1,0 +1,71 @@
+const CONTROL = `a[href], button, input, select, textarea, summary, [role], [tabindex], [draggable="true"], [contenteditable]`
+const STARTS_AFTER_PX = 4
+
+const isBetweenRows = (list: Element, y: number): boolean =>
+  (list.matches("ul") || getComputedStyle(list).overflowY === "auto") &&
+  y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
+const isHandle = ({ target, clientY }: MouseEvent): boolean => {
+  // A press falls through whatever is in a view transition.
+  if (!(target instanceof Element) || document.activeViewTransition || isBetweenRows(target, clientY)) return false
+  for (let element: Element | null = target; element; element = element.parentElement) {
+    const region = getComputedStyle(element).getPropertyValue("app-region")
+    if (region === "drag") return true
+    if (region === "no-drag" || element.matches(CONTROL)) return false
+  }
+  return false
+}
+const host = parent as Window & { maximize?: () => void; restore?: () => void }
+const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
+
+/**
+ * Moves the window by what the document marks with `app-region: drag`, where no control lies. Chromium does so for the
+ * window's own document alone, and would keep the wheel and the right button from such places.
+ */
+export const moveWindow = (): void => {
+  let start: { readonly x: number; readonly y: number; readonly left: number; readonly top: number } | undefined
+  let isMoving = false
+  let isRestoring = false
+
+  addEventListener("pointerdown", (event) => {
+    if (event.button !== 0 || event.defaultPrevented || !isHandle(event)) return
+    start = { x: event.screenX, y: event.screenY, left: host.screenX, top: host.screenY }
+    isMoving = false
+    isRestoring = false
+  })
+  addEventListener("pointermove", ({ screenX, screenY, pointerId }) => {
+    if (start === undefined) return
+    const [right, down] = [screenX - start.x, screenY - start.y]
+    if (!isMoving && Math.hypot(right, down) < STARTS_AFTER_PX) return
+    // Any sooner, and a double click would have lost its target.
+    if (!isMoving) document.documentElement.setPointerCapture(pointerId)
+    if (!isMoving && isMaximized()) {
+      // A move takes along the size that the window has, which must no longer be the screen's.
+      isRestoring = true
+      host.addEventListener(
+        "resize",
+        () => {
+          isRestoring = false
+        },
+        { once: true },
+      )
+      host.restore?.()
+      // The restored window comes under the pointer.
+      start = { x: screenX, y: screenY, left: screenX - 100, top: screenY - 10 }
+    }
+    isMoving = true
+    if (!isRestoring) host.moveTo(start.left + screenX - start.x, start.top + screenY - start.y)
+  })
+  const stop = () => {
+    start = undefined
+  }
+  addEventListener("pointerup", ({ screenY }) => {
+    if (start && isMoving && screenY <= 0) host.maximize?.()
+    stop()
+  })
+  addEventListener("pointercancel", stop)
+  addEventListener("dblclick", (event) => {
+    if (event.defaultPrevented || !isHandle(event)) return
+    if (isMaximized()) host.restore?.()
+    else host.maximize?.()
+  })
+}
