@@ -1,4 +1,3 @@
-import { isCommandKey } from "../../keyboard/document/command-key.ts"
 import { takeKeys } from "../../keyboard/document/take-keys.ts"
 import { watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { colorEdge } from "./edge.ts"
@@ -85,7 +84,7 @@ setInterval(() => {
 }, CHECK_MS)
 watchFocus(window)
 watchTyping(window)
-takeKeys(isCommandKey, (key) => emit("window.key", key))
+takeKeys((key) => emit("window.key", key))
 
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())

@@ -1,7 +1,4 @@
-/**
- * Whether Chromium or the application may act on a key, unlike those that type and edit. Sent to documents as its text, so
- * it uses nothing from outside its body.
- */
+/** Whether Chromium or the application may act on a key, unlike those that type and edit. */
 export const isCommandKey = (event: KeyboardEvent): boolean => {
   const EDITING = /^(a|b|c|i|v|x|y|z|backspace|delete|insert|enter|home|end|arrow\w+)$/
   const SHIFTED_EDITING = /^(v|z|enter|home|end|arrow\w+)$/

@@ -1,10 +1,11 @@
 import type { KeyPress } from "../shortcuts.ts"
+import { isCommandKey } from "./command-key.ts"
 
 /**
  * Keeps Chromium from acting on keys by itself: it would open windows, close ours or reload the interface. What the
- * document doesn't use either is told. Sent to interface documents as its text, so it uses nothing from outside its body.
+ * document doesn't use either is told.
  */
-export const takeKeys = (isCommandKey: (event: KeyboardEvent) => boolean, tell: (key: KeyPress) => void): void => {
+export const takeKeys = (tell: (key: KeyPress) => void): void => {
   const take = (event: KeyboardEvent): void => {
     // Control alone may begin a zoom by wheel over a page.
     if (!event.isTrusted || !(isCommandKey(event) || event.key === "Control")) return

@@ -1,4 +1,3 @@
-import { isCommandKey } from "../../keyboard/document/command-key.ts"
 import { takeKeys } from "../../keyboard/document/take-keys.ts"
 import { keepFocus } from "./keep-focus.ts"
 import { moveWindow } from "./move-window.ts"
@@ -10,7 +9,7 @@ const openDocument = (): Port => {
   stayOnDocument()
   keepFocus()
   moveWindow()
-  takeKeys(isCommandKey, (key) => port.send(KEY_CHANNEL, key))
+  takeKeys((key) => port.send(KEY_CHANNEL, key))
   addEventListener("contextmenu", (event) => event.preventDefault())
   return port
 }
