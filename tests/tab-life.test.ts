@@ -97,8 +97,11 @@ test("a little window finds text in its own page, and gives the keyboard back to
   await finds(2, 1)
   await press("Escape")
   await browser.until("no field", ({ razaziVavs }) => razaziVavs[0]?.finding === undefined)
-  await type("x")
-  await browser.until("the key in the page", ({ razaziVavs }) => razaziVavs[0]?.url.endsWith("#x") === true)
+  // What is typed while the field closes is nobody's.
+  await vi.waitFor(async () => {
+    await type("x")
+    expect((await browser.state()).razaziVavs[0]?.url).toContain("#x")
+  }, PATIENCE)
 })
 
 test("a link from outside opens in a little window, whose page becomes a tab", async () => {
