@@ -161,7 +161,7 @@ const FORM = `<script>const count = () => { document.title = "Page form " + fiel
 const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"</script>`
 
 /** Tells the page that made it what its first script finds. */
-const TELLING = "<script>(opener ?? parent).told = { ...document.documentElement.dataset }</script>"
+const TELLING = `<script>(opener ?? parent).postMessage({ ...document.documentElement.dataset }, "*")</script>`
 
 /** A site whose pages carry their address as their title. */
 export const startSite = async () => {

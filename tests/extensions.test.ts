@@ -21,8 +21,8 @@ const user = userOf(() => browser)
 /** What the extension's parts leave on the page. */
 const dataset = (tab: string) => browser.runInPage(tab, "({ ...document.documentElement.dataset })")
 
-const openPage = async (path: string): Promise<string> => {
-  await browser.send({ _tag: "OpenTab", input: site.url(path) })
+const openPage = async (path: string, address = site.url(path)): Promise<string> => {
+  await browser.send({ _tag: "OpenTab", input: address })
   const { activeTabId } = await browser.until(`Page ${path}`, ({ tabs, activeTabId }) =>
     tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
   )
@@ -301,17 +301,27 @@ test("a window that a page opens on its own site gets all content scripts and st
   await vi.waitFor(async () => expect(await dataset(opened)).toMatchObject({ content }), PATIENCE)
 })
 
+const LISTEN = "onmessage = ({ data }) => { window.told = data }"
+
 test("an extension's scripts come first also where the page reaches a frame or window before it loads", async () => {
   const tab = await openPage("making")
   for (const code of [
     `Object.assign(document.createElement("iframe"), { src: "/telling" })`,
     `({ contentWindow: open("/telling") })`,
   ]) {
-    const reach = `{ const made = ${code}; if (made.src) document.body.append(made); made.contentWindow.reached = true; delete window.told }`
+    const reach = `{ const made = ${code}; if (made.src) document.body.append(made); made.contentWindow.reached = true; delete window.told; ${LISTEN} }`
     await browser.ask({ _tag: "RunInPage", tab, code: `${reach}; 0`, userGesture: true })
     const told = () => browser.runInPage(tab, "window.told")
     await vi.waitFor(async () => expect(await told()).toMatchObject({ early: "loading without body" }), PATIENCE)
   }
+})
+
+test("an extension's scripts come first in each of many frames of another site", async () => {
+  const tab = await openPage("around", site.url("around").replace("127.0.0.1", "localhost"))
+  const add = `for (let at = 0; at < 8; at++) document.body.append(Object.assign(document.createElement("iframe"), { src: "${site.url("telling")}" }))`
+  await browser.runInPage(tab, `window.told = []; onmessage = ({ data }) => { told.push(data.early) }; ${add}; 0`)
+  const told = () => browser.runInPage(tab, "window.told")
+  await vi.waitFor(async () => expect(await told()).toEqual(Array(8).fill("loading without body")), PATIENCE)
 })
 
 test("a private profile borrows the extension, and keeps nothing of what it stores", async () => {
