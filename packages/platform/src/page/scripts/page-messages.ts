@@ -6,6 +6,7 @@ import { reservedKeysHeard } from "../../keyboard/reserved-keys.ts"
 import type { HeldKey } from "../../keyboard/scripts/keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import { opensField } from "../../keyboard/taken-keys.ts"
+import { unlessGone } from "../answers.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import type { FromPage } from "./document/channels.ts"
@@ -46,7 +47,7 @@ export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): v
 /** A document of the page has the keyboard, and keeps what is typed there. */
 const decideTyping = async (_: unknown, { page, frame }: Heard): Promise<void> => {
   await reservedKeysHeard()
-  if (page.frame) await keyboardOf(page.frame.host).giveToPage(page, frame)
+  if (page.frame) await unlessGone(keyboardOf(page.frame.host).giveToPage(page, frame))
 }
 
 /** What our own scripts in a page tell, and what follows from it. */
