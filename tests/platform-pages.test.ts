@@ -280,6 +280,8 @@ test("keys reach their owner first, then the page, then the application", async 
   await vi.waitFor(() => expect(ran).toEqual(["Ctrl+T", "Ctrl+D"]), PATIENCE)
   await eventually(() => run("heard.join()"), "a,p,d")
   expect(asked).toEqual(["FerruneCommand", "t", "p", "d"])
+  // What is typed next would wait for the field that Ctrl+T opens elsewhere.
+  await click()
 })
 
 test("a page that rewrites its address isn't loading", async () => {
