@@ -113,8 +113,9 @@ export const makeClosing = (browser: Cores) => {
     stopDeadline(closing)
     while (question) await question
     question = askInTab(id, signal)
-    const leaves = await question
-    question = undefined
+    const leaves = await question.finally(() => {
+      question = undefined
+    })
     if (closing === undefined || unloading.get(id) !== closing) return leaves
     if (leaves) {
       startDeadline(id, closing)
