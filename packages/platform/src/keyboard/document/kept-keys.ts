@@ -1,4 +1,5 @@
 import type { HeldKey } from "../scripts/keys.ts"
+import { isCommandKey } from "./command-key.ts"
 
 /** A key that a document may not have, or not yet. It waits in the main process. */
 export interface TypedKey extends HeldKey {
@@ -29,11 +30,10 @@ export interface Loan {
 
 /**
  * The document's end of the keyboard: passes on what is the document's own, and tells the main process of every other key.
- * What that gives comes behind a mark (`given-keys.ts`). Sent to pages as its text, so it uses nothing from outside its body.
+ * What that gives comes behind a mark (`given-keys.ts`).
  */
 export const keepKeys = (
   recipient: "Page" | "Interface",
-  isCommandKey: (event: KeyboardEvent) => boolean,
   tell: (key: TypedKey) => void,
   tellProbe: (probe: HeardProbe) => void,
 ) => {

@@ -2,7 +2,6 @@ import { loadedDocument } from "../../host/document/documents.ts"
 import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "../../host/document/modal.ts"
 import { emit, register } from "../../host/document/registry.ts"
 import { FIELD_LETTERS, opensField } from "../taken-keys.ts"
-import { isCommandKey } from "./command-key.ts"
 import { keepKeys, type TypedKey } from "./kept-keys.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
@@ -19,7 +18,6 @@ const NAMED = /^(Backspace|Enter|Tab|Escape|ArrowUp|ArrowDown)$/
 /** Those of this window's own documents. */
 export const keys = keepKeys(
   "Interface",
-  isCommandKey,
   (key) => emit("keyboard.typed", key),
   (probe) => emit("keyboard.probe", probe),
 )

@@ -1,11 +1,12 @@
 import type {} from "../../page/scripts/document/driver.ts"
 import type { keepKeys } from "../document/kept-keys.ts"
+import { FIELD_LETTERS } from "../taken-keys.ts"
 
 /**
  * Notices when it isn't known whom the next keys are meant for: after a shortcut that opens a field of the application, and when
  * the keyboard comes to the document. Until the main process has decided, the page gets nothing of what is typed.
  */
-export const awaitOwner = (keys: ReturnType<typeof keepKeys>, fieldLetters: ReadonlyArray<string>) => {
+export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   const { listen, on, push } = ferrune
   const ASKS_AGAIN_MS = 4_500
   /** Keys that were on their way still arrive after the keyboard has left. */
@@ -31,11 +32,11 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>, fieldLetters: Read
   return {
     goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
-      if ((ctrlKey || metaKey) && !shiftKey && !altKey && fieldLetters.includes(key.toLowerCase())) ask()
+      if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
     /** These keys are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if (!isControlLast || !fieldLetters.includes(event.key.toLowerCase())) return
+      if (!isControlLast || !FIELD_LETTERS.includes(event.key.toLowerCase())) return
       keep()
       push("shortcutTaken", keys.describe(event).time)
     },

@@ -1,8 +1,9 @@
 import type {} from "../../page/scripts/document/driver.ts"
-import type { keepKeys as KeepKeys, Loan } from "../document/kept-keys.ts"
+import { isCommandKey } from "../document/command-key.ts"
+import { keepKeys, type Loan } from "../document/kept-keys.ts"
 import type { KeyPress } from "../shortcuts.ts"
-import type { awaitOwner as AwaitOwner } from "./awaited-owner.ts"
-import type { handKeyboardOn as HandKeyboardOn } from "./returning-keyboard.ts"
+import { awaitOwner } from "./awaited-owner.ts"
+import { handKeyboardOn } from "./returning-keyboard.ts"
 
 /** A key that waits outside the page, with what it takes to send it there again. */
 export interface HeldKey extends KeyPress {
@@ -17,24 +18,17 @@ export interface HeldKey extends KeyPress {
  * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that nobody takes come
  * back, as keys that Chromium itself leaves alone, and the page says whether it used them.
  */
-export const holdKeys = (
-  isCommandKey: (event: KeyboardEvent) => boolean,
-  keepKeys: typeof KeepKeys,
-  awaitOwner: typeof AwaitOwner,
-  fieldLetters: ReadonlyArray<string>,
-  handKeyboardOn: typeof HandKeyboardOn,
-): void => {
+export const holdKeys = (): void => {
   const { listen, on, push, send } = ferrune
   const keys = keepKeys(
     "Page",
-    isCommandKey,
     (key) => push("typed", key),
     (probe) => push("probe", { ...probe, isPassing: ferrune.receive("handsKeyboardOn") === true }),
   )
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
   on("releaseKeys", keys.release)
   on("takeBack", keys.leave)
-  const owner = awaitOwner(keys, fieldLetters)
+  const owner = awaitOwner(keys)
   handKeyboardOn()
   listen(window, "mousedown", keys.hideNothing)
   // Last of all: nobody but the page is kept from knowing.

@@ -1,9 +1,4 @@
-import { isCommandKey } from "../../../keyboard/document/command-key.ts"
-import { keepKeys } from "../../../keyboard/document/kept-keys.ts"
-import { awaitOwner } from "../../../keyboard/scripts/awaited-owner.ts"
 import { holdKeys } from "../../../keyboard/scripts/keys.ts"
-import { handKeyboardOn } from "../../../keyboard/scripts/returning-keyboard.ts"
-import { FIELD_LETTERS } from "../../../keyboard/taken-keys.ts"
 import { reportActivity } from "./activity.ts"
 import { followCapture } from "./captured-pointer.ts"
 import { carryFiles } from "./carried-file.ts"
@@ -32,4 +27,4 @@ leaveOutForeignFrames()
 refuseClicks()
 holdDepartures()
 keepPageState()
-holdKeys(isCommandKey, keepKeys, awaitOwner, FIELD_LETTERS, handKeyboardOn)
+holdKeys()
