@@ -8,8 +8,8 @@ import { text } from "node:stream/consumers"
 import { type NativePage, Sessions } from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { keyQuestion } from "../apps/shell/src/engine/webauthn/chromium-pages.ts"
+import { WEBKIT_KEYS_SCRIPT } from "../apps/shell/src/engine/webauthn/document-scripts.ts"
 import { promptWith, securityKeys } from "../apps/shell/src/engine/webauthn/host.ts"
-import { keyScript } from "../apps/shell/src/engine/webkit/bridge.ts"
 import { FILL, folder, page, pages, run, stagePages, windows } from "./page-stage.ts"
 import { eventually } from "./patience.ts"
 
@@ -192,7 +192,7 @@ test("frames and requests beyond USB keys stay with Chromium", async () => {
 test("the script for WebKit's pages asks their message handler", async () => {
   await run(`globalThis.webkit = { messageHandlers: { securityKey: {
     postMessage: async (text) => { globalThis.posted = JSON.parse(text); return "null" },
-  } } }; ${keyScript}`)
+  } } }; ${WEBKIT_KEYS_SCRIPT}`)
   expect(await call(creation())).toBe(CANCELLED)
   expect(await run("posted")).toMatchObject({ op: "create", name: "anna", algorithms: [-7], resident: "discouraged" })
   expect(asked).toEqual([])

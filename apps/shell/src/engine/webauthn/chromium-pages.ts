@@ -1,13 +1,7 @@
 import type { NativePage, NativePageEvent, OwnQuestion } from "@ferrune/platform"
+import { CHROMIUM_KEYS_SCRIPT } from "./document-scripts.ts"
 import { NO_CREDENTIAL, type SecurityKeyRunner } from "./host.ts"
-import { installSecurityKeys } from "./page.ts"
-
-const SUBJECT = "securityKey"
-
-const SCRIPT = `({ ask, replace }) => (${installSecurityKeys})(
-  (request) => new Promise((answer) => ask("${SUBJECT} " + request, answer)),
-  replace,
-)`
+import { SUBJECT } from "./script/in-chromium.ts"
 
 /** The document that asked is gone, or will be. */
 const isLeaving = (event: NativePageEvent): boolean =>
@@ -34,7 +28,7 @@ export const keyQuestion = (
 
   return {
     subject: SUBJECT,
-    script: SCRIPT,
+    script: `(${CHROMIUM_KEYS_SCRIPT}).askForKeys`,
     answer: async (page, frame, request) => {
       const origin = URL.parse(frame.url)?.origin
       if (frame.parentId !== undefined || page.isDestroyed || origin === undefined) return NO_CREDENTIAL

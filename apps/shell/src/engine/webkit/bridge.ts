@@ -1,8 +1,8 @@
 import { Effect, Schema } from "effect"
 import type { Command, Request } from "../portable/command.ts"
 import { Event, RequestFailed, type Transport } from "../portable/transport.ts"
+import { WEBKIT_KEYS_SCRIPT } from "../webauthn/document-scripts.ts"
 import type { SecurityKeyRunner } from "../webauthn/host.ts"
-import { installSecurityKeys, type Replace } from "../webauthn/page.ts"
 
 const ANSWERS_WITHIN = "15 seconds"
 
@@ -16,19 +16,6 @@ const KeyRequest = Schema.TaggedStruct("SecurityKey", {
 type KeyRequest = typeof KeyRequest.Type
 
 const decodeLine = Schema.decodeUnknownOption(Schema.fromJsonString(Schema.Union([Event, KeyRequest])))
-
-const putInPlace: Replace = (holder, name, run) => {
-  const native = Reflect.get(holder, name)
-  const own = {
-    [name](this: unknown, ...args: ReadonlyArray<unknown>) {
-      return run(native, this, args)
-    },
-  }
-  Reflect.set(holder, name, own[name])
-}
-
-/** Runs in each document of a page, whose requests the module hands on. */
-export const keyScript = `(${installSecurityKeys})((text) => webkit.messageHandlers.securityKey.postMessage(text), ${putInPlace})`
 
 /** The security keys of each page with a profile, from its making to its end. */
 const makePageKeys = (makeRunner: (() => SecurityKeyRunner) | undefined, send: (command: Command) => void) => {
@@ -52,7 +39,7 @@ const makePageKeys = (makeRunner: (() => SecurityKeyRunner) | undefined, send: (
       if (command.op === "dispose") drop(command.id)
       if (command.op !== "create" || command.profile === null || makeRunner === undefined) return command
       runners.set(command.id, makeRunner())
-      return { ...command, keyScript }
+      return { ...command, keyScript: WEBKIT_KEYS_SCRIPT }
     },
     /** Whoever asked is gone. */
     cancel: (page: number) => runners.get(page)?.cancel(),
