@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { type Chromium, type NativePage, Pages, startChromium, Windows } from "@ferrune/platform"
+import { callOf } from "@ferrune/platform/script-call"
 import { expect, test } from "vitest"
 import { MEDIA_SCRIPT } from "../apps/shell/src/features/media/document-scripts.ts"
 import { share } from "./share.ts"
@@ -36,7 +37,7 @@ const evaluate = async (expression: string) => {
 const run = <Values extends ReadonlyArray<unknown>>(script: (...values: Values) => unknown, ...values: Values) =>
   evaluate(`(${script})(...${JSON.stringify(values)})`)
 
-const ask = (name: "pauseAudible" | "playPaused" | "playStarted") => evaluate(`(${MEDIA_SCRIPT}).${name}()`)
+const ask = (name: "pauseAudible" | "playPaused" | "playStarted") => evaluate(callOf(MEDIA_SCRIPT, name))
 
 const setUp = async () => {
   folder = mkdtempSync(join(tmpdir(), "ferrune-media-"))

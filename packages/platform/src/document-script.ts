@@ -1,10 +1,11 @@
 import { build } from "esbuild"
+import type { DocumentScript } from "./script-call.ts"
 
 /**
  * A module that runs in documents, with all that it imports, as an expression whose value holds what the module exports.
  * What it is told by the main process is declared in it and put before its text.
  */
-export const documentScript = async (path: string): Promise<string> => {
+export const documentScript = async <Exports>(path: string): Promise<DocumentScript<Exports>> => {
   const { outputFiles } = await build({
     entryPoints: [path],
     bundle: true,

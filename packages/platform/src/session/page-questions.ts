@@ -13,7 +13,7 @@ import { LocalNetwork } from "./local-network.ts"
 import { MachineGrants } from "./machine-grants.ts"
 import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
-import { questionScripts } from "./question-scripts.ts"
+import { type QuestionScript, questionScripts } from "./question-scripts.ts"
 import type { Credentials, NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
 
 interface Asked {
@@ -48,8 +48,8 @@ const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denie
 export interface OwnQuestion {
   /** The first word of what a page asks. */
   readonly subject: string
-  /** The text of a function that runs in each document's own world, with a `PagePort`. */
-  readonly script: string
+  /** Runs in each document's own world. */
+  readonly script: QuestionScript
   readonly answer: (page: NativePage, frame: PageFrame, details: string) => Promise<string>
 }
 

@@ -1,10 +1,15 @@
 import { randomUUID } from "node:crypto"
 import { type PageScript, withValues } from "../page/scripts/page-scripts.ts"
+import type { DocumentScript } from "../script-call.ts"
 import { MAIN_WORLD_SCRIPT, OWN_WORLD_SCRIPT } from "./document-scripts.ts"
 import { CHANNEL, NAMING } from "./script-values.ts"
+import type { PagePort } from "./scripts/page-port.ts"
 
-/** The scripts that have pages ask us. `more` are the texts of functions that get the port too. */
-export const questionScripts = (more: ReadonlyArray<string>): ReadonlyArray<PageScript> => {
+/** A script of somebody else's that has pages ask. */
+export type QuestionScript = DocumentScript<{ readonly usePort: (port: PagePort) => void }>
+
+/** The scripts that have pages ask us. */
+export const questionScripts = (more: ReadonlyArray<QuestionScript>): ReadonlyArray<PageScript> => {
   const HANDSHAKE = randomUUID()
   const main = withValues({ HANDSHAKE, CHANNEL, NAMING }, MAIN_WORLD_SCRIPT)
   return [

@@ -28,7 +28,7 @@ export const keyQuestion = (
 
   return {
     subject: SUBJECT,
-    script: `(${CHROMIUM_KEYS_SCRIPT}).askForKeys`,
+    script: CHROMIUM_KEYS_SCRIPT,
     answer: async (page, frame, request) => {
       const origin = URL.parse(frame.url)?.origin
       if (frame.parentId !== undefined || page.isDestroyed || origin === undefined) return NO_CREDENTIAL

@@ -1,8 +1,8 @@
 import { join } from "node:path"
 import { documentScript } from "@ferrune/platform/document-script"
 
-const textOf = (name: string): Promise<string> => documentScript(join(import.meta.dirname, "script", name))
+const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "script", name))
 
 /** What boosts do in pages, besides their styles. A bundled application has all of it ready-made. */
-export const PICKER_SCRIPT = await textOf("element-picker.ts")
+export const PICKER_SCRIPT = await textOf<typeof import("./script/element-picker.ts")>("element-picker.ts")
 export const REMOVED_DIALOGS_SCRIPT = await textOf("removed-dialogs.ts")

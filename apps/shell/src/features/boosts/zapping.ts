@@ -1,10 +1,11 @@
 import type { Page } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
 import { PICKER_SCRIPT } from "./document-scripts.ts"
 import { BOOSTS_WORLD, closeRemovedDialogs } from "./removed-dialogs.ts"
 
 const pick = (page: Page) =>
-  page.runIsolated(BOOSTS_WORLD, `(${PICKER_SCRIPT}).pickElement()`, 0).pipe(
+  page.runIsolated(BOOSTS_WORLD, callOf(PICKER_SCRIPT, "pickElement"), 0).pipe(
     // The page went elsewhere, which ends the picking.
     Effect.catch(() => Effect.succeed(null)),
   )

@@ -1,7 +1,7 @@
 import type { Frame, Page } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
 import { MEDIA_SCRIPT } from "./document-scripts.ts"
-import type * as PageMedia from "./page-media.ts"
 import type { MediaAnswer } from "./page-media.ts"
 
 type Frames = Pick<Page, "frames">
@@ -11,9 +11,6 @@ const SCRIPT_DEADLINE = "5 seconds"
 const ANSWERS: ReadonlySet<unknown> = new Set<MediaAnswer>(["Entered", "Exited", "Paused", "Played"])
 
 const isAnswer = (value: unknown): value is MediaAnswer => ANSWERS.has(value)
-
-const callOf = <Name extends keyof typeof PageMedia>(name: Name, ...values: Parameters<(typeof PageMedia)[Name]>) =>
-  `(${MEDIA_SCRIPT}).${name}(${values.join()})`
 
 const runIn = (frame: Frame, code: string): Effect.Effect<MediaAnswer> =>
   frame.run(code, true).pipe(
@@ -37,27 +34,28 @@ const inEveryFrame = (page: Frames, code: string) =>
   )
 
 export const exitPictureInPicture = (page: Frames): Effect.Effect<MediaAnswer> =>
-  inFirstFrame(page, callOf("leavePictureInPicture"))
+  inFirstFrame(page, callOf(MEDIA_SCRIPT, "leavePictureInPicture"))
 
 export const togglePictureInPicture = Effect.fn("togglePictureInPicture")(function* (page: Frames) {
   // First in every frame: another frame than the main one may hold the floating video.
   const left = yield* exitPictureInPicture(page)
-  return left === "None" ? yield* inFirstFrame(page, callOf("enterPictureInPicture", false)) : left
+  return left === "None" ? yield* inFirstFrame(page, callOf(MEDIA_SCRIPT, "enterPictureInPicture", false)) : left
 })
 
 export const autoPictureInPicture = (page: Frames & Pick<Page, "isAudible">): Effect.Effect<MediaAnswer> =>
   Effect.suspend(() =>
-    page.isAudible() ? inFirstFrame(page, callOf("enterPictureInPicture", true)) : Effect.succeed("None"),
+    page.isAudible() ? inFirstFrame(page, callOf(MEDIA_SCRIPT, "enterPictureInPicture", true)) : Effect.succeed("None"),
   )
 
 export const exitPageFullScreen = (page: Frames): Effect.Effect<MediaAnswer> =>
-  inFirstFrame(page, callOf("leaveFullScreen"))
+  inFirstFrame(page, callOf(MEDIA_SCRIPT, "leaveFullScreen"))
 
 /** Whether anything was playing with sound. */
-export const pauseMedia = (page: Frames): Effect.Effect<boolean> => inEveryFrame(page, callOf("pauseAudible"))
+export const pauseMedia = (page: Frames): Effect.Effect<boolean> =>
+  inEveryFrame(page, callOf(MEDIA_SCRIPT, "pauseAudible"))
 
 /** Plays what `pauseMedia` paused; with `guess`, else the largest of what was begun. */
 export const playMedia = Effect.fn("playMedia")(function* (page: Frames, guess: boolean) {
-  const played = yield* inEveryFrame(page, callOf("playPaused"))
-  if (!played && guess) yield* inFirstFrame(page, callOf("playStarted"))
+  const played = yield* inEveryFrame(page, callOf(MEDIA_SCRIPT, "playPaused"))
+  if (!played && guess) yield* inFirstFrame(page, callOf(MEDIA_SCRIPT, "playStarted"))
 })

@@ -1,5 +1,6 @@
 import { type Device, type DeviceShot, type ImageFormat, presetOf } from "@ferrune/control"
 import type { Automation, Session } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import type { PictureKind } from "@ferrune/shots"
 import { Clock, Effect, Option, Schema } from "effect"
 import type { PictureGuard } from "../driving/guarded-picture.ts"
@@ -80,7 +81,7 @@ const load = Effect.fnUntraced(function* (picture: PicturePage, url: string, siz
 const loadOn = Effect.fnUntraced(function* (picture: PicturePage, device: Device, scale: number, asked: DeviceCapture) {
   const isLoaded = yield* load(picture, asked.url, device, asked.timeoutMs)
   const width = device.mobile
-    ? yield* picture.evaluate(`(${PICTURED_SCRIPT}).layoutWidth(${device.width})`, Schema.Finite)
+    ? yield* picture.evaluate(callOf(PICTURED_SCRIPT, "layoutWidth", device.width), Schema.Finite)
     : device.width
   const share = device.width / width
   const layout = { width, height: device.height / share }
@@ -110,7 +111,7 @@ const unroll = Effect.fnUntraced(function* (
   const height = Math.max(device.height, Math.min(content, tallest))
   if (height > device.height) {
     const taller = picture.setSize({ width: device.width / share, height: height / share }, scale * share)
-    const keeping = Effect.ignore(picture.evaluate(`(${PICTURED_SCRIPT}).keepHeights()`, Schema.Boolean))
+    const keeping = Effect.ignore(picture.evaluate(callOf(PICTURED_SCRIPT, "keepHeights"), Schema.Boolean))
     yield* Effect.all([keeping, Effect.delay(taller, SCRIPT_START_MS)], { concurrency: 2, discard: true })
   }
   return content > tallest
@@ -127,7 +128,7 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
     if (capture.settleMs > 0) yield* Effect.sleep(capture.settleMs)
     const cut = capture.fullPage && (yield* unroll(picture, device, scale, share, capture.maxHeight))
 
-    const late = `(${PICTURED_SCRIPT}).picturesLoaded(${PICTURES_DEADLINE_MS})`
+    const late = callOf(PICTURED_SCRIPT, "picturesLoaded", PICTURES_DEADLINE_MS)
     yield* Effect.ignore(picture.evaluate(late, Schema.Boolean, PICTURES_DEADLINE_MS + FONTS_DEADLINE_MS))
 
     const { format, quality } = capture

@@ -1,5 +1,6 @@
 import { type ControlError, fail, type ImageFormat } from "@ferrune/control"
 import { type Automation, type DevToolsEvent, forEachEvent, type Session } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { Effect, Schema } from "effect"
 import { decode, pictureFrame, send } from "../driving/protocol.ts"
 import { PICTURED_SCRIPT } from "./document-scripts.ts"
@@ -94,7 +95,7 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     drawn = { width: Math.round(width * zoom), height: Math.round(height * zoom) }
     resize(drawn)
     page.setZoom(zoom)
-    const reached = `(${PICTURED_SCRIPT}).sizeReached(${Math.round(width)}, ${density * zoom})`
+    const reached = callOf(PICTURED_SCRIPT, "sizeReached", Math.round(width), density * zoom)
     yield* Effect.ignore(evaluate(reached, Schema.Boolean, SIZE_DEADLINE_MS))
   })
 

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { fail, type ImageFormat, MAX_PICTURE_BYTES, MAX_SHOT_BYTES, type StyledShot } from "@ferrune/control"
 import type { Automation, Session } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { type ComposedShot, composeShot, isNamedBackground, POLICY, paletteOf, type ShotStyle } from "@ferrune/shots"
 import { Clock, Effect, Schema, Semaphore } from "effect"
 import { dataUrlOf } from "./data-address.ts"
@@ -85,8 +86,8 @@ const measure = Effect.fnUntraced(function* (
   { style: { background }, backdrop, points }: ShotRender,
 ) {
   const paint = isNamedBackground(background) ? null : background
-  const request = JSON.stringify({ sample: SAMPLE, edge: EDGE_ROWS, paint })
-  const measured = yield* evaluate(`(${PICTURED_SCRIPT}).measurePage(${request})`, Measured)
+  const request = { sample: SAMPLE, edge: EDGE_ROWS, paint }
+  const measured = yield* evaluate(callOf(PICTURED_SCRIPT, "measurePage", request), Measured)
   if (!measured.ok) return yield* fail("Invalid", "The picture to style could not be read as an image")
   if (!measured.paint) {
     const quoted = background.slice(0, MAX_QUOTED)

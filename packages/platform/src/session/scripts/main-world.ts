@@ -18,7 +18,7 @@ import { hideUnavailable } from "./unavailable.ts"
 
 declare const HANDSHAKE: string
 /** What the application adds. */
-declare const MORE: ReadonlyArray<(port: PagePort) => void>
+declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }>
 
 const { replace, install } = prepareReplacements()
 const port = openPort(HANDSHAKE, replace)
@@ -37,7 +37,7 @@ if (port) {
   comeForward(port)
   printInSight(port)
   hideUnavailable()
-  for (const use of MORE) use(port)
+  for (const { usePort } of MORE) usePort(port)
   repeatLocalRequests(port)
   sendNotifications(replace, askForNotifications(port))
   install()

@@ -4,5 +4,5 @@ import { serveKeys } from "./serve-keys.ts"
 /** The first word of what a page asks the main process about its keys. */
 export const SUBJECT = "securityKey"
 
-export const askForKeys = ({ ask, replace }: PagePort): void =>
+export const usePort = ({ ask, replace }: PagePort): void =>
   serveKeys((request) => new Promise((answer) => ask(`${SUBJECT} ${request}`, answer)), replace)

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto"
 import type { CaptureFailed, Page, ScriptFailed } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
 import { masked } from "../../../process/masking.ts"
 import { done, type Outcome, orElseTell, refused } from "../outcome.ts"
@@ -16,8 +17,8 @@ const LONGEST_READ = 2600
 const LONGEST_EXTRACT = 3200
 const TURNS_DIRECTION = /[\u202a-\u202e\u2066-\u2069]/g
 
-const ARTICLE = `(${INSPECTION_SCRIPT}).visibleText(${LONGEST_ARTICLE}, "\\n", false)`
-const EXTRACT = `(${INSPECTION_SCRIPT}).visibleText(${LONGEST_READ}, " ", true)`
+const ARTICLE = callOf(INSPECTION_SCRIPT, "visibleText", LONGEST_ARTICLE, "\n", false)
+const EXTRACT = callOf(INSPECTION_SCRIPT, "visibleText", LONGEST_READ, " ", true)
 
 const textFrom = (page: Page, script: string) =>
   Effect.map(page.runIsolated(WORLD, script, 0), (text) => (typeof text === "string" ? text.trim() && text : ""))
@@ -53,7 +54,7 @@ const lookAt = (page: Page, inspection: Inspection): Effect.Effect<Outcome, Capt
     case "Watch":
       return article(page, digest)
     case "Inspect":
-      return snippet(page, `(${INSPECTION_SCRIPT}).checklist()`, (text) => done(text.slice(0, LONGEST_EXTRACT)))
+      return snippet(page, callOf(INSPECTION_SCRIPT, "checklist"), (text) => done(text.slice(0, LONGEST_EXTRACT)))
     case "Extract":
       return snippet(page, EXTRACT, (text) =>
         done("Vérifiez cet extrait avant envoi.", masked(text).slice(0, LONGEST_EXTRACT)),

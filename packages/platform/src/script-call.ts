@@ -1,0 +1,11 @@
+/** The text of a script for documents. Its type alone knows what the script's module exports. */
+export type DocumentScript<Exports = unknown> = string & { readonly exports?: Exports }
+
+type ValuesOf<Called> = Called extends (...values: infer Values) => unknown ? Values : never
+
+/** The code that calls, in a document, a function of a script's module. */
+export const callOf = <Exports, Name extends keyof Exports & string>(
+  script: DocumentScript<Exports>,
+  name: Name,
+  ...values: ValuesOf<Exports[Name]>
+): string => `(${script}).${name}(...${JSON.stringify(values)})`
