@@ -145,14 +145,19 @@ export class Keyboard {
   }
 
   /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
-  async giveToPage(page: NativePage, frame: PageFrame): Promise<void> {
+  async giveToPage(page: NativePage, frame: PageFrame, question: number): Promise<void> {
     await this.#meantForPage()
-    await this.giveToFrame(page, frame, () => this.#meantForPage())
+    await this.giveToFrame(page, frame, question, () => this.#meantForPage())
   }
 
-  async giveToFrame({ frame: shown }: NativePage, frame: PageFrame, ready?: () => Promise<void>): Promise<void> {
+  async giveToFrame(
+    { frame: shown }: NativePage,
+    frame: PageFrame,
+    question?: number,
+    ready?: () => Promise<void>,
+  ): Promise<void> {
     await this.give("Page", async () => {
-      const isDone = await shown?.tree.ask(frame, "releaseKeys", undefined, DEALS_WITHIN_MS)
+      const isDone = await shown?.tree.ask(frame, "releaseKeys", question, DEALS_WITHIN_MS)
       await ready?.()
       return isDone
     })

@@ -50,6 +50,8 @@ export const keepKeys = (
   let mark: { readonly sign: number; readonly code: string } | undefined
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
+  /** Counts how often it became unknown whom the keys are for. What was decided before says nothing of those that came after. */
+  let question = 0
   /** JSON has no infinity. */
   let typedAt = -1e9
   let isComposing = false
@@ -124,6 +126,11 @@ export const keepKeys = (
       if (performance.now() > end) loan = undefined
       keep()
     },
+    /** The same for what only this document can know yet. Gives the number that the answer has to name. */
+    ask: (): number => {
+      keep()
+      return ++question
+    },
     /** A program borrows the keyboard. Whatever else goes down or comes up meanwhile is the user's. */
     lend: (next: Loan): void => {
       const home = next.home?.document.hasFocus() ? next.home : undefined
@@ -132,7 +139,8 @@ export const keepKeys = (
       keep()
     },
     /** For the document that has the keyboard: false while it has told more than came back. */
-    release: (): boolean => {
+    release: (answered = question): boolean => {
+      if (answered !== question) return true
       const isDone = !hasTold
       hasTold = false
       end = isDone ? Number.NEGATIVE_INFINITY : performance.now() + LONGEST_MS

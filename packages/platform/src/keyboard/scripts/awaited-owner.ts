@@ -2,6 +2,14 @@ import type {} from "../../page/scripts/document/driver.ts"
 import type { keepKeys } from "../document/kept-keys.ts"
 import { FIELD_LETTERS } from "../taken-keys.ts"
 
+/** A document has the keyboard, and doesn't know whom the next keys are meant for. */
+export interface TypingQuestion {
+  /** A later question makes the answer worthless. */
+  readonly number: number
+  /** When the key of a shortcut came up that had not gone down here. */
+  readonly shortcutAt?: number
+}
+
 /**
  * Notices when it isn't known whom the next keys are meant for: after a shortcut that opens a field of the application, and when
  * the keyboard comes to the document. Until the main process has decided, the page gets nothing of what is typed.
@@ -14,17 +22,19 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   let isControlLast = false
   let again: number | undefined
 
-  const keep = (): void => {
-    keys.keep()
+  const askAgain = (): void => {
     clearTimeout(again)
     again = window.setTimeout(() => keys.isKeeping() && !keys.isLent() && document.hasFocus() && ask(), ASKS_AGAIN_MS)
   }
-  const ask = (): void => {
-    keep()
-    push("typingFor", null)
+  const ask = (about?: { readonly shortcutAt: number }): void => {
+    push("typingFor", { number: keys.ask(), ...about })
+    askAgain()
   }
   const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
-  on("keepTyping", keep)
+  on("keepTyping", () => {
+    keys.keep()
+    askAgain()
+  })
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => hasMoved(event) && setTimeout(push, LAST_KEY_MS, "toldAll", null))
   if (document.hasFocus()) ask()
@@ -36,9 +46,8 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
     },
     /** These keys are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if (!isControlLast || !FIELD_LETTERS.includes(event.key.toLowerCase())) return
-      keep()
-      push("shortcutTaken", keys.describe(event).time)
+      if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
+        ask({ shortcutAt: keys.describe(event).time })
     },
   }
 }

@@ -3,6 +3,7 @@ import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
 import { reservedKeysHeard } from "../../keyboard/reserved-keys.ts"
+import type { TypingQuestion } from "../../keyboard/scripts/awaited-owner.ts"
 import type { HeldKey } from "../../keyboard/scripts/keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import { opensField } from "../../keyboard/taken-keys.ts"
@@ -45,9 +46,10 @@ export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): v
 }
 
 /** A document of the page has the keyboard, and keeps what is typed there. */
-const decideTyping = async (_: unknown, { page, frame }: Heard): Promise<void> => {
+const decideTyping = async ({ number, shortcutAt }: TypingQuestion, { page, frame }: Heard): Promise<void> => {
+  if (shortcutAt !== undefined && page.frame) keyboardOf(page.frame.host).suspect(shortcutAt)
   await reservedKeysHeard()
-  if (page.frame) await unlessGone(keyboardOf(page.frame.host).giveToPage(page, frame))
+  if (page.frame) await unlessGone(keyboardOf(page.frame.host).giveToPage(page, frame, number))
 }
 
 /** What our own scripts in a page tell, and what follows from it. */
@@ -84,7 +86,6 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   probe: (probe, place) => hearProbe(probe, place),
   typed: (key, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
-  shortcutTaken: (time: number, { page }) => page.frame && keyboardOf(page.frame.host).suspect(time),
   typingFor: decideTyping,
   inUse: (isInUse, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count, { page, frame }) => page.activity.setPlaying(frame, count > 0),

@@ -1,4 +1,5 @@
 import type { HeardProbe, Loan, TypedKey } from "../../../keyboard/document/kept-keys.ts"
+import type { TypingQuestion } from "../../../keyboard/scripts/awaited-owner.ts"
 import type { HeldKey } from "../../../keyboard/scripts/keys.ts"
 import type { News } from "../../../session/notifications/notice.ts"
 import type { MenuTarget } from "./context-menu.ts"
@@ -34,14 +35,13 @@ export interface FromPage {
   readonly playing: number
   readonly probe: HeardProbe
   readonly ready: true
-  readonly shortcutTaken: number
   readonly signSeen: true
   readonly step: -1 | 1
   readonly suggested: Suggested | null
   readonly title: string
   readonly toldAll: null
   readonly typed: TypedKey
-  readonly typingFor: null
+  readonly typingFor: TypingQuestion
   readonly wheelZoom: boolean
 }
 
@@ -61,7 +61,8 @@ export interface ToPage {
   readonly notificationNews: (news: News) => void
   readonly refocus: () => void
   readonly refuseClicks: (isRefusing: boolean) => void
-  readonly releaseKeys: () => boolean
+  /** After a question its number. */
+  readonly releaseKeys: (answered?: number) => boolean
   readonly repeatDeparture: () => void
   readonly replaceWord: (replacement: string) => void
   readonly retell: () => void
