@@ -1,6 +1,8 @@
 import type { Frame, Page, PageEvent, PageHandlers, UiMessage, View } from "@ferrune/engine"
+import { callOf } from "@ferrune/platform/script-call"
 import { Channel, type ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { STYLE_SCRIPT } from "./document-scripts.ts"
 import { events } from "./event-bus.ts"
 import { makeHistoryList } from "./history.ts"
 import { makeLoad } from "./load.ts"
@@ -26,15 +28,6 @@ export interface PageOwner {
   readonly deliver: (channel: string, message: UiMessage) => void
   /** The page is gone. */
   readonly forget: () => void
-}
-
-/** Runs in a world of ours, where the sheet that the last call made is still known. */
-const styleDocument = (css: string) => {
-  const own = globalThis as { ferruneSheet?: CSSStyleSheet }
-  own.ferruneSheet ??= new CSSStyleSheet()
-  own.ferruneSheet.replaceSync(css)
-  const others = document.adoptedStyleSheets.filter((sheet) => sheet !== own.ferruneSheet)
-  document.adoptedStyleSheets = [...others, own.ferruneSheet]
 }
 
 /** A page behind a transport, with its place in a window. */
@@ -90,7 +83,7 @@ export const makeView = (transport: Transport, id: number, owner: PageOwner): Po
     run: page.run,
     domReady: load.settled,
     document: () => document,
-    style: (css) => page.runIsolated(STYLE_WORLD, `(${styleDocument})(${JSON.stringify(css)})`).pipe(Effect.asVoid),
+    style: (css) => page.runIsolated(STYLE_WORLD, callOf(STYLE_SCRIPT, "styleDocument", css)).pipe(Effect.asVoid),
   }
 
   const settle = () => {

@@ -1,0 +1,7 @@
+import { join } from "node:path"
+import { documentScript } from "@ferrune/platform/document-script"
+
+/** What gives a page the user's styles. A bundled application has it ready-made. */
+export const STYLE_SCRIPT = await documentScript<typeof import("./script/style.ts")>(
+  join(import.meta.dirname, "script", "style.ts"),
+)
