@@ -1,5 +1,9 @@
 import { join } from "node:path"
 import { documentScript } from "../document-script.ts"
 
-/** What runs first in the interface documents. A bundled application has it ready-made. */
-export const INTERFACE_SCRIPT = await documentScript(join(import.meta.dirname, "document", "main.ts"))
+const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "document", name))
+
+/** What runs first in the interface documents. A bundled application has both of these ready-made. */
+export const INTERFACE_SCRIPT = await textOf("main.ts")
+/** Only for what is dragged out of one. */
+export const CARRIER_SCRIPT = await textOf<typeof import("./document/file-carrier.ts")>("file-carrier.ts")

@@ -2,23 +2,9 @@ import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import { driverWorld, runOn } from "../page/frames/frame-worlds.ts"
+import { callOf } from "../script-call.ts"
+import { CARRIER_SCRIPT } from "./document-scripts.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
-
-/** Runs in the document. The offer holds until the pointer is next pressed. */
-const makeCarrier = (): HTMLInputElement => {
-  const carrier = Object.assign(document.createElement("input"), { type: "file" })
-  const ended = new AbortController()
-  const options = { capture: true, signal: ended.signal }
-  addEventListener("pointerdown", () => ended.abort(), options)
-  addEventListener(
-    "dragstart",
-    ({ dataTransfer }) => {
-      for (const file of carrier.files ?? []) dataTransfer?.items.add(file)
-    },
-    options,
-  )
-  return carrier
-}
 
 const fillCarrier = async (
   session: DevToolsSession,
@@ -32,7 +18,10 @@ const fillCarrier = async (
 
 /** Only the pointer starts a drag: the one that the present press may become carries the file. */
 export const offerFileToDrag = async ({ session, contextId }: InterfaceDocument, path: string): Promise<void> => {
-  const { result } = await session.send("Runtime.evaluate", { expression: `(${makeCarrier})()`, contextId })
+  const { result } = await session.send("Runtime.evaluate", {
+    expression: callOf(CARRIER_SCRIPT, "makeCarrier"),
+    contextId,
+  })
   await fillCarrier(session, result, path)
 }
 
