@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process"
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { offerFileInFrame, runIsolated } from "@ferrune/platform"
+import { copyImage, offerFileInFrame, runIsolated } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import {
   click,
@@ -86,6 +86,17 @@ test("a drag carries the file that was offered to it, unread by the page", async
   for (const x of [30, 60]) await mouse("mouseMoved", x)
   await eventually(() => inOurWorld("added"), [["report.txt", 6]])
   expect(await run("typeof seen")).toBe("undefined")
+})
+
+test("the picture under a menu is copied in its own size", async () => {
+  await page.load(withBody(`<canvas width="3" height="2" style="width: 90px; height: 60px"></canvas>`))
+  await openMenu()
+  const call = vi.spyOn((await page.opened()).host, "call").mockResolvedValue(undefined as never)
+  await copyImage(page)
+  const [name, { png }] = call.mock.lastCall as unknown as [string, { png: string }]
+  const [width, height] = [16, 20].map((at) => Buffer.from(png, "base64").readUInt32BE(at))
+  expect([name, width, height]).toEqual(["clipboard.writePicture", 3, 2])
+  call.mockRestore()
 })
 
 test("a pinch magnifies the page around the fingers, three times at most, and leaves the window as it is", async () => {

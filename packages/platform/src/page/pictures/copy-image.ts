@@ -1,26 +1,13 @@
+import { callOf } from "../../script-call.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import type { MenuTarget } from "../scripts/document/context-menu.ts"
+import { PICTURE_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
-/** Runs in the frame: the picture at this point as a data address; nothing when it belongs to another site. */
-const draw = (x: number, y: number): string | undefined => {
-  const found = document.elementsFromPoint(x, y).find((element) => /^(img|canvas)$/i.test(element.tagName))
-  if (!(found instanceof HTMLImageElement || found instanceof HTMLCanvasElement)) return undefined
-  const canvas = document.createElement("canvas")
-  canvas.width = found instanceof HTMLImageElement ? found.naturalWidth : found.width
-  canvas.height = found instanceof HTMLImageElement ? found.naturalHeight : found.height
-  try {
-    canvas.getContext("2d")?.drawImage(found, 0, 0)
-    return canvas.toDataURL("image/png")
-  } catch {
-    return undefined
-  }
-}
-
 const drawn = async (frame: PageFrame, { x, y }: MenuTarget): Promise<Buffer | undefined> => {
-  const url = await runIsolated(frame, DRIVER_WORLD, `(${draw})(${x}, ${y})`)
+  const url = await runIsolated(frame, DRIVER_WORLD, callOf(PICTURE_SCRIPT, "drawPicture", x, y))
   return typeof url === "string" ? Buffer.from(url.slice(url.indexOf(",") + 1), "base64") : undefined
 }
 

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { documentScript } from "../../document-script.ts"
 
-const textOf = (name: string): Promise<string> => documentScript(join(import.meta.dirname, "document", name))
+const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "document", name))
 
 /** In every document of every frame. A bundled application has all of these ready-made. */
 export const DRIVER_SCRIPT = await textOf("main.ts")
@@ -10,3 +10,5 @@ export const MARKS_SCRIPT = await textOf("mark-matches.ts")
 export const PDF_MARKS_SCRIPT = await textOf("pdf-marks.ts")
 export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
 export const NARROWING_SCRIPT = await textOf("narrowing.ts")
+export const PICTURE_SCRIPT = await textOf<typeof import("./document/drawn-picture.ts")>("drawn-picture.ts")
+export const SOCKETS_SCRIPT = await textOf<typeof import("./document/confined-sockets.ts")>("confined-sockets.ts")
