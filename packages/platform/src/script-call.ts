@@ -3,9 +3,13 @@ export type DocumentScript<Exports = unknown> = string & { readonly exports?: Ex
 
 type ValuesOf<Called> = Called extends (...values: infer Values) => unknown ? Values : never
 
-/** The code that calls, in a document, a function of a script's module. */
+/** The code that finds, in a document, a function of a script's module. */
+export const functionOf = <Exports>(script: DocumentScript<Exports>, name: keyof Exports & string): string =>
+  `(${script}).${name}`
+
+/** The code that calls it. */
 export const callOf = <Exports, Name extends keyof Exports & string>(
   script: DocumentScript<Exports>,
   name: Name,
   ...values: ValuesOf<Exports[Name]>
-): string => `(${script}).${name}(...${JSON.stringify(values)})`
+): string => `${functionOf(script, name)}(...${JSON.stringify(values)})`

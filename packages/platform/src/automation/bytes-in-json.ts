@@ -1,7 +1,3 @@
-/**
- * These functions run in the main process and, sent as their text, in scripts: each uses nothing from outside its body.
- */
-
 /** JSON in which byte arrays survive. */
 export const writeJson = (value: unknown): string => {
   // Pages have the method, and Node.js has the buffers.

@@ -4,7 +4,10 @@ import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { RequestAnswer } from "../page/navigation/interception.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
+import { callOf, type DocumentScript, functionOf } from "../script-call.ts"
 import { readJson, writeJson } from "./bytes-in-json.ts"
+import type { Answer, Call } from "./document/main.ts"
+import { HOST_SCRIPT } from "./document-scripts.ts"
 
 export interface ScriptHostOptions {
   /** Answers what scripts ask through `__vesk.call`. */
@@ -12,23 +15,12 @@ export interface ScriptHostOptions {
   readonly onConsole: (message: { readonly level: string; readonly message: string }) => void
 }
 
-interface Call {
-  readonly id: number
-  readonly tag: unknown
-  readonly payload: unknown
-}
-
-interface Answer {
-  readonly value?: unknown
-  readonly error?: string
-  /** Why there is a result that can't be told. */
-  readonly untold?: string
-}
-
 /** The script came to an end, but to nothing that JSON can hold. */
 export class UntoldResult extends Error {}
 
 const BINDING = "ferruneSend"
+/** What the script has left in its document. */
+const INSTALLED: DocumentScript<Pick<typeof globalThis, "veskAnswer">> = "globalThis"
 const PARTITION = `vesk-code-${randomUUID()}`
 /** Hints and calls between browsers reach hosts that no content policy keeps a document from. */
 const POLICY = {
@@ -47,46 +39,6 @@ const SEALED_DOCUMENT: RequestAnswer = {
   status: 200,
   headers: { "content-type": "text/html; charset=utf-8", ...POLICY },
   body: "<!doctype html>",
-}
-
-declare global {
-  var veskAnswer: (id: number, answer: string) => void
-}
-
-/** Runs in the document before any script; the two helpers come with it as text. */
-const install = (write: typeof writeJson, read: typeof readJson): void => {
-  const send = globalThis.ferruneSend
-  delete globalThis.ferruneSend
-  const waiting = new Map<number, PromiseWithResolvers<unknown>>()
-  let lastId = 0
-  const call = (tag: unknown, payload: unknown): Promise<unknown> => {
-    const id = ++lastId
-    const answer = Promise.withResolvers<unknown>()
-    waiting.set(id, answer)
-    send?.(write({ id, tag, payload }))
-    return answer.promise
-  }
-  const answer = (id: number, text: string): void => {
-    const { value, error } = read(text) as Answer
-    const asked = waiting.get(id)
-    waiting.delete(id)
-    if (error === undefined) asked?.resolve(value)
-    else asked?.reject(new Error(error))
-  }
-  Object.defineProperties(globalThis, { __vesk: { value: Object.freeze({ call }) }, veskAnswer: { value: answer } })
-}
-
-/** Gives what a script came to; a failure comes back as its message alone. */
-const settle = async (value: unknown, write: typeof writeJson): Promise<string> => {
-  const textOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause))
-  let isDone = false
-  try {
-    const result = await value
-    isDone = true
-    return write({ value: result })
-  } catch (cause) {
-    return write({ [isDone ? "untold" : "error"]: textOf(cause) })
-  }
 }
 
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
@@ -162,7 +114,7 @@ export class ScriptHost {
     const settling = this.#session.send(
       "Runtime.callFunctionOn",
       {
-        functionDeclaration: `(value) => (${settle})(value, ${writeJson})`,
+        functionDeclaration: functionOf(HOST_SCRIPT, "settle"),
         arguments: [ran],
         uniqueContextId: this.#world.uniqueId,
         awaitPromise: true,
@@ -193,7 +145,7 @@ export class ScriptHost {
       if (executionContextId === this.#world.id) void this.#answer(readJson(payload) as Call, call)
     })
     await this.#session.send("Runtime.addBinding", { name: BINDING })
-    await this.#evaluate({ expression: `(${install})(${writeJson}, ${readJson})` })
+    await this.#evaluate({ expression: callOf(HOST_SCRIPT, "install") })
   }
 
   async #evaluate(params: Protocol.Runtime.EvaluateRequest): Promise<Protocol.Runtime.RemoteObject> {
@@ -211,6 +163,6 @@ export class ScriptHost {
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
     )
-    await this.#evaluate({ expression: `veskAnswer(${id}, ${JSON.stringify(writeJson(answer))})` }).catch(() => {})
+    await this.#evaluate({ expression: callOf(INSTALLED, "veskAnswer", id, writeJson(answer)) }).catch(() => {})
   }
 }

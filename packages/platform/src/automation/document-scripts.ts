@@ -1,0 +1,7 @@
+import { join } from "node:path"
+import { documentScript } from "../document-script.ts"
+
+/** What runs in the document of a script host. A bundled application has it ready-made. */
+export const HOST_SCRIPT = await documentScript<typeof import("./document/main.ts")>(
+  join(import.meta.dirname, "document", "main.ts"),
+)
