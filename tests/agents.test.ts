@@ -1,13 +1,14 @@
-import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
@@ -71,16 +72,25 @@ const turnOn = async (): Promise<void> => {
   await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), PATIENCE)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   site.listen(0)
   await vi.waitFor(() => expect(site.listening).toBe(true), PATIENCE)
   port = (site.address() as AddressInfo).port
+  mkdirSync(folder.path, { recursive: true })
   writeFileSync(join(folder.path, "agent-sites.json"), JSON.stringify({ ask: ["localhost"] }))
   // Files are saved below the home folder.
   vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(folder.path)
   await turnOn()
-})
+}
+const tearDown = async () => {
+  await browser.quit()
+  expect(existsSync(join(folder.path, "control.json"))).toBe(false)
+  site.closeAllConnections()
+  site.close()
+  folder.remove()
+}
+share(setUp, tearDown)
 
 beforeEach(async () => {
   agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
@@ -94,15 +104,6 @@ afterEach(async () => {
   if (profiles.some((profile) => profile.private)) await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await browser.until("the public profile", ({ activeProfileId }) => activeProfileId === "default")
   await browser.closeTabs()
-  await browser.until("no agent", (state) => state.agent.clients === 0)
-})
-
-afterAll(async () => {
-  await browser.quit()
-  expect(existsSync(join(folder.path, "control.json"))).toBe(false)
-  site.closeAllConnections()
-  site.close()
-  folder.remove()
 })
 
 test("an agent does a day's work in the background", async () => {

@@ -24,6 +24,7 @@ let script: Promise<string> | undefined
 
 /** A browser that runs headless in a process of its own. */
 export class DrivenBrowser {
+  static readonly running = new Set<DrivenBrowser>()
   readonly folder: string
   readonly #process: ChildProcess
   readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>()
@@ -33,7 +34,9 @@ export class DrivenBrowser {
     this.folder = folder
     this.#process = process
     process.on("message", (answer: Answer) => this.#take(answer))
+    DrivenBrowser.running.add(this)
     process.on("exit", () => {
+      DrivenBrowser.running.delete(this)
       for (const { reject } of this.#waiting.values()) reject(new Error("The browser ended"))
     })
   }

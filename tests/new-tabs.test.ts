@@ -4,9 +4,10 @@ import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const MIDDLE = { x: 700, y: 450 }
@@ -56,17 +57,17 @@ const click = async (button: "left" | "middle" | "right", modifiers = 0) => {
     })
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   browser = await DrivenBrowser.start(folder.path)
   await browser.send({ _tag: "OpenTab", input: `${OTHER}/members` })
   await browser.until("the other site", (state) => activeTabOf(state)?.title === "/members")
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
-  server.closeAllConnections()
-  server.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
+afterAll(() => server.close().closeAllConnections())
 beforeEach(() => {
   heard = []
 })

@@ -3,9 +3,10 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { activeTabOf } from "@ferrune/protocol"
 import type { Protocol } from "devtools-protocol"
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
+import { afterEach, expect, test } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!ctrlKey) heard += key }</script>`
@@ -52,20 +53,17 @@ const askFor = async (text: string) => {
   await fieldHolds(text)
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   await once(server.listen(0), "listening")
   browser = await DrivenBrowser.start(folder.path)
-})
-afterEach(async () => {
-  await browser.send({ _tag: "CloseOverlay" })
-  await eventually(() => inOverlay(`document.querySelector(".layer")`), null)
-  await browser.closeTabs()
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   server.close().closeAllConnections()
   folder.remove()
-})
+}
+share(setUp, tearDown)
+afterEach(() => browser.closeTabs())
 
 test("the command bar opens addresses and searches, completes hosts, switches tabs and runs actions", async () => {
   const host = new URL(at("")).host

@@ -1,9 +1,10 @@
 import { once } from "node:events"
 import { createServer, type RequestListener } from "node:http"
 import type { AddressInfo } from "node:net"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -22,13 +23,14 @@ const serve = async (answer: RequestListener) => {
   return { asked, port: (server.address() as AddressInfo).port, close: () => server.close().closeAllConnections() }
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   browser = await DrivenBrowser.start(folder.path)
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 const preview = async (port: number) => {
   await browser.run(`

@@ -3,9 +3,10 @@ import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -30,23 +31,17 @@ const openPages = async () => {
   }
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   site = await startSite()
   browser = await DrivenBrowser.start(folder.path)
   await openPages()
-})
-afterEach(async ({ task }) => {
-  await browser.send({ _tag: "CloseOverlay" })
-  // What was left half done isn't for the next test, or the next try of this one.
-  if (task.result?.state !== "fail") return
-  await browser.closeTabs()
-  await openPages()
-})
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   site.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 const active = ({ tabs, activeTabId }: BrowserState) => tabs.find(({ id }) => id === activeTabId)
 const shows = (overlay: string) => (state: BrowserState) => state.overlay?._tag === overlay

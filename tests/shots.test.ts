@@ -3,10 +3,11 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import sharp from "sharp"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 interface Shot {
   readonly device?: string
@@ -36,21 +37,23 @@ let browser: DrivenBrowser
 let agent: ControlClient
 let url = ""
 
-beforeAll(async () => {
+const setUp = async () => {
   site.listen(0)
   await vi.waitFor(() => expect(site.listening).toBe(true), PATIENCE)
   url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   browser = await DrivenBrowser.start(folder.path)
   await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
   await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), PATIENCE)
-  agent = await ControlClient.connect(folder.path)
-})
-
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   site.closeAllConnections()
   site.close()
   folder.remove()
+}
+share(setUp, tearDown)
+beforeEach(async () => {
+  agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
 })
 
 /** The colour at a place of the picture, in shares of its sides. */

@@ -6,10 +6,11 @@ import { networkInterfaces } from "node:os"
 import { join } from "node:path"
 import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest"
+import { afterEach, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
 const HOUR = 3_600_000
@@ -34,16 +35,17 @@ const urlOf = (name: string, host = "127.0.0.1") => `http://${host}:${(server.ad
 const folder = freshFolder()
 let browser: DrivenBrowser
 
-beforeAll(async () => {
+const setUp = async () => {
   await once(server.listen(0), "listening")
   browser = await DrivenBrowser.start(folder.path, urlOf("handed-over"))
-})
-afterEach(() => browser.closeTabs())
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   server.close()
   folder.remove()
-})
+}
+share(setUp, tearDown)
+afterEach(() => browser.closeTabs())
 
 const inWindow = (method: string, parameters: object = {}) => browser.ask({ _tag: "Input", method, parameters })
 const skip = (milliseconds: number) => browser.ask({ _tag: "SkipTime", milliseconds })

@@ -1,11 +1,12 @@
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { AgencyReply, AgencyRequest, WorkspaceReply, WorkspaceRequest, WorkspaceStatus } from "@ferrune/protocol"
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices, type Mood } from "./maker-services.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
 
 const folder = freshFolder()
 const [bakery, workshop] = SITES.map(({ key }) => key) as [string, string]
@@ -37,19 +38,19 @@ const open = async (url: string, title: string) => {
   return activeTabId!
 }
 
-beforeAll(async () => {
+const setUp = async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
   // Files are saved below the home folder.
   vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(join(folder.path, "data"))
-})
-
-afterAll(async () => {
+}
+const tearDown = async () => {
   await browser.quit()
   services.stop()
   folder.remove()
-})
+}
+share(setUp, tearDown)
 
 test("the panel's requests are answered with the profile's own sign-in, for the workspace that it is in", async () => {
   // The first request may take longer than the panel waits, on a busy machine.
