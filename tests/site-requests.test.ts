@@ -108,6 +108,20 @@ test("Escape stops a page from loading, once that has no use for the key", async
   await browser.until("it stays", (state) => !isLoading(state))
 })
 
+test("Escape stops the first page of a tab too, which can then be tried again", async () => {
+  const user = userOf(() => browser)
+  const isLoading = ({ tabs, activeTabId }: BrowserState) =>
+    tabs.some(({ id, loading }) => id === activeTabId && loading)
+  const tab = await open("/never", isLoading)
+  for (const again of [true, false]) {
+    await wait(1500)
+    await user.press("Escape")
+    await browser.until("it has stopped", (state) => !isLoading(state))
+    if (again) await browser.send({ _tag: "ReloadTab", id: tab })
+    if (again) await browser.until("it is on its way again", isLoading)
+  }
+})
+
 /** All that Chromium looks at before a page asks for keys. */
 const fakeWidevine = (userFolder: string) => {
   const Path = join(userFolder, "WidevineCdm", "4.10.0.0")

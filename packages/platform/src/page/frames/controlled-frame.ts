@@ -95,6 +95,7 @@ export class ControlledFrame {
     })
     targets.watchWindows()
     await tree.prepared
+    await tree.blankHeard
     return new ControlledFrame(name, host, tree)
   }
 

@@ -75,6 +75,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly main: PageFrame
   /** A page that is about to load answers nothing before it has: then this settles late. */
   readonly prepared: Promise<void>
+  /** Settles when the blank document tells of keys. On its way to the first page it can't be asked to any more. */
+  blankHeard: Promise<unknown> | undefined
   /** Hears of a frame's worker that is about to run, which stays watched until the answer settles. */
   prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown> | undefined) | undefined
   readonly #devtools: DevTools
@@ -159,7 +161,11 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { frameTree } = await main.session.send("Page.getFrameTree")
     const isMissed = main.url === "" && !/^(about:blank|$)/.test(frameTree.frame.url)
     if (isMissed) this.#enterMissed(frameTree)
-    else void this.#follow(main)
+    else {
+      const entered = this.#enter(main)
+      this.blankHeard = unlessGone(entered)
+      void this.#follow(main, entered)
+    }
   }
 
   #enterMissed({ frame, childFrames = [] }: Protocol.Page.FrameTree): void {
@@ -296,11 +302,11 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
    * Fetches what our scripts in the frame's document have to say, again and again until the document is gone. The page
    * can't call this way by itself, and one that floods it only fills its own queue.
    */
-  async #follow(frame: PageFrame): Promise<void> {
+  async #follow(frame: PageFrame, entered?: Promise<FrameWorld>): Promise<void> {
     if (this.#scripts.length === 0) return
     const { session } = frame
     try {
-      const world = await this.#enter(frame)
+      const world = await (entered ?? this.#enter(frame))
       if (await this.#renewScripts(world, "globalThis.ferrune?.root !== document")) this.emit("unprepared", frame)
       while (frame.session === session) {
         const { result, exceptionDetails } = await runOn(world, "return ferrune.next()", AS_VALUE, PATIENTLY)

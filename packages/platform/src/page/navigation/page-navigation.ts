@@ -61,6 +61,8 @@ export class PageNavigation {
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
   readonly #ownLoads = new Set<string>()
   #wanted: string | undefined
+  /** Where we took the page last, be it that it never came there. */
+  #lastWanted = ""
   #attempts = 0
   /** The main frame shows an error page. Its reason comes another way, before or after it. */
   #isErrorPage = false
@@ -175,7 +177,10 @@ export class PageNavigation {
   async reload(ignoringCache = false): Promise<void> {
     const frame = this.#frame
     const hasDocument = this.history.current !== undefined && this.history.current.id !== 0
-    if (frame === undefined || !hasDocument) return this.url === "" ? undefined : this.#go(this.url, {})
+    if (frame === undefined || !hasDocument) {
+      const url = this.url || this.#lastWanted
+      return url === "" ? undefined : this.#go(url, {})
+    }
     if (!(await this.#mayDepart({}, this.#committedUrl))) return
     if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
     this.#ownLoads.add(withoutFragment(this.#committedUrl))
@@ -225,6 +230,7 @@ export class PageNavigation {
   async #go(url: string, departure: Departure, stepping?: -1 | 1): Promise<void> {
     const attempt = ++this.#attempts
     this.#wanted = url
+    this.#lastWanted = url
     this.#stepping = stepping
     const frame = await unlessGone(this.#page.opened())
     const mayGo = frame !== undefined && (await this.#mayDepart(departure, url))

@@ -1,3 +1,4 @@
+import type { TypedKey } from "../../keyboard/document/kept-keys.ts"
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
@@ -22,14 +23,16 @@ interface Heard {
 const isOfTheWeb = (url: string): boolean =>
   url.startsWith("data:") || (/^https?:/.test(url) && URL.parse(url)?.hostname.endsWith(".invalid") === false)
 
-const stopLoading = (page: NativePage, { key, control, shift, alt, meta }: HeldKey): boolean => {
-  if (key !== "Escape" || control || shift || alt || meta || !page.isLoading) return false
+const stopsLoading = (page: NativePage, { key, control, shift, alt, meta }: HeldKey): boolean =>
+  key === "Escape" && !(control || shift || alt || meta) && page.isLoading
+
+const stopLoading = (page: NativePage): boolean => {
   page.navigation.stop()
   return true
 }
 
 const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): boolean =>
-  stopLoading(page, key) ||
+  (stopsLoading(page, key) && stopLoading(page)) ||
   (page.isPopup && runInPopup(page, key)) ||
   (page.view.host ? keyboardOf(page.view.host).run(shortcuts, key, true) : shortcuts.run(key))
 
@@ -43,6 +46,14 @@ export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): v
     () => runShortcut(page, key, shortcuts),
     () => opensField(key) && keyboard?.decide(),
   )
+}
+
+/** A page on its way to another document can't be told that what is typed there is its own. */
+const takeTyped = (key: TypedKey, { page, shortcuts }: Heard): void => {
+  const keyboard = page.frame && keyboardOf(page.frame.host)
+  const isForPage = !key.isUp && !key.isStray && !keyboard?.leaving
+  if (isForPage && stopsLoading(page, key)) takeKey(page, key, shortcuts)
+  else keyboard?.take(key)
 }
 
 /** A document of the page has the keyboard, and keeps what is typed there. */
@@ -84,7 +95,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   keyUsed: (number, { page }) => page.offers.answer(number, true),
   keyUnused: (number, { page }) => page.offers.answer(number, false),
   probe: (probe, place) => hearProbe(probe, place),
-  typed: (key, { page }) => page.frame && keyboardOf(page.frame.host).take(key),
+  typed: takeTyped,
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
   typingFor: decideTyping,
   inUse: (isInUse, { page, frame }) => page.activity.setInUse(frame, isInUse),
