@@ -22,7 +22,7 @@ interface ApplicationEvents {
   readonly launched: Launch
 }
 
-const WINDOWS_CLOSE_WITHIN_MS = 2_000
+const WINDOWS_CLOSE_WITHIN_MS = 3_500
 
 /** The application as a whole: its folders, its only instance and its end. */
 export class Application extends Emitter<ApplicationEvents> {

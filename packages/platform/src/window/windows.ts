@@ -28,7 +28,7 @@ interface WindowsEvents {
 }
 
 const RESERVES_WITHIN_MS = 5_000
-const KEEPS_WITHIN_MS = 1_000
+const KEEPS_WITHIN_MS = 2_500
 
 /** Every window of the application, and every view. */
 export class Windows extends Emitter<WindowsEvents> {
