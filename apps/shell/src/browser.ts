@@ -86,7 +86,7 @@ const makeBrowser = Effect.gen(function* () {
   tellOfSavingTrouble(browser)
   if ((yield* SyncHost)?.openSettings) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser, features.offlinePages))
-  return browserInterface(browser, services, features)
+  return browserInterface(browser, { ...services, ...features })
 })
 
 export const browserLayer = Layer.effect(Browser, makeBrowser)

@@ -69,12 +69,6 @@ export const makeOpening = (browser: Cores) => {
     return tabs
   }
 
-  const isEmptyShown = (owner: ProfileRecord) => owner === browser.profiles.shown && owner.activeTabId === null
-
-  const makeFirstActive = (tab: TabRecord) => {
-    if (tab.profile.activeTabId === null) tab.profile.dispatch({ _tag: "Select", id: tab.id })
-  }
-
   /** `prepare` gets the tab before it has a page. */
   const open = (
     owner: ProfileRecord,
@@ -85,22 +79,15 @@ export const makeOpening = (browser: Cores) => {
   ): TabRecord => {
     const tab = add(owner, zone, { url })
     prepare?.(tab)
-    if (activate || isEmptyShown(owner)) {
+    const isFirst = owner.activeTabId === null
+    if (activate || (isFirst && owner === browser.profiles.shown)) {
       select(tab.id)
       return tab
     }
-    makeFirstActive(tab)
+    if (isFirst) owner.dispatch({ _tag: "Select", id: tab.id })
     browser.tabs.wake(tab)
     browser.window.publish()
     return tab
-  }
-
-  const addAsleep = (owner: ProfileRecord, zone: TabZone, page: NewPage): TabId => {
-    const tab = add(owner, zone, page)
-    if (isEmptyShown(owner)) select(tab.id)
-    else makeFirstActive(tab)
-    browser.window.publish()
-    return tab.id
   }
 
   /** The tab that was closed last, of the shown profile without another one. */
@@ -159,7 +146,6 @@ export const makeOpening = (browser: Cores) => {
     add,
     addAll,
     open,
-    addAsleep,
     reopenClosed,
     select,
     focusPane,

@@ -38,11 +38,10 @@ it(
   inBrowser(function* (browser) {
     const [shown, other] = [browser.profiles.shown, browser.addProfile("other")]
     const tab = browser.tabs.open(other, A, false, "Today")
-    const asleep = browser.tabs.addAsleep(other, "Pinned", { url: B })
+    const second = browser.tabs.open(other, B, false, "Pinned")
     expect([browser.profiles.shown, other.activeTabId, pageOf(tab).loads]).toEqual([shown, tab.id, [A]])
-    expect(browser.tabs.get(asleep)?.view).toBeNull()
-    browser.tabs.select(asleep)
-    expect([browser.profiles.shown, other.activeTabId]).toEqual([other, asleep])
+    browser.tabs.select(second.id)
+    expect([browser.profiles.shown, other.activeTabId]).toEqual([other, second.id])
   }),
 )
 

@@ -1,10 +1,6 @@
-import type { Page, PageId } from "@ferrune/engine"
+import type { PageId } from "@ferrune/engine"
 import type { AgentState, FolderId, TabGroup, TabId, TabZone } from "@ferrune/protocol"
-import type { Effect } from "effect"
 import type { TabRecord } from "../state/records.ts"
-
-/** `url` is where the file comes from in the end. */
-export type DownloadGate = (page: Page, url: string) => Effect.Effect<boolean>
 
 export interface LeftPlace {
   readonly zone: TabZone
@@ -38,8 +34,6 @@ export const tabVariables = (agentEnabled: boolean) => ({
   agent: { enabled: agentEnabled, clients: 0, driving: [] } satisfies AgentState as AgentState,
   /** Popup windows that an agent's page opened, or that one of them opened. */
   agentPopups: new Set<PageId>(),
-  /** Asked before a page of an agent may download. */
-  admitDownload: null as DownloadGate | null,
   /** Called when the user stops the agents. */
   stopListeners: new Set<() => void>(),
 })

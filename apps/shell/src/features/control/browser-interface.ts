@@ -3,12 +3,12 @@ import type { ActionId, Boost, BoostId, GroupId, TabId, TabZone } from "@ferrune
 import { Context } from "effect"
 import { tellingCapture } from "../../core/commands/actions/shown-page-actions.ts"
 import type { Cores } from "../../core/cores.ts"
-import type { DownloadGate } from "../../core/tabs/variables.ts"
 import type { PictureGuard } from "../driving/guarded-picture.ts"
 import type { Features, Services } from "../features.ts"
 import { agentView } from "./agent-view.ts"
 
 type Around = Pick<Cores, "commands" | "overlays" | "profiles" | "runFork" | "tabs" | "window">
+type Others = Pick<Services, "permissions" | "pictures"> & Pick<Features, "boosts" | "downloads" | "mods">
 
 const adding =
   <Listener>(listeners: Set<Listener>) =>
@@ -17,7 +17,7 @@ const adding =
     return () => void listeners.delete(listener)
   }
 
-const tabsFor = ({ tabs, profiles }: Around, { permissions }: Services) => {
+const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
   const isPrivateTab = (id: TabId) => tabs.get(id)?.profile.private === true
   return {
     /** Also of one without tabs, which no state shows. */
@@ -52,15 +52,11 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Services) => {
     setSiteMuted: tabs.setSiteMuted,
     clearSiteData: tabs.clearSiteData,
     setAgent: tabs.setAgent,
-    /** There is one gate at a time. */
-    onDownload: (gate: DownloadGate) => {
-      tabs.admitDownload = gate
-    },
     onStopAgents: adding(tabs.stopListeners),
   }
 }
 
-const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Features) => {
+const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Others) => {
   const extensions = () => profiles.shown.session.extensions
   return {
     session: () => profiles.shown.session,
@@ -87,16 +83,16 @@ const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Features) => 
 }
 
 /** What agents may ask of the browser. Nothing here shows them a private profile. */
-export const browserInterface = (browser: Around, services: Services, features: Features) => ({
+export const browserInterface = (browser: Around, others: Others) => ({
   runUserAction: browser.commands.runUserAction,
   runAgentAction: (action: ActionId) => browser.commands.runUserAction(action, "Ui", false),
   /** As the action of that name does, once the guard lets the picture through. */
-  takeScreenshot: (guard: PictureGuard) => tellingCapture(browser, services.pictures.captureFor(guard)),
+  takeScreenshot: (guard: PictureGuard) => tellingCapture(browser, others.pictures.captureFor(guard)),
   requestQuit: () => void browser.runFork(browser.commands.requestQuit),
   run: browser.commands.run,
   state: browser.window.state,
   agentState: () => {
-    const hidden = features.downloads.privateIds()
+    const hidden = others.downloads.privateIds()
     return agentView(browser.window.state(), {
       tab: (id) => browser.tabs.get(id)?.profile.private === false,
       download: (id) => !hidden.has(id),
@@ -105,9 +101,10 @@ export const browserInterface = (browser: Around, services: Services, features: 
   agentControlOn: () => browser.tabs.agent.enabled,
   privateOnScreen: () => browser.profiles.shown.private,
   window: browser.window.host,
+  onDownload: others.downloads.guardAgents,
   onChange: adding(browser.window.changeListeners),
-  ...tabsFor(browser, services),
-  ...profilesFor(browser, features),
+  ...tabsFor(browser, others),
+  ...profilesFor(browser, others),
 })
 
 export type BrowserInterface = ReturnType<typeof browserInterface>
