@@ -1,18 +1,21 @@
 import { join } from "node:path"
 import { build } from "esbuild"
 
-const textOf = async (name: string): Promise<string> => {
+const textOf = async (name: string, define = {}): Promise<string> => {
   const { outputFiles } = await build({
     entryPoints: [join(import.meta.dirname, "script", name)],
     bundle: true,
     format: "iife",
     write: false,
     minifyWhitespace: true,
+    define,
   })
   return outputFiles[0]?.text ?? ""
 }
 
 /** What runs in an extension's own contexts, in its world of a web page, and between them. A bundled application has them ready-made. */
-export const NATIVE_SCRIPT = await textOf("native.ts")
+export const NATIVE_SCRIPT = await textOf("native.ts", {
+  FRAMED_WORKER: JSON.stringify(await textOf("framed-worker.ts")),
+})
 export const CONTENT_SCRIPT = await textOf("content.ts")
 export const RELAY_SCRIPT = await textOf("relay.ts")
