@@ -9,6 +9,7 @@ import { UserStyles } from "./user-styles.ts"
 
 interface Injection {
   readonly target: Target
+  /** Its text: nothing else of a function leaves the extension's context. */
   readonly func?: string
   readonly args?: ReadonlyArray<unknown>
   readonly files?: ReadonlyArray<string>

@@ -1,7 +1,7 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
-import type { EarlyScript } from "./early-scripts.ts"
+import { type EarlyScript, WHEN_ROOTED } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { asText } from "./script-text.ts"
 import { userWorldOf, worldOf } from "./world.ts"
@@ -13,26 +13,8 @@ export const addressOf = ({ origin }: LoadedExtension, { id, sources }: PageScri
   return `//# sourceURL=${origin}/${name}`
 }
 
-/** Runs in the page, as its text: extensions expect the document's root, which comes just before the page's first script. */
-const whenRooted = (run: () => void): void => {
-  if (document.documentElement) {
-    run()
-    return
-  }
-  const observer = new MutationObserver(() => begin())
-  const begin = () => {
-    if (!document.documentElement) return
-    observer.disconnect()
-    document.removeEventListener("readystatechange", begin)
-    run()
-  }
-  observer.observe(document, { childList: true })
-  // A blank frame is whole before an observer hears of it, and its page may use it at once.
-  document.addEventListener("readystatechange", begin)
-}
-
-/** Chromium reads what stands in parentheses only once, and much of this is large. */
-const rooted = (code: string): string => `(${whenRooted})((function () {\n${code}\n}))`
+/** Runs once the document has its root. Chromium reads what stands in parentheses only once, and much of this is large. */
+const rooted = (code: string): string => `${WHEN_ROOTED}((function () {\n${code}\n}))`
 
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`

@@ -1,6 +1,9 @@
 import { createHash, randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { type DevToolsSession, unlessGone } from "@ferrune/platform"
+import { callOf } from "@ferrune/platform/script-call"
+import type { Condition } from "./document/meant-here.ts"
+import { EARLY_SCRIPT } from "./document-scripts.ts"
 
 const PATIENCE_MS = 500
 /** Extensions often take all their scripts back to register them again a moment later. */
@@ -9,8 +12,8 @@ const PARTS_LAST_MS = 10_000
 export interface EarlyScript {
   /** The page's own world when left out. */
   readonly worldName?: string
-  /** Whether the document is one that it is meant for: an expression that holds there. */
-  readonly condition: string
+  /** Which documents it is meant for; nothing for all. */
+  readonly condition: Condition | null
   /** No frame in a page needs it. */
   readonly isOnlyTop?: boolean
   /** Its text. A part that several scripts have goes to each page once. */
@@ -39,59 +42,31 @@ interface Target {
 /** Where the parts of a world lie until its last text takes them, which is before the page could look. */
 const SHELF = randomUUID()
 
+/** The name by which a part finds the function that waits for the document's root. */
+export const WHEN_ROOTED = "ferruneWhenRooted"
+
 const digestOf = (text: string): string => createHash("sha256").update(text).digest("base64url")
 
-/**
- * Runs in the page, as its text. What a page reaches of a frame or window that is still to load is a document that never
- * shows. It hands its world on to the next one, for which Chromium runs nothing anew.
- */
-const inEachDocument = (run: () => void): void => {
-  const passing = document
-  const isPassing = passing.URL === "about:blank" && passing.readyState === "complete"
-  if (!isPassing) run()
-  const { scheduler } = globalThis as unknown as {
-    scheduler: { postTask: (task: () => void, options: { priority: string }) => Promise<void> }
-  }
-  // The next document is there by then, but nothing of it has been read.
-  const renew = () => void scheduler.postTask(() => document !== passing && run(), { priority: "user-blocking" })
-  if (isPassing) addEventListener("pagehide", renew)
-}
-
-/** Runs in the page, as its text. A script that fails keeps no other from running. */
-const attempt = (run: () => void): void => {
-  try {
-    run()
-  } catch (cause) {
-    queueMicrotask(() => {
-      throw cause
-    })
-  }
-}
-
 /** The large parts of a world's scripts, and after them the small text that says which of them run where. */
-const installsFor = (
+export const installsFor = (
   owner: string,
   worldName: string | undefined,
   scripts: ReadonlyArray<EarlyScript>,
 ): ReadonlyArray<Install> => {
   const world = worldName === undefined ? {} : { worldName }
-  const shelf = `globalThis[${JSON.stringify(`${SHELF} ${owner}`)}]`
+  const shelf = `${SHELF} ${owner}`
   const inFrames = new Set(scripts.flatMap(({ parts, isOnlyTop }) => (isOnlyTop ? [] : parts)))
   const names = new Map(scripts.flatMap(({ parts }) => parts.map((part) => [part, digestOf(part)])))
-  const runs = scripts.map(({ condition, parts }) => {
-    const calls = parts.map((part) => `parts["${names.get(part)}"]()`)
-    return `attempt(() => { if (${condition}) { ${calls.join("; ")} } })`
-  })
-  const choice = `{
-    const parts = ${shelf}, attempt = ${attempt}
-    delete ${shelf}
-    if (parts) (${inEachDocument})(() => { ${runs.join("\n")} })
-  }`
+  const meant = scripts.map(({ condition, parts }) => ({
+    condition,
+    parts: parts.map((part) => names.get(part) ?? ""),
+  }))
+  const choice = callOf(EARLY_SCRIPT, "runMeant", shelf, meant)
   const place = `${owner} ${worldName ?? ""}`
   const shelved = [...names].map(([part, name]) => ({
     ...world,
     key: `${place} ${name}`,
-    source: `(${shelf} ??= {})["${name}"] = (function () {\n${part}\n})`,
+    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${part}\n})`,
     isPart: true,
     isOnlyTop: !inFrames.has(part),
   }))
@@ -123,7 +98,7 @@ export class EarlyScripts {
   /** Replaces those of this owner, for the next documents of every target. */
   async set(owner: string, scripts: ReadonlyArray<EarlyScript>): Promise<void> {
     // Parts that stay for a while have to be taken off their shelf.
-    const idle = (this.#owners.get(owner) ?? []).map((script) => ({ ...script, condition: "false", parts: [] }))
+    const idle = (this.#owners.get(owner) ?? []).map((script) => ({ ...script, condition: null, parts: [] }))
     const worlds = new Set(scripts.map(({ worldName }) => worldName))
     this.#owners.set(owner, [...scripts, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
     clearTimeout(this.#tidying)

@@ -1,4 +1,5 @@
 import type { ContentScript } from "../manifest/manifest.ts"
+import type { Condition } from "./document/meant-here.ts"
 import type { RegisteredScript } from "./registered-script.ts"
 import type { UserScript } from "./user-script.ts"
 
@@ -14,7 +15,7 @@ export interface Scope {
   readonly isWidenedByGlobs: boolean
   readonly allFrames: boolean
   /** Which documents without an address of their own it gets too: those of a page that matches, or of its origin. */
-  readonly blank: "None" | "About" | "Origin"
+  readonly blank: Condition["blank"]
   /** Whether the extension has to be open to the page. */
   readonly needsHost: boolean
 }

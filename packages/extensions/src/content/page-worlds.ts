@@ -21,7 +21,7 @@ import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
-import { type EarlyScript, EarlyScripts } from "./early-scripts.ts"
+import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction, onlyWhere } from "./script-text.ts"
 import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
@@ -131,7 +131,7 @@ export class PageWorlds {
       }),
     )
     const all = [...(await Promise.all(made)).flat(), ...connectableScripts(extension, this.#bootstrap(extension))]
-    const mark = { worldName: worldOf(extension), condition: "true", parts: [`${BEGUN} = document`] }
+    const mark = { worldName: worldOf(extension), condition: null, parts: [`${BEGUN} = document`] }
     return all.length === 0 ? [] : [mark, ...all]
   }
 
@@ -146,8 +146,10 @@ export class PageWorlds {
     if (!WEB.test(url)) return
     const isTop = frame === page.frame?.tree.main
     const runIn = async (worldName: string, code: string) => runOn(await enterWorld(frame, worldName), code, {}, 0)
-    const run = async ({ worldName, condition, parts }: EarlyScript) => {
-      const code = `if (${condition}) { ${parts.map((part) => `{ ${part}\n}`).join("\n")} }`
+    const run = async (owner: string, worldName: string | undefined, scripts: ReadonlyArray<EarlyScript>) => {
+      const code = installsFor(owner, worldName, scripts)
+        .map(({ source }) => source)
+        .join("\n;\n")
       await (worldName === undefined ? runInFrame(frame, `${code}\n;undefined`) : runIn(worldName, code))
     }
     await Promise.all(
@@ -157,7 +159,9 @@ export class PageWorlds {
         const early = await this.#earlyOf(extension, scripts, meant)
         if (early.length === 0) return
         const begun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
-        if (begun?.result.value === false) for (const one of early) await unlessGone(run(one))
+        if (begun?.result.value !== false) return
+        for (const [worldName, own] of Map.groupBy(early, (script) => script.worldName))
+          await unlessGone(run(extension.nativeId, worldName, own))
       }),
     )
   }
