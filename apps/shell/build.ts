@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { build, type OutputFile, type Plugin, transform } from "esbuild"
+import { build, type OutputFile, type Plugin } from "esbuild"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
 import { BUNDLING, readyMade } from "../../scripts/ready-made.ts"
 
@@ -13,18 +13,13 @@ const keepPlace = (source: string, path: string, outDir: string): string => {
     .replaceAll("import.meta.dirname", `(import.meta.dirname + "/" + ${from(dirname(path))})`)
 }
 
-/** What runs in documents travels there as its text. Everything else keeps its names, which traces of failures tell. */
-const RUNS_IN_DOCUMENTS = /[\\/](?:scripts|document)[\\/]/
-
 const sources = (outDir: string): Plugin => ({
   name: "sources",
   setup: ({ onLoad }) =>
-    onLoad({ filter: /\.ts$/ }, async ({ path }) => {
-      const source = narrowImports(keepPlace(await readFile(path, "utf8"), path, outDir))
-      if (!RUNS_IN_DOCUMENTS.test(path)) return { contents: source, loader: "ts" }
-      const { code } = await transform(source, { loader: "ts", minifyIdentifiers: true })
-      return { contents: code, loader: "js" }
-    }),
+    onLoad({ filter: /\.ts$/ }, async ({ path }) => ({
+      contents: narrowImports(keepPlace(await readFile(path, "utf8"), path, outDir)),
+      loader: "ts",
+    })),
 })
 
 /** An import of one of Node's own modules reads all its members, and so loads whatever those would load when used. */
