@@ -66,6 +66,7 @@ export class DocumentGaps {
     if (frame) this.#open(frame, false)
   }
 
+  /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
   letIn(): void {
     if (this.isOpen) this.#ignoreInput(false)
   }

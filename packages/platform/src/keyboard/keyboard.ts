@@ -20,8 +20,11 @@ const WAITS_AT_MOST_MS = 15_000
 const SAME_MOMENT_MS = 20
 const LEAVES_WITHIN_MS = 500
 const PAUSE_MS = 500
+/** Whoever types into nothing looks up in the end. */
+const NOTICES_WITHIN_MS = 10_000
 /** A key that opens a dialog gets no answer while the dialog is open. */
 const DEALS_WITHIN_MS = 300
+const PATIENTLY = 0
 
 const keyboards = new WeakMap<HostDocument, Keyboard>()
 
@@ -93,7 +96,7 @@ export class Keyboard {
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
     this.#hasTold = Promise.withResolvers()
-    this.page?.keepTyping()
+    this.page?.gaps.letIn()
     setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.#lose(), UNDECIDED_MS).unref()
   }
 
@@ -107,10 +110,14 @@ export class Keyboard {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
   }
 
-  /** What was typed for a field that nobody knows any more is for no page: one could send it. */
-  #lose(): void {
+  #drop(): void {
     this.#waiting = []
     this.#givenUntil = Date.now()
+  }
+
+  /** What was typed for a field that nobody knows any more is for no page: one could send it. */
+  #lose(): void {
+    this.#drop()
     this.#missedAt = performance.now()
     this.decide()
   }
@@ -136,30 +143,21 @@ export class Keyboard {
   }
 
   /** Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. */
-  async give(recipient: Recipient, release: () => Promise<unknown>): Promise<void> {
-    do {
-      const keys = this.#next()
+  async give(recipient: Recipient, release: (isLast: boolean) => Promise<unknown>): Promise<void> {
+    while ((await release(this.#waiting.length === 0)) === false) {
+      // Another shortcut came meanwhile, and has a say in what waits.
+      const keys = this.#undecided ? [] : this.#next()
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
-      if (keys.length > 0) await Promise.race([given, wait(DEALS_WITHIN_MS)])
-    } while ((await release()) === false)
+      await Promise.race([given, wait(DEALS_WITHIN_MS)])
+      await this.#undecided?.promise
+    }
   }
 
-  /** For a document of a page that has the keyboard, and keeps what is typed until it is told otherwise. */
-  async giveToPage(page: NativePage, frame: PageFrame, question: number): Promise<void> {
-    await this.#meantForPage()
-    await this.giveToFrame(page, frame, question, () => this.#meantForPage())
-  }
-
-  async giveToFrame(
-    { frame: shown }: NativePage,
-    frame: PageFrame,
-    question?: number,
-    ready?: () => Promise<void>,
-  ): Promise<void> {
+  /** For a document of a page that asks whom its keys are meant for. It may hang, and answers when it can. */
+  async giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): Promise<void> {
     await this.give("Page", async () => {
-      const isDone = await shown?.tree.ask(frame, "releaseKeys", question, DEALS_WITHIN_MS)
-      await ready?.()
-      return isDone
+      await this.#meantForPage()
+      return shown?.tree.ask(frame, "typingIsFor", { number, isLast: this.#waiting.length === 0 }, PATIENTLY)
     })
   }
 
@@ -168,7 +166,8 @@ export class Keyboard {
     const pause = onThisMachine(PAUSE_MS)
     const isRecent = (time: number) => performance.now() - time < pause
     let isCutOff = isRecent(this.#missedAt) || (await this.#host.call("typing.sinceText")) < pause
-    while (isCutOff && !isRecent(this.#clickedAt) && !this.#undecided) {
+    const end = performance.now() + NOTICES_WITHIN_MS
+    while (isCutOff && !isRecent(this.#clickedAt) && !this.#undecided && performance.now() < end) {
       this.#waiting = []
       await wait(pause)
       isCutOff = this.#waiting.length > 0
@@ -178,7 +177,9 @@ export class Keyboard {
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
     this.#clickedAt = performance.now()
-    if (this.#undecided) this.#serve(() => this.#leaveField())
+    if (!this.#undecided) return
+    this.#drop()
+    this.#serve(() => this.#leaveField())
   }
 
   async #meantForPage(): Promise<void> {
@@ -211,10 +212,9 @@ export class Keyboard {
 
   async #follow(turn: number): Promise<void> {
     const given = await this.#givenByShortcut()
-    if (given === "pages.focus") await this.#host.call("typing.leave")
-    if (turn !== this.#turn) return
-    if (given === "pages.focus") await this.give("Page", () => this.#host.call("typing.release"))
-    else await this.#giveToField(turn)
+    if (given !== "pages.focus") return this.#giveToField(turn)
+    await this.#host.call("typing.leave")
+    if (turn === this.#turn) await this.#leaveField()
   }
 
   /** What the application gives the keyboard while it runs a shortcut: its own document with the field, or a page. */
@@ -227,6 +227,7 @@ export class Keyboard {
     return name
   }
 
+  /** A page that has the keyboard asks for what was typed. */
   async #leaveField(): Promise<void> {
     while (!(await this.#host.call("typing.release")));
   }
@@ -238,12 +239,11 @@ export class Keyboard {
       const isTyped = this.#waiting.length > 0
       const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
-      // A page that kept the keyboard asks for what was typed there.
       if (owner === "Page") return this.#leaveField()
       if (owner === "Nobody") this.#missedAt = performance.now()
       const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
-      if (await this.#host.call("typing.release")) {
+      if (await this.#host.call("typing.release", this.#waiting.length === 0)) {
         this.#givenUntil = Date.now()
         return
       }

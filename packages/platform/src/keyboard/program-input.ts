@@ -62,8 +62,11 @@ const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
       .map((frame) => tree.ask(frame, "takeBack", undefined, LETS_GO_WITHIN_MS)),
   )
   await Promise.all([...others, place !== "Interface" && host.call("keyboard.takeBack")])
-  if (place === "Interface") await keyboardOf(host).give(place, () => host.call("keyboard.releaseKeys"))
-  else if (place) await keyboardOf(host).giveToFrame(place.page, place.frame)
+  const release = (isLast: boolean) =>
+    typeof place === "object"
+      ? place.page.frame?.tree.ask(place.frame, "releaseKeys", isLast, LENT_FOR_MS)
+      : host.call("keyboard.releaseKeys", isLast)
+  if (place) await keyboardOf(host).give(place === "Interface" ? place : "Page", async (isLast) => release(isLast))
 }
 
 interface Input {

@@ -292,12 +292,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused) void watchKeyboard(this)
   }
 
-  /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
-  keepTyping(): void {
-    this.gaps.letIn()
-    if (this.#focused) this.#frame?.tree.send(this.#focused, "keepTyping")
-  }
-
   /** For what halts the page, which then can't tell in time that the keyboard leaves it. Gives what brings that back. */
   keepFocus(): () => void {
     const [frame, around] = [this.#focused, this.#frame]

@@ -42,16 +42,20 @@ export const keepKeys = (
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000
+  /** A page has to ask whom the keys are meant for that arrive there. */
+  let isAnswered = recipient === "Interface"
+  /** A later question makes the answer to this one worthless. */
+  let question = 0
   let loan: Loan | undefined
   let focused: Element | null | undefined
   /** Keys from before then may still be on their way here when the keyboard is gone. */
   let end = Number.NEGATIVE_INFINITY
   let hasTold = false
+  /** The main process gives back what was told. */
+  let isGivenKeys = false
   let mark: { readonly sign: number; readonly code: string } | undefined
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
-  /** Counts how often it became unknown whom the keys are for. What was decided before says nothing of those that came after. */
-  let question = 0
   /** JSON has no infinity. */
   let typedAt = -1e9
   let isComposing = false
@@ -90,12 +94,15 @@ export const keepKeys = (
     else mark = { sign, code: event.code }
   }
 
-  const isMine = (sign: number): boolean =>
-    sign === TO_PROGRAM ? loan?.isBorrower === true : recipient === (sign < TO_INTERFACE ? "Page" : "Interface")
+  const isMine = (sign: number): boolean => {
+    if (sign === TO_PROGRAM) return loan?.isBorrower === true
+    return recipient === (sign < TO_INTERFACE ? "Page" : "Interface") && (isGivenKeys || sign !== TO_PAGE)
+  }
 
   const isKept = (event: KeyboardEvent): boolean => {
-    if (timeOf(event) > end || performance.now() > end + LATE_MS) return false
-    if (loan) return true
+    const isBefore = timeOf(event) <= end && performance.now() <= end + LATE_MS
+    if (loan && isBefore) return true
+    if (isAnswered && !isBefore) return false
     if (event.isComposing || MODIFIER.test(event.key) || isCommandKey(event)) return false
     return event.type === "keydown" || !seenDown.has(event.code)
   }
@@ -112,6 +119,12 @@ export const keepKeys = (
     end = performance.now() + LONGEST_MS
   }
 
+  const hasAll = (isLast: boolean): boolean => {
+    isGivenKeys = hasTold || !isLast
+    hasTold = false
+    return !isGivenKeys
+  }
+
   const take = (event: KeyboardEvent): void => {
     hide(event)
     hasTold = true
@@ -126,10 +139,22 @@ export const keepKeys = (
       if (performance.now() > end) loan = undefined
       keep()
     },
-    /** The same for what only this document can know yet. Gives the number that the answer has to name. */
+    /** From now on the document has to be told anew that the keys are meant for it. Gives the number of that question. */
     ask: (): number => {
-      keep()
+      isAnswered = false
       return ++question
+    },
+    /** The keyboard left. Whatever still comes here is for others. */
+    lose: (): void => {
+      isAnswered = false
+      isGivenKeys = false
+      question++
+    },
+    /** False while keys have to come here first: what was told, and what waits elsewhere unless this is the last. */
+    answer: (number: number, isLast: boolean): boolean => {
+      if (number !== question) return true
+      isAnswered = hasAll(isLast)
+      return isAnswered
     },
     /** A program borrows the keyboard. Whatever else goes down or comes up meanwhile is the user's. */
     lend: (next: Loan): void => {
@@ -138,11 +163,9 @@ export const keepKeys = (
       focused = home?.document.activeElement
       keep()
     },
-    /** For the document that has the keyboard: false while it has told more than came back. */
-    release: (answered = question): boolean => {
-      if (answered !== question) return true
-      const isDone = !hasTold
-      hasTold = false
+    /** After a loan or a shortcut, for the document that has the keyboard. False while keys have to come here first. */
+    release: (isLast = true): boolean => {
+      const isDone = hasAll(isLast)
       end = isDone ? Number.NEGATIVE_INFINITY : performance.now() + LONGEST_MS
       if (isDone) tellAbsence()
       return isDone

@@ -139,8 +139,8 @@ const begin = (): void => {
   deadline = window.setTimeout(() => isFieldAwaited() && emit("keyboard.started"), LONGEST_HOLD_MS)
 }
 
-const release = (): boolean => {
-  const isDone = keys.release()
+const release = (isLast = true): boolean => {
+  const isDone = keys.release(isLast)
   if (!isDone) return false
   isAwaited = false
   clearTimeout(deadline)

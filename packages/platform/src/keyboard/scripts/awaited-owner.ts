@@ -4,49 +4,62 @@ import { FIELD_LETTERS } from "../taken-keys.ts"
 
 /** A document has the keyboard, and doesn't know whom the next keys are meant for. */
 export interface TypingQuestion {
-  /** A later question makes the answer worthless. */
   readonly number: number
   /** When the key of a shortcut came up that had not gone down here. */
   readonly shortcutAt?: number
 }
 
+/** What waits elsewhere comes first, unless the answer is the last. */
+export interface TypingAnswer {
+  readonly number: number
+  readonly isLast: boolean
+}
+
 /**
- * Notices when it isn't known whom the next keys are meant for: after a shortcut that opens a field of the application, and when
- * the keyboard comes to the document. Until the main process has decided, the page gets nothing of what is typed.
+ * The keys are the page's only once the main process has said so, and only until something happens that it may know more of: the
+ * keyboard comes to the document or leaves it, or a shortcut may have opened a field of the application.
  */
 export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   const { listen, on, push } = ferrune
-  const ASKS_AGAIN_MS = 4_500
   /** Keys that were on their way still arrive after the keyboard has left. */
   const LAST_KEY_MS = 50
+  let isAsked = false
+  /** Control went down, and no other key since. */
   let isControlLast = false
-  let again: number | undefined
 
-  const askAgain = (): void => {
-    clearTimeout(again)
-    again = window.setTimeout(() => keys.isKeeping() && !keys.isLent() && document.hasFocus() && ask(), ASKS_AGAIN_MS)
-  }
   const ask = (about?: { readonly shortcutAt: number }): void => {
+    isAsked = true
     push("typingFor", { number: keys.ask(), ...about })
-    askAgain()
   }
   const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
-  on("keepTyping", () => {
-    keys.keep()
-    askAgain()
+  const lose = (): void => {
+    keys.lose()
+    isAsked = false
+  }
+  on("typingIsFor", ({ number, isLast }) => {
+    if (!document.hasFocus()) lose()
+    return keys.answer(number, isLast)
   })
   listen(window, "focus", (event) => hasMoved(event) && ask())
-  listen(window, "blur", (event) => hasMoved(event) && setTimeout(push, LAST_KEY_MS, "toldAll", null))
+  listen(window, "blur", (event) => {
+    if (!hasMoved(event)) return
+    lose()
+    setTimeout(push, LAST_KEY_MS, "toldAll", null)
+  })
   if (document.hasFocus()) ask()
 
   return {
+    isKept: (): void => {
+      if (!isAsked) ask()
+    },
     goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
-    /** These keys are taken before any document hears them go down, and the main process may hear of them later still. */
+    /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
+      if (/^(Control|Meta)$/.test(event.key)) ask()
+      else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
         ask({ shortcutAt: keys.describe(event).time })
     },
   }

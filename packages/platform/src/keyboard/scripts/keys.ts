@@ -22,7 +22,10 @@ export const holdKeys = (): void => {
   const { listen, on, push, send } = ferrune
   const keys = keepKeys(
     "Page",
-    (key) => push("typed", key),
+    (key) => {
+      push("typed", key)
+      if (!key.isStray) owner.isKept()
+    },
     (probe) => push("probe", { ...probe, isPassing: ferrune.receive("handsKeyboardOn") === true }),
   )
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))

@@ -1,5 +1,5 @@
 import type { HeardProbe, Loan, TypedKey } from "../../../keyboard/document/kept-keys.ts"
-import type { TypingQuestion } from "../../../keyboard/scripts/awaited-owner.ts"
+import type { TypingAnswer, TypingQuestion } from "../../../keyboard/scripts/awaited-owner.ts"
 import type { HeldKey } from "../../../keyboard/scripts/keys.ts"
 import type { News } from "../../../session/notifications/notice.ts"
 import type { MenuTarget } from "./context-menu.ts"
@@ -55,14 +55,12 @@ export interface ToPage {
   readonly handsKeyboardOn: () => boolean
   readonly keyboardLeft: () => boolean
   readonly keyboardWasAway: () => void
-  readonly keepTyping: () => void
   readonly lend: (loan: Omit<Loan, "home">) => void
   readonly mayObject: (departure: Departure) => boolean
   readonly notificationNews: (news: News) => void
   readonly refocus: () => void
   readonly refuseClicks: (isRefusing: boolean) => void
-  /** After a question its number. */
-  readonly releaseKeys: (answered?: number) => boolean
+  readonly releaseKeys: (isLast: boolean) => boolean
   readonly repeatDeparture: () => void
   readonly replaceWord: (replacement: string) => void
   readonly retell: () => void
@@ -73,5 +71,6 @@ export interface ToPage {
   readonly takeBack: () => void
   readonly takeClick: () => string | undefined
   readonly takePost: (url: string) => boolean
+  readonly typingIsFor: (answer: TypingAnswer) => boolean
   readonly word: () => string | undefined
 }
