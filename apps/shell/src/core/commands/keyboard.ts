@@ -1,56 +1,34 @@
 import type { Shortcut } from "@ferrune/engine"
-import { ACTIONS, type ActionId } from "@ferrune/protocol"
+import { ACTIONS, type ActionId, actionOf } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 
-const ACCELERATORS: Readonly<Partial<Record<ActionId, string>>> = {
-  NewTab: "CmdOrCtrl+T",
-  OpenLocation: "CmdOrCtrl+L",
-  CloseTab: "CmdOrCtrl+W",
-  ReopenClosedTab: "CmdOrCtrl+Shift+T",
-  CopyUrl: "CmdOrCtrl+Shift+C",
-  CopyMarkdownUrl: "Alt+Shift+CmdOrCtrl+C",
-  OpenInTab: "CmdOrCtrl+O",
-  Reload: "CmdOrCtrl+R",
-  ReloadWithoutCache: "CmdOrCtrl+Shift+R",
-  ClearCacheAndReload: "Alt+Shift+CmdOrCtrl+R",
-  GoBack: "CmdOrCtrl+[",
-  GoForward: "CmdOrCtrl+]",
-  ZoomIn: "CmdOrCtrl+=",
-  ZoomOut: "CmdOrCtrl+-",
-  ActualSize: "CmdOrCtrl+0",
-  ViewSource: "Alt+CmdOrCtrl+U",
-  Print: "CmdOrCtrl+P",
-  TakeScreenshot: "CmdOrCtrl+Shift+2",
-  NextTab: "Ctrl+Tab",
-  PreviousTab: "Ctrl+Shift+Tab",
-  TogglePin: "CmdOrCtrl+D",
-  NewPrivateProfile: "Shift+CmdOrCtrl+N",
-  NextProfile: "Alt+CmdOrCtrl+Right",
-  PreviousProfile: "Alt+CmdOrCtrl+Left",
-  ToggleSidebar: "CmdOrCtrl+S",
-  ShowDownloads: "CmdOrCtrl+Shift+J",
-  ShowShortcuts: "CmdOrCtrl+/",
-  ShowSettings: "CmdOrCtrl+,",
-  ClearBrowsingData: "Shift+CmdOrCtrl+Backspace",
-  ToggleFullScreen: "Ctrl+Cmd+F",
-  PictureInPicture: "Alt+CmdOrCtrl+P",
-  OpenDevTools: "Alt+CmdOrCtrl+I",
-  OpenUiDevTools: "Alt+Shift+CmdOrCtrl+I",
-  FindInPage: "CmdOrCtrl+F",
-  FindNext: "CmdOrCtrl+G",
-  FindPrevious: "Shift+CmdOrCtrl+G",
-  NewFolder: "Alt+CmdOrCtrl+N",
-  SplitView: "Ctrl+Plus",
+/** How menus write the symbols of the keys that an action is listed with. */
+const NAMES: Readonly<Record<string, string>> = {
+  "⌘": "CmdOrCtrl",
+  "⌃": "Ctrl",
+  "⌥": "Alt",
+  "⇧": "Shift",
+  "⇥": "Tab",
+  "⌫": "Backspace",
+  "←": "Left",
+  "→": "Right",
 }
 
+type Accelerators = Readonly<Partial<Record<ActionId, string>>>
+
+const ON_MAC: Accelerators = { ToggleFullScreen: "Ctrl+Cmd+F", SplitView: "Ctrl+Plus" }
 /** Where Control is the key for everything, Control with a plus sign zooms in, and most keyboards need Shift for one. */
-const OFF_MAC: typeof ACCELERATORS = { ToggleFullScreen: "F11", SplitView: "Ctrl+Alt+=" }
+const OFF_MAC: Accelerators = { ToggleFullScreen: "F11", SplitView: "Ctrl+Alt+=" }
 
 export const IS_MAC = process.platform === "darwin"
 
 /** As menus show it. */
-export const acceleratorOf = (id: ActionId, mac: boolean): string | undefined =>
-  (mac ? undefined : OFF_MAC[id]) ?? ACCELERATORS[id]
+export const acceleratorOf = (id: ActionId, mac: boolean): string | undefined => {
+  const { shortcut } = actionOf(id)
+  // The plus sign is the key of the equals sign, and needs Shift.
+  const listed = shortcut && [...shortcut.replace("+", "=")].map((symbol) => NAMES[symbol] ?? symbol).join("+")
+  return (mac ? ON_MAC : OFF_MAC)[id] ?? listed ?? undefined
+}
 
 export const QUIT_ACCELERATOR = "CmdOrCtrl+Q"
 
