@@ -360,6 +360,15 @@ test("a window that was made together with Chromium serves as the first one, how
   expect(await ui.run(served)).toBe("opaque")
 })
 
+test("a window of a dark theme, which doesn't dazzle before it is painted, has its size as soon as it is open", async () => {
+  chromium.ground.keep("#102030")
+  const window = windows.createWindow({ ...SIZE, appearsEmpty: true })
+  await new Promise((opened) => window.on("opened", opened))
+  chromium.ground.keep("#ffffff")
+  expect(await inWindow(window, "[innerWidth, innerHeight]")).toEqual([SIZE.width, SIZE.height])
+  window.close()
+})
+
 test("a window that the user closes while it is still empty ends like any other", async () => {
   await chromium.stop()
   await start(SIZE)

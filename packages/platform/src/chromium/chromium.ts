@@ -137,10 +137,10 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   /** For windows: a new one, or the one that was made for this wish at the start. */
-  openWindow(place: Size | Bounds): Promise<WindowTarget> {
+  openWindow(place: Size | Bounds, isHidden: boolean): Promise<WindowTarget> {
     const first = isDeepStrictEqual(place, this.#options.firstWindow) ? this.#firstWindow : undefined
     if (first) this.#firstWindow = undefined
-    return first ?? createWindowTarget(this.devtools.browser, this.origin, place)
+    return first ?? createWindowTarget(this.devtools.browser, this.origin, place, !isHidden && this.ground.isDark)
   }
 
   async stop(): Promise<void> {
@@ -210,7 +210,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#firstWindow =
       firstWindow &&
       Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(async ([bounds]) => ({
-        ...(await createWindowTarget(devtools.browser, this.origin, bounds)),
+        ...(await createWindowTarget(devtools.browser, this.origin, bounds, this.ground.isDark)),
         isFirst: true,
       }))
     this.#firstWindow?.catch(() => {})

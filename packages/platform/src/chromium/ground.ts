@@ -22,6 +22,13 @@ export class Ground {
     }
   }
 
+  get isDark(): boolean {
+    const [red = 255, green = 255, blue = 255] = (this.read()?.match(/[0-9a-f]{2}/gi) ?? []).map((hex) =>
+      parseInt(hex, 16),
+    )
+    return 0.3 * red + 0.6 * green + 0.1 * blue < 128
+  }
+
   keep(color: string): void {
     try {
       keepFile(this.#path, color)

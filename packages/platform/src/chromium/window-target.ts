@@ -7,6 +7,8 @@ export interface WindowTarget {
   readonly targetId: string
   /** Of the content. */
   readonly bounds: Bounds
+  /** It is a mere dot on the screen, and grows once its document has been painted. */
+  readonly isDot: boolean
   /** Chromium has had no window before it. */
   readonly isFirst?: boolean
 }
@@ -44,11 +46,15 @@ export const centered = async (
 
 let lastWindow = 0
 
-/** With a size alone, the window lies in the middle of the screen. */
+/**
+ * With a size alone, the window lies in the middle of the screen. Chromium paints it white until its document has something to
+ * show, which dazzles in a dark theme: such a window begins as a dot.
+ */
 export const createWindowTarget = async (
   browser: DevToolsSession,
   origin: string,
   place: Size | Bounds,
+  isDot: boolean,
 ): Promise<WindowTarget> => {
   const bounds = "x" in place ? place : await centered(browser, place)
   const url = `${origin}${HOST_DOCUMENT}?window=${++lastWindow}`
@@ -62,8 +68,8 @@ export const createWindowTarget = async (
     url,
     newWindow: true,
     background: true,
-    ...outerBounds(bounds, FRAME),
+    ...outerBounds(isDot ? { ...bounds, width: 1, height: 1 } : bounds, FRAME),
   })
   answer.then(({ targetId }) => created.resolve(targetId), created.reject)
-  return { targetId: await created.promise.finally(stop), bounds }
+  return { targetId: await created.promise.finally(stop), bounds, isDot }
 }

@@ -71,7 +71,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   static async open(chromium: Chromium, options: FrameOptions): Promise<WindowFrame> {
     const { devtools } = chromium
     const { browser } = devtools
-    const { targetId, bounds, isFirst } = await chromium.openWindow(options.place)
+    const { targetId, bounds, isDot, isFirst } = await chromium.openWindow(options.place, options.isHidden)
     const setUp = async (): Promise<number> => {
       const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId })
       if (options.isHidden)
@@ -94,6 +94,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
       await browser.send("Target.closeTarget", { targetId })
       return WindowFrame.open(chromium, options)
     }
+    if (isDot) await host.call("window.grow", bounds)
     if (!isFirst) await unmaximize(browser, await windowId, bounds)
     return new WindowFrame(devtools, host, await windowId, bounds)
   }

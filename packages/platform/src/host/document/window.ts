@@ -89,7 +89,24 @@ takeKeys((key) => emit("window.key", key))
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())
 
+/** What nobody sees, as on a locked screen, is not painted at all. */
+const PAINTS_WITHIN_MS = 300
+
+const within = (happened: Promise<unknown>): Promise<unknown> =>
+  Promise.race([happened, new Promise((resolve) => setTimeout(resolve, PAINTS_WITHIN_MS))])
+
+const painted = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+
+/** A window that began as a dot takes its size once it has a colour. */
+const grow = async ({ width, height }: { width: number; height: number }): Promise<void> => {
+  await within(painted())
+  const grown = new Promise((resolve) => addEventListener("resize", resolve, { once: true }))
+  resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight)
+  await within(grown)
+}
+
 export const functions = register({
+  "window.grow": grow,
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
     minimum = limits
     if (title !== undefined) document.title = title
