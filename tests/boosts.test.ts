@@ -24,6 +24,11 @@ const server = createServer(({ url, headers }, response) => {
     return response.end(
       `<title>Framing</title><iframe src="/text"></iframe><iframe src="http://inner.${headers.host}/text"></iframe>`,
     )
+  if (url === "/embedding") {
+    const fills = "position: fixed; inset: 0; width: 100%; height: 100%; border: 0"
+    const other = `http://${headers.host?.replace("shop", "other")}/text`
+    return response.end(`<title>Embedding</title><iframe src="${other}" style="${fills}"></iframe>`)
+  }
   response.setHeader("content-security-policy", STRICTEST)
   response.end(TEXT)
 })
@@ -96,20 +101,34 @@ test("a boost restyles every open page of its site at once, holds after a restar
   await browser.until("the boost is gone", ({ site }) => site?.boost === null)
 })
 
-test("a page that leaves its background to the browser turns dark too", async () => {
+/** How red the darkest and the brightest spot is in a part of the window. */
+const brightness = async (left: number, top: number, width = 1, height = 1): Promise<[number, number]> => {
+  const picture = browser.ask({ _tag: "Input", method: "Page.captureScreenshot", parameters: {} })
+  const { data } = (await picture) as { readonly data: string }
+  const part = await sharp(Buffer.from(data, "base64")).extract({ left, top, width, height }).toBuffer()
+  const { channels } = await sharp(part).stats()
+  return [channels[0]!.min, channels[0]!.max]
+}
+
+test("a page that leaves its background to the browser turns dark too, and what it shows of another site stays readable", async () => {
+  const FAR_FROM_WORDS = [900, 500] as const
   await open("text")
   await browser.send({ _tag: "CreateBoost" })
   await change({ colors: "Dark" })
-  /** Red, far from the page's few words. */
-  const brightness = async () => {
-    const picture = browser.ask({ _tag: "Input", method: "Page.captureScreenshot", parameters: {} })
-    const { data } = (await picture) as { readonly data: string }
-    const spot = sharp(Buffer.from(data, "base64")).extract({ left: 900, top: 500, width: 1, height: 1 })
-    return (await spot.raw().toBuffer())[0]
-  }
-  await vi.waitFor(async () => expect(await brightness()).toBeLessThan(40), PATIENCE)
+  await vi.waitFor(async () => expect((await brightness(...FAR_FROM_WORDS))[1]).toBeLessThan(40), PATIENCE)
+
+  const page = await open("embedding")
+  const size = "[innerWidth, innerHeight]"
+  const [width, height] = (await browser.run(size)) as [number, number]
+  const [pageWidth, pageHeight] = (await browser.runInPage(page, size)) as [number, number]
+  const corner = [width - CONTENT_INSET - pageWidth + 20, height - CONTENT_INSET - pageHeight + 20] as const
+  await vi.waitFor(async () => {
+    const [darkest, brightest] = await brightness(...corner, 100, 60)
+    expect(darkest).toBeLessThan(40)
+    expect(brightest).toBeGreaterThan(150)
+  }, PATIENCE)
   await browser.send({ _tag: "DeleteBoost", id: (await boostNow()).id })
-  await vi.waitFor(async () => expect(await brightness()).toBe(255), PATIENCE)
+  await vi.waitFor(async () => expect((await brightness(...FAR_FROM_WORDS))[0]).toBe(255), PATIENCE)
 })
 
 test("a boost's script runs once in each document, whatever the page allows, and a faulty one harms nothing else", async () => {

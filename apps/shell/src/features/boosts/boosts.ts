@@ -18,7 +18,8 @@ import { loadSaved } from "../../core/storage/saved-file.ts"
 import type { Storage } from "../../core/storage/storage.ts"
 import { closeRemovedDialogs } from "./removed-dialogs.ts"
 import { savedBoosts } from "./saved-boosts.ts"
-import { siteChanges } from "./site-changes.ts"
+import { isSeeThrough } from "./see-through.ts"
+import { isDark, siteChanges } from "./site-changes.ts"
 import { makeSiteDocuments } from "./site-documents.ts"
 import { makeZapping } from "./zapping.ts"
 
@@ -46,10 +47,26 @@ export const makeBoosts = (options: BoostsOptions) => {
   const { shownProfile, shownPage, mods } = options
   const documents = makeSiteDocuments()
   const owners = new Map<Page, ProfileRecord>()
+  const seeThrough = new WeakSet<object>()
   const zapElements = makeZapping()
 
   const changesFor = (profile: ProfileRecord, page: Page) => (frame: Frame) =>
-    siteChanges(profile.boosts, mods(profile), frame.url(), frame.isMain ? undefined : page.url())
+    siteChanges(
+      profile.boosts,
+      mods(profile),
+      frame.url(),
+      frame.isMain ? undefined : page.url(),
+      seeThrough.has(frame.document()),
+    )
+
+  /** In a dark page, a frame without a ground of its own is turned dark too. */
+  const checkGround = Effect.fnUntraced(function* (profile: ProfileRecord, page: Page, frame: Frame) {
+    const document = frame.document()
+    if (frame.isMain || seeThrough.has(document) || !isDark(boostFor(profile.boosts, page.url()))) return
+    if (!(yield* isSeeThrough(frame)) || frame.document() !== document) return
+    seeThrough.add(document)
+    yield* documents.update(frame, changesFor(profile, page)(frame)).apply
+  })
 
   /** An outdated page on screen loads anew at once, unless that would lose what the user does there. */
   const updatePages = (profile: ProfileRecord) => {
@@ -58,6 +75,7 @@ export const makeBoosts = (options: BoostsOptions) => {
       const changesOf = changesFor(profile, page)
       const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
       for (const { apply } of updates) options.runFork(apply)
+      for (const frame of page.frames()) options.runFork(checkGround(profile, page, frame))
       const isOutdated = updates.some((update) => update.isOutdated)
       if (isOutdated && page === shownPage() && !page.isInUse?.()) page.reload()
     }
@@ -124,6 +142,7 @@ export const makeBoosts = (options: BoostsOptions) => {
     followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {
       const arrive = Effect.fnUntraced(function* (frame: Frame) {
         yield* documents.arrive(frame, changesFor(profile, page))
+        yield* checkGround(profile, page, frame)
         if (frame.isMain && boostFor(profile.boosts, frame.url())?.zaps.length) yield* closeRemovedDialogs(page)
       })
       owners.set(page, profile)

@@ -40,11 +40,16 @@ test("a boost adds a rule for each thing that it changes, and nothing while it i
   expect(cssOf({ tint: "Rose", colors: "Dark" })).toMatch(/#ffc2cf; mix-blend-mode: screen; filter: invert/)
 })
 
-test("a frame is dark only in a page that is", () => {
+test("a frame is dark only in a page that is, and there also one of another site that has no ground of its own", () => {
   const boosts = [boost("a.example", { colors: "Dark" }), boost("b.example", { colors: "Sepia" })]
   const cssIn = (page: string) => siteChanges(boosts, [], "https://a.example/frame", page).css
   expect(cssIn("https://a.example/")).toContain("invert")
   expect([cssIn("https://b.example/"), cssIn("https://c.example/")]).toEqual(["", ""])
+
+  const cssOf = (url: string, isSeeThrough: boolean) =>
+    siteChanges(boosts, [], url, "https://a.example/", isSeeThrough).css
+  expect(cssOf("https://c.example/", false)).toBe("")
+  expect(cssOf("https://c.example/", true)).toBe(cssIn("https://a.example/"))
 })
 
 test("a damaged boost costs only itself", () => {
