@@ -1,5 +1,18 @@
 import type {} from "../../page/scripts/document/driver.ts"
+import { focusedElement } from "../../page/scripts/document/focused-element.ts"
 import type { Loan } from "../document/kept-keys.ts"
+
+/** Chromium may take it to the main frame twice. */
+const SETTLES_MS = 300
+/** It may come to a frame only to be taken to the main one. */
+const PASSES_MS = 50
+
+const focused = (): HTMLElement | null => {
+  const element = focusedElement()
+  return element === document.body ? null : (element as HTMLElement | null)
+}
+
+const isFrame = (element: HTMLElement | null): boolean => element !== null && "contentWindow" in element
 
 /**
  * When the keyboard comes back to a page, Chromium gives it to the main frame, and lets all others forget what was focused in
@@ -7,10 +20,6 @@ import type { Loan } from "../document/kept-keys.ts"
  */
 export const handKeyboardOn = (): void => {
   const { listen, on } = ferrune
-  /** Chromium may take it to the main frame twice. */
-  const SETTLES_MS = 300
-  /** It may come to a frame only to be taken to the main one. */
-  const PASSES_MS = 50
   /** What is to be focused again when the keyboard comes back to the page. */
   let last: HTMLElement | null = null
   /** What was focused when the keyboard last left this document, be it for a frame in it. */
@@ -20,12 +29,6 @@ export const handKeyboardOn = (): void => {
   let isHere = document.hasFocus()
   let cameAt = 0
   let settling: number | undefined
-
-  const focused = (): HTMLElement | null => {
-    let element = document.activeElement
-    while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
-    return element === document.body ? null : (element as HTMLElement | null)
-  }
 
   const handOn = (): void => {
     const frame = next as HTMLIFrameElement
@@ -42,7 +45,7 @@ export const handKeyboardOn = (): void => {
     }, SETTLES_MS)
     // The page has focused something else meanwhile.
     if (!last?.isConnected || (focused() !== null && focused() !== last)) return
-    if ("contentWindow" in last) {
+    if (isFrame(last)) {
       arrival?.stopImmediatePropagation()
       next = last
       // While Chromium still moves the keyboard, it can't be moved on.
@@ -57,7 +60,7 @@ export const handKeyboardOn = (): void => {
     clearTimeout(settling)
     last = focused()
   })
-  on("handsKeyboardOn", () => last !== null && "contentWindow" in last)
+  on("handsKeyboardOn", () => isFrame(last))
   on("keyboardLeft", () => {
     if (document.hasFocus()) return false
     clearTimeout(settling)
@@ -75,7 +78,7 @@ export const handKeyboardOn = (): void => {
   const follow = (event: Event): void => {
     const [target] = event.composedPath()
     const isWindow = event.isTrusted && target === window
-    const isHidden = isWindow ? next !== null : last !== null && target === last && "contentWindow" in last
+    const isHidden = isWindow ? next !== null : target === last && isFrame(last)
     if (isHidden) event.stopImmediatePropagation()
     if (!isWindow) return
     const wasHere = isHere

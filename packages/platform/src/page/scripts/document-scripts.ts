@@ -6,8 +6,8 @@ const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.me
 /** In every document of every frame. A bundled application has all of these ready-made. */
 export const DRIVER_SCRIPT = await textOf("main.ts")
 /** What few documents need comes when they need it. */
-export const MARKS_SCRIPT = await textOf("mark-matches.ts")
-export const PDF_MARKS_SCRIPT = await textOf("pdf-marks.ts")
+export const MARKS_SCRIPT = await textOf("find/mark-matches.ts")
+export const PDF_MARKS_SCRIPT = await textOf("find/pdf-marks.ts")
 export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
 export const NARROWING_SCRIPT = await textOf("narrowing.ts")
 export const PICTURE_SCRIPT = await textOf<typeof import("./document/drawn-picture.ts")>("drawn-picture.ts")

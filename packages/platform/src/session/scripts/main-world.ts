@@ -1,5 +1,5 @@
-import { floatVideos } from "../../page/scripts/document/floating-video.ts"
-import { watchCapture, watchMedia } from "../../page/scripts/document/media.ts"
+import { floatVideos } from "../../page/scripts/document/media/floating-video.ts"
+import { watchCapture, watchMedia } from "../../page/scripts/document/media/media.ts"
 import { refuseWindows } from "./blocked-windows.ts"
 import { answerWithoutPasswords } from "./credentials.ts"
 import { comeForward } from "./forward.ts"

@@ -1,4 +1,5 @@
 import type {} from "./driver.ts"
+import { focusedElement } from "./focused-element.ts"
 
 /** What lies under the pointer when the user asks for a menu. */
 export interface MenuTarget {
@@ -50,8 +51,7 @@ export const describeMenus = (): void => {
   let focused: Element | null = null
   listen(window, "contextmenu", (event: MouseEvent) => {
     if (!event.isTrusted) return
-    focused = document.activeElement
-    while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
+    focused = focusedElement()
     send("menu", describe(event), "latest")
   })
   on("refocus", () => (focused as HTMLElement | null)?.focus({ preventScroll: true }))

@@ -1,5 +1,5 @@
 import type { FromPage, ToPage } from "./channels.ts"
-import type { Marks } from "./mark-matches.ts"
+import type { Marks } from "./find/mark-matches.ts"
 
 type Message = { readonly [Channel in keyof FromPage]: readonly [Channel, FromPage[Channel]] }[keyof FromPage]
 

@@ -11,11 +11,13 @@ import { keepPageState } from "./page-state.ts"
 import { leaveOutForeignFrames } from "./printing.ts"
 import { refuseClicks } from "./refused-clicks.ts"
 import { reportRoot } from "./root.ts"
+import { reportTitleAndIcons } from "./title-and-icons.ts"
 import { findWords } from "./words.ts"
 
 /** All that runs in every document of every frame, in a world of our own that the page can't see. */
 installDriver()
 observeDocument()
+reportTitleAndIcons()
 reportRoot()
 describeMenus()
 findWords()

@@ -1,4 +1,5 @@
 import type {} from "./driver.ts"
+import { focusedElement } from "./focused-element.ts"
 
 /** What a field's `<datalist>` offers now, and where the field lies in its frame. */
 export interface Suggested {
@@ -8,33 +9,34 @@ export interface Suggested {
   readonly box: { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number }
 }
 
-/** Offers the list of the field that has the focus, until it loses it. */
-const offerSuggestions = (): void => {
-  const MAX_ROWS = 200
-  const MAX_TEXT = 200
-  const deepest = (element: Element | null): Element | null =>
-    element?.shadowRoot?.activeElement ? deepest(element.shadowRoot.activeElement) : element
-  const field = deepest(document.activeElement)
-  if (!(field instanceof HTMLInputElement) || !/^(text|search|url|tel|email|number)$/.test(field.type)) return
+const MAX_ROWS = 200
+const MAX_TEXT = 200
 
+const rowOf = ({ value, label }: HTMLOptionElement): Suggested["rows"][number] => ({
+  value: value.slice(0, MAX_TEXT),
+  label: label === value ? "" : label.slice(0, MAX_TEXT),
+})
+
+const fittingOptions = ({ value: text, readOnly, list }: HTMLInputElement): ReadonlyArray<HTMLOptionElement> => {
+  const typed = text.toLowerCase()
+  const fits = ({ value, label, disabled }: HTMLOptionElement) =>
+    value !== "" && !disabled && [value, label].some((text) => text.toLowerCase().includes(typed))
+  return readOnly ? [] : [...(list?.options ?? [])].filter(fits).slice(0, MAX_ROWS)
+}
+
+/** The list of one field, which the window draws. */
+const makeList = (field: HTMLInputElement) => {
   let options: ReadonlyArray<HTMLOptionElement> = []
   let chosen = -1
   let isOpen = false
 
   const tell = (): void => {
-    const rows = options.map(({ value, label }) => ({
-      value: value.slice(0, MAX_TEXT),
-      label: label === value ? "" : label.slice(0, MAX_TEXT),
-    }))
     const { left, top, right, bottom } = field.getBoundingClientRect()
-    const suggested: Suggested = { rows, chosen, box: { left, top, right, bottom } }
-    ferrune.send("suggested", isOpen && rows.length > 0 ? suggested : null, "latest")
+    const suggested: Suggested = { rows: options.map(rowOf), chosen, box: { left, top, right, bottom } }
+    ferrune.send("suggested", isOpen && options.length > 0 ? suggested : null, "latest")
   }
   const open = (): void => {
-    const typed = field.value.toLowerCase()
-    const fits = ({ value, label, disabled }: HTMLOptionElement) =>
-      value !== "" && !disabled && [value, label].some((text) => text.toLowerCase().includes(typed))
-    options = field.readOnly ? [] : [...(field.list?.options ?? [])].filter(fits).slice(0, MAX_ROWS)
+    options = fittingOptions(field)
     ;[chosen, isOpen] = [-1, true]
     // Many lists are filled as their user types.
     if (field.list) changes.observe(field.list, { childList: true, subtree: true })
@@ -53,7 +55,7 @@ const offerSuggestions = (): void => {
     if (value === undefined) return
     field.focus({ preventScroll: true })
     // The text would go wherever the page has moved the focus instead.
-    if (deepest(document.activeElement) !== field) return
+    if (focusedElement() !== field) return
     field.select()
     document.execCommand("insertText", false, value)
     close()
@@ -77,7 +79,14 @@ const offerSuggestions = (): void => {
     else if (key === "Enter" || key === "Escape") close()
     return key === "Escape" || (picks && key === "Enter")
   }
+  return { open, close, pick, takeKey }
+}
 
+/** Offers the list of the field that has the focus, until it loses it. */
+const offerSuggestions = (): void => {
+  const field = focusedElement()
+  if (!(field instanceof HTMLInputElement) || !/^(text|search|url|tel|email|number)$/.test(field.type)) return
+  const { open, close, pick, takeKey } = makeList(field)
   ferrune.suggestions?.stop.abort()
   const stop = new AbortController()
   ferrune.suggestions = { stop, pick }

@@ -1,4 +1,5 @@
-import type { PagePort } from "../../../session/scripts/page-port.ts"
+import type { PagePort } from "../../../../session/scripts/page-port.ts"
+import { followMedia } from "./known-media.ts"
 
 export interface MediaReport {
   readonly title: string
@@ -12,47 +13,43 @@ export interface MediaReport {
   readonly canNext: boolean
 }
 
+const MAX_TEXT = 1000
+const MAX_ADDRESS = 100_000
+
+const areaOf = ({ sizes = "" }: MediaImage): number =>
+  Math.max(
+    0,
+    ...sizes.split(/\s+/).map((size) => {
+      const [, width = 0, height = 0] = /^(\d+)x(\d+)$/i.exec(size) ?? []
+      return Number(width) * Number(height)
+    }),
+  )
+
+const largestOf = (images: ReadonlyArray<MediaImage>): string | null => {
+  const largest = images.reduce<MediaImage | undefined>(
+    (best, image) => (best && areaOf(best) >= areaOf(image) ? best : image),
+    undefined,
+  )
+  return largest && largest.src.length < MAX_ADDRESS ? largest.src : null
+}
+
 /** Tells what the page plays, and runs what the browser's media controls ask of it. */
 export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
   if (window !== top || !navigator.mediaSession) return
-  const MAX_ELEMENTS = 16
-  const MAX_TEXT = 1000
-  const MAX_ADDRESS = 100_000
   const session = navigator.mediaSession
   const { stringify } = JSON
-  const known = new Set<HTMLMediaElement>()
   const handlers = new Map<string, MediaSessionActionHandler>()
-  let paused: ReadonlyArray<HTMLMediaElement> = []
   let isQueued = false
-
-  const sounds = (element: HTMLMediaElement): boolean =>
-    !element.paused && !element.ended && !element.muted && element.volume > 0
-  const areaOf = ({ sizes = "" }: MediaImage): number =>
-    Math.max(
-      0,
-      ...sizes.split(/\s+/).map((size) => {
-        const [, width = 0, height = 0] = /^(\d+)x(\d+)$/i.exec(size) ?? []
-        return Number(width) * Number(height)
-      }),
-    )
-  const artwork = (): string | null => {
-    const images = [...(session.metadata?.artwork ?? [])]
-    const largest = images.reduce<MediaImage | undefined>(
-      (best, image) => (best && areaOf(best) >= areaOf(image) ? best : image),
-      undefined,
-    )
-    return largest && largest.src.length < MAX_ADDRESS ? largest.src : null
-  }
 
   const report = (): void => {
     isQueued = false
-    const { title = "", artist = "", album = "" } = session.metadata ?? {}
+    const { title = "", artist = "", album = "", artwork = [] } = session.metadata ?? {}
     const found: MediaReport = {
       title: title.slice(0, MAX_TEXT),
       artist: artist.slice(0, MAX_TEXT),
       album: album.slice(0, MAX_TEXT),
-      artwork: artwork(),
-      playing: known.size > 0 ? [...known].some(sounds) : session.playbackState === "playing",
+      artwork: largestOf(artwork),
+      playing: media.isPlaying() ?? session.playbackState === "playing",
       canPlay: handlers.has("play"),
       canPause: handlers.has("pause"),
       canPrevious: handlers.has("previoustrack"),
@@ -64,33 +61,18 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
     if (!isQueued) queueMicrotask(report)
     isQueued = true
   }
+  const media = followMedia(change)
 
-  const forget = ({ currentTarget }: Event): void => {
-    const element = currentTarget as HTMLMediaElement
-    known.delete(element)
-    element.removeEventListener("emptied", forget)
-    for (const type of ["play", "pause", "ended"]) element.removeEventListener(type, change)
-    change()
-  }
-  const hear = (element: HTMLMediaElement): void => {
-    if (!known.delete(element)) {
-      element.addEventListener("emptied", forget)
-      for (const type of ["play", "pause", "ended"]) element.addEventListener(type, change)
-    }
-    known.add(element)
-    const [oldest] = known
-    if (known.size > MAX_ELEMENTS && oldest) known.delete(oldest)
-  }
   addEventListener(
     "play",
     ({ target }) => {
-      if (target instanceof HTMLMediaElement) hear(target)
+      if (target instanceof HTMLMediaElement) media.hear(target)
       change()
     },
     true,
   )
   replace(HTMLMediaElement.prototype, "play", (native, self, args) => {
-    if (self instanceof HTMLMediaElement) hear(self)
+    if (self instanceof HTMLMediaElement) media.hear(self)
     return apply(native, self, args)
   })
   replace(MediaSession.prototype, "setActionHandler", (native, self, args) => {
@@ -107,22 +89,13 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
   }
   for (const name of ["metadata", "playbackState"]) replace(MediaSession.prototype, name, set, "set")
 
-  const act = (action: string): void => {
-    const handler = handlers.get(action)
-    if (handler) handler({ action: action as MediaSessionAction })
-    else if (action === "pause") {
-      paused = [...known].filter(sounds)
-      for (const element of paused) element.pause()
-    } else if (action === "play") {
-      const newest = [...known].at(-1)
-      for (const element of paused.length > 0 ? paused : newest ? [newest] : []) element.play().catch(() => {})
-      paused = []
-    }
-  }
   const awaitAction = (): void =>
     ask("mediaAction", (action) => {
       awaitAction()
-      act(action)
+      const handler = handlers.get(action)
+      if (handler) handler({ action: action as MediaSessionAction })
+      else if (action === "pause") media.pause()
+      else if (action === "play") media.play()
     })
   awaitAction()
 }
