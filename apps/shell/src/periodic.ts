@@ -8,7 +8,7 @@ const EDGE_CHECK: Duration.Input = "1 second"
 const LIFECYCLE_CHECK: Duration.Input = "1 minute"
 
 /** What the browser does again and again, each run spaced from the end of the one before. */
-export const startPeriodicJobs = (browser: Cores, sync: Sync): void => {
+export const startPeriodicJobs = (browser: Pick<Cores, "pictures" | "runFork" | "tabs">, sync: Sync): void => {
   const every = (pause: Duration.Input, what: string, job: Effect.Effect<unknown>, firstAfter = pause) =>
     browser.runFork(
       job.pipe(

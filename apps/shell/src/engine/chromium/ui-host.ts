@@ -1,5 +1,6 @@
 import { UiHost, type UiMessage, type View } from "@ferrune/engine"
 import { InterfaceView, type SchemeHandler } from "@ferrune/platform"
+import { callOf } from "@ferrune/platform/script-call"
 import { quarnPilot, servicesSetting, WIDGET_URL } from "@ferrune/protocol"
 import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
 import { offerButtons } from "../extensions/toolbar.ts"
@@ -42,7 +43,7 @@ export const uiHostLayer = Layer.effect(
   Effect.gen(function* () {
     const platform = yield* ChromiumPlatform
     const { windows } = platform
-    windows.bridge = `(port) => (${GLOBALS_SCRIPT}).giveGlobals(port, ${JSON.stringify(servicesSetting)})`
+    windows.bridge = callOf(GLOBALS_SCRIPT, "givingGlobals", servicesSetting)
     windows.schemes.allowFrames((url) => url === WIDGET_URL || quarnPilot(url) !== undefined)
     const run = yield* FiberSet.makeRuntime<never>()
     const served: Array<() => void> = []

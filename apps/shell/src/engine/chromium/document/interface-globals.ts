@@ -143,8 +143,10 @@ export const makeInterfaceGlobals = (port: Port): InterfaceGlobals => {
 }
 
 /** `services` is the setting that tells where the maker's services are. */
-export const giveGlobals = (port: Port, services: string): void => {
-  globalThis.ferruneServices = services
-  for (const [name, value] of Object.entries(makeInterfaceGlobals(port)))
-    Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
-}
+export const givingGlobals =
+  (services: string) =>
+  (port: Port): void => {
+    globalThis.ferruneServices = services
+    for (const [name, value] of Object.entries(makeInterfaceGlobals(port)))
+      Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
+  }
