@@ -44,6 +44,8 @@ export interface TillState {
   /** Tickets as they are here while the register has them otherwise: their last save is on its way, or was refused. */
   readonly ownTickets: Map<string, RegisterTicket>
   readonly saves: SaveOrder
+  /** What was saved, as long as another till may save over it. */
+  readonly unconfirmed: Map<string, { ticket: RegisterTicket; readonly timer: unknown }>
   /**
    * The tickets that are worked on here as the register has them. There are several versions while nobody knows whether a
    * save arrived.
@@ -92,6 +94,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   pendingSave: null,
   ownTickets: new Map(),
   saves: new SaveOrder(),
+  unconfirmed: new Map(),
   known: new Map(),
   closedTickets: new Set(),
   busy: { settle: false, service: false, print: false, hold: false },

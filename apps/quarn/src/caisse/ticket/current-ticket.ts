@@ -5,6 +5,7 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
+import { forgetSaved } from "./confirm-save.ts"
 import { ownCopy } from "./own-copy.ts"
 import { takeParked } from "./parked-tickets.ts"
 import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
@@ -63,6 +64,7 @@ export const closeTicket = (till: Till, ticketId: string): void => {
   state.known.delete(ticketId)
   state.closedTickets.add(ticketId)
   state.ownTickets.delete(ticketId)
+  forgetSaved(till, ticketId)
   takeParked(till, ticketId)
   Object.assign(state.register, withoutTicket(state.register, ticketId))
   if (state.ticket?.id === ticketId) dropTicket(till)
@@ -105,7 +107,8 @@ export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
   if (state.ticket?.id !== ticket.id) {
     const own = ownCopy(till, ticket.id)
     // What waits to be sent was made from an older one.
-    if (own === undefined && !till.register.holdsSave(ticket.id)) state.known.set(ticket.id, [ticket])
+    if (own === undefined && !till.register.holdsSave(ticket.id))
+      state.known.set(ticket.id, [...(state.known.get(ticket.id) ?? []), ticket])
     setTicket(till, state.saves.ticketOf(ticket.id) ?? copyTicket(own ?? ticket))
     void till.register.poll()
   }

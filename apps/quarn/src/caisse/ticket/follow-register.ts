@@ -3,9 +3,10 @@ import type { RegisterReply } from "../register/register-client.ts"
 import { listed } from "../rules/open-tickets.ts"
 import { linesBeyond, nearest, takeChanges, type Versions } from "../rules/take-changes.ts"
 import type { Till } from "../till.ts"
+import { forgetSaved } from "./confirm-save.ts"
 import { closeTicket } from "./current-ticket.ts"
 import { keepRest } from "./keep-rest.ts"
-import { ownCopy } from "./own-copy.ts"
+import { keptCopy, ownCopy } from "./own-copy.ts"
 import { moneyNote } from "./parked-tickets.ts"
 
 /** What a reply says of tickets. */
@@ -20,11 +21,16 @@ const takeClosing = (till: Till, own: Ticket, versions: Versions, { sales }: Reg
   const { state } = till
   const sale = sales?.find(({ ticketId }) => ticketId === own.id)
   const before = sale?.items ? nearest(versions, { lines: sale.items }) : versions[0]
+  const rest = linesBeyond(own, before.lines)
+  if (ownCopy(till, own.id) === undefined && rest.length === 0) {
+    forgetSaved(till, own.id)
+    return
+  }
   const notice = `« ${own.label} » a été ${sale ? "encaissé" : "annulé"} sur une autre caisse.${moneyNote(till, [own.id])}`
   if (state.ticket?.id === own.id) Object.assign(state, { sheet: null, view: "floor" })
   closeTicket(till, own.id)
   till.toast(notice, "error")
-  keepRest(till, own, linesBeyond(own, before.lines))
+  keepRest(till, own, rest)
 }
 
 /**
@@ -32,14 +38,18 @@ const takeClosing = (till: Till, own: Ticket, versions: Versions, { sales }: Reg
  * Answers whether there was anything.
  */
 export const followRegister = (till: Till, reply: RegisterReply, { about, isLate }: Told): boolean => {
-  const { known, ownTickets, unconfirmedTickets } = till.state
+  const { known, ownTickets, unconfirmed, unconfirmedTickets } = till.state
   const { tickets } = reply
   if (!tickets) return false
   const answered = tickets[about ?? ""]
-  if (answered !== undefined) known.set(answered.id, [answered])
+  if (answered !== undefined) {
+    known.set(answered.id, [...(known.get(answered.id) ?? []), answered])
+    const saved = unconfirmed.get(answered.id)
+    if (saved !== undefined) saved.ticket = structuredClone(answered)
+  }
   let changed = false
   for (const [ticketId, versions] of known) {
-    const [own, now] = [ownCopy(till, ticketId), tickets[ticketId]]
+    const [own, now] = [keptCopy(till, ticketId), tickets[ticketId]]
     if (own === undefined) known.delete(ticketId)
     if (own === undefined || ticketId === about || isLate(ticketId)) continue
     // It was sold here, perhaps: validating it again tells.
@@ -47,8 +57,10 @@ export const followRegister = (till: Till, reply: RegisterReply, { about, isLate
     changed = true
     if (now === undefined) takeClosing(till, own, versions, reply)
     else {
-      takeChanges(own, nearest(versions, now), now)
-      known.set(ticketId, [now])
+      const before = nearest(versions, now)
+      takeChanges(own, before, now)
+      // Otherwise what was last saved here is gone, and has to be saved again.
+      known.set(ticketId, before === versions.at(-1) ? [now] : [now, listed(own)])
       if (ownTickets.has(ticketId)) ownTickets.set(ticketId, listed(own))
     }
   }

@@ -4,6 +4,7 @@ import { type Payload, type RegisterAnswer, RegisterFailure } from "../register/
 import { listed } from "../rules/open-tickets.ts"
 import { takeChanges, withVersion } from "../rules/take-changes.ts"
 import type { Till } from "../till.ts"
+import { confirmLater } from "./confirm-save.ts"
 import { ownCopy } from "./own-copy.ts"
 import { applyServerOffers } from "./server-offers.ts"
 
@@ -137,6 +138,7 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
       // Unless it changed again meanwhile.
       if (ownTickets.get(ticket.id) === shown) ownTickets.delete(ticket.id)
       takeSaved(till, ticket, answer)
+      if (!answer.offline) confirmLater(till, ticket.id, (latest) => saveTicket(till, latest))
     }
     return answer
   } catch {

@@ -46,6 +46,17 @@ test("what two tills change on one table at the same time all stays", async () =
   expect(one.text).toContain("Encaisser · 5,50 €")
 })
 
+test.each([0, 120, 300])("of two saves that cross on their way (%d ms apart), none is lost", async (apart) => {
+  const { register, one, other } = await atOneTable()
+  for (const till of [one, other]) Object.assign(till, { distance: 300, slowness: 300 })
+  await addWine(one)
+  await one.pass(apart)
+  await other.tap("prod:burger")
+  for (const till of [one, other]) await till.tap("back")
+  await one.pass(15_000)
+  expect(linesOf(register)).toEqual([["2 Burger", "1 Verre de rouge"]])
+})
+
 test.each<[string, ReadonlyArray<string>, string]>([
   ["sold", ["topay", "pm:card", "settle"], "« Table 1 » a été encaissé sur une autre caisse."],
   ["cancelled", ["voidticket"], "« Table 1 » a été annulé sur une autre caisse."],
@@ -81,7 +92,7 @@ test("a change made while the register was away is added to what others did mean
 })
 
 /** An evening on which two waiters, each with dishes of their own, do anything at all at the same two tables. */
-const playEvening = async (seed: number) => {
+const playEvening = async (seed: number, distance: number) => {
   const random = randomOf(seed * 7919)
   const any = <One>(from: ReadonlyArray<One>): One => from[random(from.length)] as One
   const register = new StandInRegister(restaurant)
@@ -89,6 +100,7 @@ const playEvening = async (seed: number) => {
     dish: `prod:${dish}`,
     till: new TillAtWork({ boot: bootOf(restaurant), register }),
   }))
+  for (const { till } of waiters) Object.assign(till, { distance, slowness: distance })
   let ordered = 0
   for (let step = 0; step < 60; step += 1) {
     const { till, dish } = any(waiters)
@@ -117,8 +129,9 @@ const playEvening = async (seed: number) => {
   }
   for (const { till } of waiters) till.road = "open"
   await waiters[0]?.till.pass(90_000)
-  for (const { till } of waiters) await till.pos.save(true)
+  const saved = waiters.map(({ till }) => till.pos.save(true))
   await waiters[0]?.till.pass(30_000)
+  await Promise.all(saved)
   const served = [
     ...register.sales.flatMap(({ items = [] }) => items),
     ...[...register.tickets.values()].flatMap(({ lines }) => lines),
@@ -126,7 +139,13 @@ const playEvening = async (seed: number) => {
   return { ordered, served: served.reduce((sum, { qty }) => sum + qty, 0) }
 }
 
-test.each([1, 3, 7, 10, 11, 13])("whatever two waiters do (%d), each dish is sold once or still open", async (seed) => {
-  const { ordered, served } = await playEvening(seed)
-  expect(served).toBe(ordered)
-})
+test.each([
+  ...[1, 3, 7, 10, 11, 13].map((seed) => [seed, 0] as const),
+  ...[7, 14, 27, 40].map((seed) => [seed, 200] as const),
+])(
+  "whatever two waiters do (%d), %d ms from the register, each dish is sold once or still open",
+  async (seed, distance) => {
+    const { ordered, served } = await playEvening(seed, distance)
+    expect(served).toBe(ordered)
+  },
+)
