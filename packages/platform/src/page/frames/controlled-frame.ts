@@ -3,6 +3,7 @@ import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import type { FrameFunctionName, HostArgs, HostResult } from "../../host/host-functions.ts"
 import type { PageScript } from "../scripts/page-scripts.ts"
+import { layOutFirst } from "./first-layout.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageTargets } from "./page-targets.ts"
 
@@ -73,7 +74,9 @@ export class ControlledFrame {
       })
       await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL }, PATIENCE)
       if (targetId === undefined) throw new Error("The frame has no target")
-      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
+      const frame = await ControlledFrame.#prepare(name, host, targetId, partition, around)
+      await layOutFirst(frame.session)
+      return frame
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
       throw cause
