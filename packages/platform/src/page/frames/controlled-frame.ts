@@ -2,8 +2,9 @@ import { randomUUID } from "node:crypto"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import type { FrameFunctionName, HostArgs, HostResult } from "../../host/host-functions.ts"
+import { callOf } from "../../script-call.ts"
+import { LAYOUT_SCRIPT } from "../scripts/document-scripts.ts"
 import type { PageScript } from "../scripts/page-scripts.ts"
-import { layOutFirst } from "./first-layout.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageTargets } from "./page-targets.ts"
 
@@ -75,7 +76,7 @@ export class ControlledFrame {
       await host.call("pages.createWarm", { frame: name, deniedUrl: DENIED_URL }, PATIENCE)
       if (targetId === undefined) throw new Error("The frame has no target")
       const frame = await ControlledFrame.#prepare(name, host, targetId, partition, around)
-      await layOutFirst(frame.session)
+      await frame.session.send("Runtime.evaluate", { expression: callOf(LAYOUT_SCRIPT, "layOut") })
       return frame
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
