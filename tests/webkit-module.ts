@@ -70,7 +70,7 @@ export const makeStandIn = (): StandIn => {
   const runScript = ({ id, code }: Command): unknown => {
     const page = pages.get(id)
     return runInNewContext(code, {
-      document: { title: page?.title },
+      document: { title: page?.title, querySelector: () => null },
       location: { href: page?.url },
       crash: () => tell({ _tag: "Crash", id }),
       press: (key: string) => tell({ _tag: "KeyDown", id, key }),
