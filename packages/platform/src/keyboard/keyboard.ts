@@ -11,14 +11,12 @@ import { opensField } from "./taken-keys.ts"
 
 /** A page that is asked about a shortcut may never answer. */
 const UNDECIDED_MS = 5_000
-/** A page that hangs says nothing more when the keyboard leaves it. */
+/** A page that hangs tells late what was typed there, or never. */
 const TELLS_WITHIN_MS = 2_000
-const LATE_MS = 2_000
 /** Whoever would have got an older key is gone. */
 const WAITS_AT_MOST_MS = 15_000
 /** A document that is busier than another tells its keys later. */
 const SAME_MOMENT_MS = 20
-const LEAVES_WITHIN_MS = 500
 const PAUSE_MS = 500
 /** Whoever types into nothing looks up in the end. */
 const NOTICES_WITHIN_MS = 10_000
@@ -54,8 +52,13 @@ export class Keyboard {
   #isRunning = false
   /** Settles when a page that lost the keyboard has told of all that was typed there. */
   #hasTold = Promise.withResolvers<void>()
+  /** What documents of pages ask that have the keyboard. */
+  readonly #questions = new WeakMap<PageFrame, { readonly number: number }>()
   #turn = 0
   #clickedAt = Number.NEGATIVE_INFINITY
+  #fieldOpenedAt = Number.NEGATIVE_INFINITY
+  #heard = Promise.withResolvers<void>()
+  #heardAt = Number.NEGATIVE_INFINITY
   #decidedAt = 0
   /** When a shortcut's field last was gone before anything could be typed there. */
   #missedAt = Number.NEGATIVE_INFINITY
@@ -65,15 +68,20 @@ export class Keyboard {
     this.toldAll()
     host.on("keyboard.typed", (key) => this.take(key))
     host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
-    host.on("keyboard.expected", (time) => this.suspect(time))
+    host.on("keyboard.expected", (time) => {
+      // A busy document hears of it when the field is there already.
+      if (!this.suspect(time)) this.#serve((turn) => this.#giveToField(turn))
+    })
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
   }
 
   take(key: TypedKey): void {
     if (key.isStray && !this.#isLent) {
       // What a page tells later still could be its own invention.
-      if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
+      if (performance.now() < this.#returnedAt + TELLS_WITHIN_MS) void giveKey(this.#host.session, key, "Anyone")
     } else if (key.time > this.#givenUntil - SAME_MOMENT_MS) this.#waiting.push(key)
+    this.#heardAt = performance.now()
+    this.#goOn()
   }
 
   beginLoan(): void {
@@ -90,24 +98,47 @@ export class Keyboard {
     this.#hasTold.resolve()
   }
 
+  /** It may have come back since. */
+  leftPage(frame: PageFrame, number: number): void {
+    if ((this.#questions.get(frame)?.number ?? number) < number) this.#questions.delete(frame)
+    this.toldAll()
+    this.#goOn()
+  }
+
+  #goOn(): void {
+    this.#heard.resolve()
+    this.#heard = Promise.withResolvers()
+  }
+
   /** A shortcut that opens a field went down. Maybe the page uses it itself. */
   expect(): void {
     if (this.#undecided) return
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
-    this.#hasTold = Promise.withResolvers()
+    // What was typed before the shortcut is not for its field, but a document can tell sooner of the next letters than of that.
+    const since = Date.now() - PAUSE_MS
+    this.#waiting = this.#waiting.filter(({ time }) => time > since)
+    const told = Promise.withResolvers<void>()
+    this.#hasTold = told
+    setTimeout(told.resolve, TELLS_WITHIN_MS).unref()
     this.page?.gaps.letIn()
-    setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.#lose(), UNDECIDED_MS).unref()
+    setTimeout(() => {
+      if (this.#undecided !== undecided || this.#isRunning) return
+      this.#lose()
+      this.#serve(() => this.#leaveField())
+    }, UNDECIDED_MS).unref()
   }
 
-  /** A document heard only how the key of such a shortcut came up. Mostly more is known by then. */
-  suspect(time: number): void {
-    if (time > this.#decidedAt) this.expect()
+  /** A document heard only how the key of such a shortcut came up. False when it is known already what that led to. */
+  suspect(time: number): boolean {
+    const isNew = time > this.#decidedAt
+    if (isNew) this.expect()
+    return isNew
   }
 
   /** Until it has left the page, that has to keep the document which tells what is typed there. */
   get leaving(): Promise<unknown> | undefined {
-    return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
+    return this.#undecided && this.#hasTold.promise
   }
 
   #drop(): void {
@@ -135,7 +166,6 @@ export class Keyboard {
   run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
     if (!opensField(press)) return shortcuts.run(press, this.#host)
     this.expect()
-    this.#isRunning = true
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
     this.#serve((turn) => this.#follow(turn))
@@ -155,44 +185,68 @@ export class Keyboard {
 
   /** For a document of a page that asks whom its keys are meant for. It may hang, and answers when it can. */
   async giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): Promise<void> {
+    // The frame's next document counts anew.
+    const question = { number }
+    this.#questions.set(frame, question)
+    const isOpen = () => this.#questions.get(frame) === question
     await this.give("Page", async () => {
-      await this.#meantForPage()
+      await this.#meantForPage(isOpen)
+      if (!isOpen()) return undefined
       return shown?.tree.ask(frame, "typingIsFor", { number, isLast: this.#waiting.length === 0 }, PATIENTLY)
     })
   }
 
   /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
-  async #dropUntilPause(): Promise<void> {
+  async #dropUntilPause(isOpen: () => boolean): Promise<void> {
     const pause = onThisMachine(PAUSE_MS)
     const isRecent = (time: number) => performance.now() - time < pause
     let isCutOff = isRecent(this.#missedAt) || (await this.#host.call("typing.sinceText")) < pause
     const end = performance.now() + NOTICES_WITHIN_MS
-    while (isCutOff && !isRecent(this.#clickedAt) && !this.#undecided && performance.now() < end) {
+    while (isCutOff && isOpen() && !isRecent(this.#clickedAt) && !this.#undecided && performance.now() < end) {
       this.#waiting = []
       await wait(pause)
-      isCutOff = this.#waiting.length > 0
+      isCutOff = isRecent(this.#heardAt)
+    }
+  }
+
+  /**
+   * A page has taken the keyboard by itself from a field that is still open. Whoever clicked there is only known a moment later:
+   * so the field gets it back with the next key.
+   */
+  async #backToField(isOpen: () => boolean): Promise<void> {
+    while (isOpen() && !this.#undecided && this.#clickedAt < this.#fieldOpenedAt) {
+      if (!(await this.#host.call("typing.hasOpenField"))) return
+      if (this.#waiting.length === 0) await this.#heard.promise
+      else if (isOpen() && !this.#undecided) {
+        this.expect()
+        this.#host.tell("typing.regain")
+        this.#serve((turn) => this.#giveToField(turn))
+      }
     }
   }
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
     this.#clickedAt = performance.now()
+    this.#goOn()
     if (!this.#undecided) return
     this.#drop()
     this.#serve(() => this.#leaveField())
   }
 
-  async #meantForPage(): Promise<void> {
+  async #meantForPage(isOpen: () => boolean): Promise<void> {
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided?.promise
-      await this.#dropUntilPause()
-    } while (this.#undecided)
+      await this.#backToField(isOpen)
+      await this.#dropUntilPause(isOpen)
+    } while (this.#undecided && isOpen())
   }
 
   /** The last shortcut alone decides whom the keys are meant for. */
   #serve(work: (turn: number) => Promise<void>): void {
     const turn = ++this.#turn
+    this.#isRunning = true
     work(turn).then(
       () => turn === this.#turn && this.decide(),
       (cause: unknown) => {
@@ -233,7 +287,7 @@ export class Keyboard {
   }
 
   async #giveToField(turn: number): Promise<void> {
-    await Promise.race([this.#hasTold.promise, wait(TELLS_WITHIN_MS)])
+    await this.#hasTold.promise
     while (turn === this.#turn) {
       // Not before the field is there: what it can't take is lost.
       const isTyped = this.#waiting.length > 0
@@ -242,7 +296,10 @@ export class Keyboard {
       if (owner === "Page") return this.#leaveField()
       if (owner === "Nobody") this.#missedAt = performance.now()
       const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
-      if (owner === "Field") await this.#host.call("typing.type", keys)
+      if (owner === "Field") {
+        this.#fieldOpenedAt = performance.now()
+        await this.#host.call("typing.type", keys)
+      }
       if (await this.#host.call("typing.release", this.#waiting.length === 0)) {
         this.#givenUntil = Date.now()
         return

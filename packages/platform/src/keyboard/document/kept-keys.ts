@@ -144,11 +144,11 @@ export const keepKeys = (
       isAnswered = false
       return ++question
     },
-    /** The keyboard left. Whatever still comes here is for others. */
-    lose: (): void => {
+    /** The keyboard left. Whatever still comes here is for others. Gives the number that ends the questions before it. */
+    lose: (): number => {
       isAnswered = false
       isGivenKeys = false
-      question++
+      return ++question
     },
     /** False while keys have to come here first: what was told, and what waits elsewhere unless this is the last. */
     answer: (number: number, isLast: boolean): boolean => {

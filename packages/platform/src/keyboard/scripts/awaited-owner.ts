@@ -32,9 +32,9 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
     push("typingFor", { number: keys.ask(), ...about })
   }
   const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
-  const lose = (): void => {
-    keys.lose()
+  const lose = (): number => {
     isAsked = false
+    return keys.lose()
   }
   on("typingIsFor", ({ number, isLast }) => {
     if (!document.hasFocus()) lose()
@@ -42,15 +42,13 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   })
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => {
-    if (!hasMoved(event)) return
-    lose()
-    setTimeout(push, LAST_KEY_MS, "toldAll", null)
+    if (hasMoved(event)) setTimeout(push, LAST_KEY_MS, "toldAll", lose())
   })
   if (document.hasFocus()) ask()
 
   return {
     isKept: (): void => {
-      if (!isAsked) ask()
+      if (!isAsked && document.hasFocus()) ask()
     },
     goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey

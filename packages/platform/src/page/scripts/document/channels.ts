@@ -39,7 +39,7 @@ export interface FromPage {
   readonly step: -1 | 1
   readonly suggested: Suggested | null
   readonly title: string
-  readonly toldAll: null
+  readonly toldAll: number
   readonly typed: TypedKey
   readonly typingFor: TypingQuestion
   readonly wheelZoom: boolean
