@@ -114,8 +114,11 @@ const typeMany = async (start: typeof startFerrune, rounds: number): Promise<voi
       if (purpose !== "finding") site.expect(manner)
       const typed = await typeOne(typist, site, screen, purpose, text)
       counts[purpose].texts++
-      if (typed !== undefined) counts[purpose].lost += missingIn(text, typed)
-      if (!typed?.startsWith(text)) console.log(`  ${purpose} (next page ${manner}): ${text} became ${typed}`)
+      // The field for finding goes with the page that it searches.
+      const isCutOff = purpose === "finding" && manner === "navigates"
+      if (typed !== undefined && !isCutOff) counts[purpose].lost += missingIn(text, typed)
+      if (!isCutOff && !typed?.startsWith(text))
+        console.log(`  ${purpose} (next page ${manner}): ${text} became ${typed}`)
       await wait(RESTS_MS)
     }
   } finally {
