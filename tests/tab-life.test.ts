@@ -114,6 +114,25 @@ test("a link from outside opens in a little window, whose page becomes a tab", a
   expect((await browser.state()).razaziVavs).toEqual([])
 })
 
+const preview = async () => {
+  const id = await open("pinned")
+  await browser.send({ _tag: "MoveTab", id, zone: "Pinned", index: 0 })
+  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
+  await inPage(id, "away.click()")
+  await browser.until("the preview", ({ peek }) => peek?.title === "away" && !peek.loading)
+}
+
+test("a preview finds text in its own page, and Escape closes one after the other", async () => {
+  const { press, typeAfter } = userOf(() => browser)
+  await preview()
+  await typeAfter("Ctrl+F", "away")
+  await browser.until("its matches", ({ overlay, peek }) => overlay?._tag === "Peek" && peek?.finding?.matches === 2)
+  await press("Escape")
+  await browser.until("the preview alone", ({ peek }) => peek !== null && peek.finding === undefined)
+  await press("Escape")
+  await browser.until("the tab", ({ peek }) => peek === null)
+})
+
 test("an idle tab sleeps, and shows its picture until its page is back", async () => {
   const id = await open("idle")
   const pictures = () => readdirSync(join(folder.path, "snapshots"))
@@ -179,11 +198,7 @@ test("a page that objects to closing goes on as it was when its user stays, and 
 })
 
 test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {
-  const id = await open("pinned")
-  await browser.send({ _tag: "MoveTab", id, zone: "Pinned", index: 0 })
-  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
-  await inPage(id, "away.click()")
-  await browser.until("the preview", ({ peek }) => peek?.title === "away" && !peek.loading)
+  await preview()
   held = new Promise(() => {})
   try {
     await browser.send({ _tag: "OpenPeekInTab" })

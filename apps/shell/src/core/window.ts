@@ -9,7 +9,7 @@ import { makeLayout } from "./window/layout.ts"
 import { makeLittleWindowGrowth } from "./window/little/little-window-growth.ts"
 import { makeLittleWindowToolbar } from "./window/little/little-window-toolbar.ts"
 import { makeLittleWindows } from "./window/little/little-windows.ts"
-import { makeLittleWindowFind } from "./window/little/own-find.ts"
+import { makeOwnFind } from "./window/little/own-find.ts"
 import { makePeek } from "./window/little/peek.ts"
 import type { NativeWindow } from "./window/native-window.ts"
 import { makeSidebarMotion } from "./window/sidebar-motion.ts"
@@ -45,7 +45,7 @@ export const makeWindow = (browser: Cores, native: NativeWindow, prefs: LayoutPr
     ...makeLittleWindows(browser),
     ...makeLittleWindowGrowth(browser),
     ...makeLittleWindowToolbar(browser),
-    ...makeLittleWindowFind(browser),
+    ...makeOwnFind(browser),
   }
 }
 

@@ -5,14 +5,6 @@ import { Rect } from "./rect.ts"
 
 export const PEEK_HEADER_HEIGHT = 40
 
-export const Peek = Schema.Struct({
-  url: Schema.String,
-  title: Schema.String,
-  loading: Schema.Boolean,
-  frame: Rect,
-})
-export type Peek = typeof Peek.Type
-
 /** The height of the title bar above the pages of a window that has no other controls. */
 export const TITLE_BAR_HEIGHT = 44
 
@@ -27,6 +19,15 @@ export const Finding = Schema.Struct({
   active: Schema.Int,
 })
 export type Finding = typeof Finding.Type
+
+export const Peek = Schema.Struct({
+  url: Schema.String,
+  title: Schema.String,
+  loading: Schema.Boolean,
+  frame: Rect,
+  finding: Schema.optionalKey(Finding),
+})
+export type Peek = typeof Peek.Type
 
 export const RazaziVav = Schema.Struct({
   id: RazaziVavId,

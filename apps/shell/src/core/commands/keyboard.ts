@@ -71,7 +71,7 @@ const LAST_TAB = 9
 
 const closeFind = (browser: Cores) => {
   const little = browser.window.focusedLittleWindow()
-  if (little) browser.window.closeLittleFind(little)
+  if (little) browser.window.closeOwnFind(little)
   else browser.overlays.closeIfShowing("Find")
 }
 

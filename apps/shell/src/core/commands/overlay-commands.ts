@@ -7,8 +7,12 @@ export const overlayCommands = (browser: Cores) =>
     OpenPalette: ({ mode }) => browser.overlays.openPalette(mode),
     OpenDownloads: ({ anchor, expanded }) => browser.overlays.openDownloads(anchor, expanded),
     OpenSiteControls: ({ anchor }) => browser.overlays.openSiteControls(anchor),
-    FindInPage: ({ text, forward }) => browser.tabs.findInPage(text, forward),
-    CloseOverlay: () => browser.overlays.close(),
+    FindInPage: ({ text, forward }) => {
+      const { peek } = browser.window
+      if (peek) browser.window.findInOwnPage(peek, text, forward)
+      else browser.tabs.findInPage(text, forward)
+    },
+    CloseOverlay: () => browser.window.closeTop(),
     FinishedOverlayExit: () => browser.overlays.finishExit(),
     ShowNewMenu: ({ anchor }) => browser.overlays.toggle({ _tag: "NewMenu", anchor }),
     ShowTabMenu: ({ id, x, y }) => browser.commands.tabMenu(id, x, y),

@@ -79,9 +79,9 @@ export const listenToDocuments = (browser: Cores): void => {
     if (small && command._tag === "PressWindowButton") return pressWindowButton(small.window, command.button)
     // It finds in its own page, and the overlay of the main window is not its to close.
     if (little && command._tag === "FindInPage") {
-      return browser.window.findInLittleWindow(little, command.text, command.forward)
+      return browser.window.findInOwnPage(little, command.text, command.forward)
     }
-    if (little && command._tag === "CloseOverlay") return browser.window.closeLittleFind(little)
+    if (little && command._tag === "CloseOverlay") return browser.window.closeOwnFind(little)
     if (!maySend(message.page, command)) return
     if (message.page === browser.window.overlayView.page && !KEEPS_PALETTE.has(command._tag)) {
       browser.overlays.closeIfShowing("Palette", "NewMenu")

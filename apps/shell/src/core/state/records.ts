@@ -86,6 +86,13 @@ export interface ProfileRecord extends Readonly<BrowserStoreState> {
   adding: TabId | null
 }
 
+/** What the bar above a page searches it for. */
+interface OwnSearch {
+  readonly text: string
+  readonly answer: number | null
+  readonly finding: Finding
+}
+
 /** A small window of its own for a link handed over by the system. */
 export interface LittleWindow {
   readonly id: RazaziVavId
@@ -99,8 +106,7 @@ export interface LittleWindow {
   /** The page's own; empty while it has none. */
   title: string
   toast: Toast | null
-  /** What its toolbar searches the page for. */
-  search: { readonly text: string; readonly answer: number | null; readonly finding: Finding } | null
+  search: OwnSearch | null
   toastWait: Fiber.Fiber<unknown, unknown> | null
   growth: Fiber.Fiber<unknown, unknown> | null
   watcher: Fiber.Fiber<unknown, unknown> | null
@@ -114,5 +120,6 @@ export interface PeekRecord {
   readonly opener: TabId
   /** For the tab that it may become: a page names its icon only once. */
   favicon: string | null
+  search: OwnSearch | null
   readonly watcher: Fiber.Fiber<unknown, unknown>
 }

@@ -63,7 +63,13 @@ const archiveOf = ({ archives, overlays, pictures, profiles }: Cores): BrowserSt
 const peekOf = ({ overlays, window: { peek, peekFrame } }: Cores): Peek | null => {
   if (overlays.shown?._tag !== "Peek" || peek === null || peek.view.page.isDestroyed()) return null
   const { page } = peek.view
-  return { url: page.url() || peek.url, title: page.title(), loading: page.isLoading(), frame: peekFrame() }
+  return {
+    url: page.url() || peek.url,
+    title: page.title(),
+    loading: page.isLoading(),
+    frame: peekFrame(),
+    ...(peek.search && { finding: peek.search.finding }),
+  }
 }
 
 const windowStateOf = (browser: Cores) => {

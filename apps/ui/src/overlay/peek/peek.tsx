@@ -1,9 +1,12 @@
 import { Button, glyphIcon, IconButton, SiteName } from "@ferrune/interface/kit"
 import { type BrowserState, PEEK_HEADER_HEIGHT, type Peek as PeekRecord } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
+import { beginFinding, FindField, type FindMessage, updateQuery } from "../find-bar/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 
-export type PeekMessage = { readonly _tag: "ClickedOpenInTab" }
+type Own = { readonly query: string }
+
+export type PeekMessage = FindMessage | { readonly _tag: "ClickedOpenInTab" }
 
 const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?._tag === "Peek" ? peek : null)
 
@@ -15,7 +18,7 @@ const heading = ({ title, url }: PeekRecord) => (
 )
 
 // The page itself is a view of its own; it lies above this card and has the keyboard.
-const card = (peek: PeekRecord, { open, send }: LayerProps<{}, PeekMessage>) => (
+const card = (peek: PeekRecord, { model: { query }, open, send }: LayerProps<Own, PeekMessage>) => (
   <div
     class={peek.loading ? "float peek loading" : "float peek"}
     role="dialog"
@@ -23,23 +26,31 @@ const card = (peek: PeekRecord, { open, send }: LayerProps<{}, PeekMessage>) => 
     inert={!open}
   >
     <header>
-      {heading(peek)}
+      {peek.finding ? <FindField class="cut" query={query} finding={peek.finding} send={send} /> : heading(peek)}
       <Button title="Open in a new tab" onClick={() => send({ _tag: "ClickedOpenInTab" })}>
         {glyphIcon("expand")}
         Open in Tab
       </Button>
-      <IconButton icon="close" label="Close" onClick={() => send({ _tag: "ClickedClose" })} />
+      {peek.finding ? null : <IconButton icon="close" label="Close" onClick={() => send({ _tag: "ClickedClose" })} />}
     </header>
   </div>
 )
 
-export const Peek = defineLayer<{}, PeekMessage>({
+export const Peek = defineLayer<Own, PeekMessage>({
   name: "Peek",
   class: "peek-layer",
   shows: (state) => peekIn(state) && "peek",
   exitMillis: 150,
-  initial: {},
-  update: (model) => [model, [sendCommand({ _tag: "OpenPeekInTab" })]],
+  initial: { query: "" },
+  followed: (model, before) => {
+    const { finding = null } = (model.browser && peekIn(model.browser)) ?? {}
+    const asks = finding !== null && finding.request !== peekIn(before)?.finding?.request
+    return [model, asks ? beginFinding(model.query, finding) : []]
+  },
+  update: (model, message) =>
+    message._tag === "ClickedOpenInTab"
+      ? [model, [sendCommand({ _tag: "OpenPeekInTab" })]]
+      : updateQuery(model, message),
   style: (shown) => {
     const { x = 0, y = 0, width = 0, height = 0 } = peekIn(shown)?.frame ?? {}
     return {

@@ -1,6 +1,6 @@
 import { type ActionId, actionAvailable } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
-import type { LittleWindow } from "../../state/records.ts"
+import type { LittleWindow, PeekRecord } from "../../state/records.ts"
 import { isPageAction } from "../../tabs/page/page-actions.ts"
 import { presentWindow } from "../../window/present-window.ts"
 import type { ActionSource, Handlers } from "./handlers.ts"
@@ -33,22 +33,27 @@ export const makeActions = (browser: Cores) => {
     handler?.(browser.tabs.activePage(), reopenable)
   }
 
+  const findIn = (searched: LittleWindow | PeekRecord, id: ActionId): boolean => {
+    if (id === "FindInPage") browser.window.openOwnFind(searched)
+    else if (id === "FindNext" || id === "FindPrevious") browser.window.findAgainInOwnPage(searched, id === "FindNext")
+    else return false
+    return true
+  }
+
   /** False for what concerns the main window after all. */
   const runInLittleWindow = (little: LittleWindow, id: ActionId): boolean => {
     if (id === "OpenInTab") browser.window.openLittleWindowAsTab(little.id)
     else if (id === "CopyUrl") browser.window.copyLittleWindowUrl(little, "CopiedUrl")
     else if (id === "CopyMarkdownUrl") browser.window.copyLittleWindowUrl(little, "CopiedMarkdownUrl")
-    else if (id === "FindInPage") browser.window.openLittleFind(little)
-    else if (id === "FindNext" || id === "FindPrevious") {
-      browser.window.findAgainInLittleWindow(little, id === "FindNext")
-    } else if (isPageAction(id)) browser.tabs.runPageAction(little.view.page, id, little.window.close, little.owner)
-    else return false
+    else if (isPageAction(id)) browser.tabs.runPageAction(little.view.page, id, little.window.close, little.owner)
+    else return findIn(little, id)
     return true
   }
 
   const runInPeek = (id: ActionId): boolean => {
     const peek = browser.overlays.shown?._tag === "Peek" ? browser.window.peek : null
-    if (peek === null || !isPageAction(id)) return false
+    if (peek === null) return false
+    if (!isPageAction(id)) return findIn(peek, id)
     browser.tabs.runPageAction(peek.view.page, id, browser.overlays.close, peek.owner)
     return true
   }

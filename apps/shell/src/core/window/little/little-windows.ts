@@ -88,7 +88,7 @@ export const makeLittleWindows = (browser: Cores) => {
         return browser.window.publish()
       case "Navigated":
         little.title = ""
-        browser.window.closeLittleFind(little)
+        browser.window.closeOwnFind(little)
         return browser.window.publish()
       case "StartedLoading":
       case "NavigatedInPage":
@@ -97,7 +97,7 @@ export const makeLittleWindows = (browser: Cores) => {
         little.favicon = event.favicons[0] ?? null
         return browser.window.publish()
       case "FoundInPage":
-        return browser.window.foundInLittleWindow(little, event)
+        return browser.window.foundInOwnPage(little, event)
       case "OpenedWindow":
         return browser.tabs.followPopup(little.owner, event.popup, false, little.window)
       case "ContextMenu":

@@ -1,6 +1,8 @@
 import type { Finding } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
-import type { LittleWindow } from "../../state/records.ts"
+import type { LittleWindow, PeekRecord } from "../../state/records.ts"
+
+type Searched = LittleWindow | PeekRecord
 
 type Answer = Pick<Finding, "matches" | "active"> & { readonly requestId: number }
 
@@ -10,53 +12,54 @@ const unsearched = (request: number) => ({
   finding: { request, searched: false, matches: 0, active: 0 },
 })
 
-/** The toolbar of a little window searches that window's page. */
-export const makeLittleWindowFind = (browser: Cores) => {
+/** A small window and a preview search their own page, from the bar above it. */
+export const makeOwnFind = (browser: Cores) => {
   let requests = 0
 
-  const show = (little: LittleWindow, search: LittleWindow["search"]) => {
-    little.search = search
+  const show = (searched: Searched, search: Searched["search"]) => {
+    searched.search = search
     browser.window.publish()
   }
 
-  const openLittleFind = (little: LittleWindow) => {
-    const search = little.search ?? unsearched(0)
-    little.toolbar.page.focus()
-    show(little, { ...search, finding: { ...search.finding, request: ++requests } })
+  const openOwnFind = (searched: Searched) => {
+    const search = searched.search ?? unsearched(0)
+    const bar = "toolbar" in searched ? searched.toolbar : browser.window.overlayView
+    bar.page.focus()
+    show(searched, { ...search, finding: { ...search.finding, request: ++requests } })
   }
 
-  const findInLittleWindow = (little: LittleWindow, text: string, forward: boolean) => {
-    const { search, view } = little
+  const findInOwnPage = (searched: Searched, text: string, forward: boolean) => {
+    const { search, view } = searched
     if (search === null || view.page.isDestroyed()) return
     if (text !== "") {
-      little.search = { ...search, text, answer: view.page.find(text, forward, text === search.text) }
+      searched.search = { ...search, text, answer: view.page.find(text, forward, text === search.text) }
       return
     }
     view.page.stopFinding("Clear")
-    show(little, unsearched(search.finding.request))
+    show(searched, unsearched(search.finding.request))
   }
 
   return {
-    openLittleFind,
-    findInLittleWindow,
+    openOwnFind,
+    findInOwnPage,
 
-    findAgainInLittleWindow: (little: LittleWindow, forward: boolean) => {
-      if (little.search?.text) findInLittleWindow(little, little.search.text, forward)
-      else openLittleFind(little)
+    findAgainInOwnPage: (searched: Searched, forward: boolean) => {
+      if (searched.search?.text) findInOwnPage(searched, searched.search.text, forward)
+      else openOwnFind(searched)
     },
 
-    foundInLittleWindow: (little: LittleWindow, { requestId, matches, active }: Answer) => {
-      const { search } = little
+    foundInOwnPage: (searched: Searched, { requestId, matches, active }: Answer) => {
+      const { search } = searched
       if (search?.answer !== requestId) return
-      show(little, { ...search, finding: { ...search.finding, searched: true, matches, active } })
+      show(searched, { ...search, finding: { ...search.finding, searched: true, matches, active } })
     },
 
-    closeLittleFind: (little: LittleWindow) => {
-      const { search, view } = little
+    closeOwnFind: (searched: Searched) => {
+      const { search, view } = searched
       if (search === null || view.page.isDestroyed()) return
       view.page.stopFinding("Keep")
       view.page.focus()
-      show(little, null)
+      show(searched, null)
     },
   }
 }

@@ -26,6 +26,7 @@ export const makePeek = (browser: Cores) => {
     const { peek } = browser.window
     if (peek === null || peek.view.page.isDestroyed()) return undefined
     const { page } = peek.view
+    if (peek.search) page.stopFinding("Keep")
     forget(peek)
     const tab = browser.tabs.add(peek.owner, "Today", {
       url: page.url() || peek.url,
@@ -50,12 +51,16 @@ export const makePeek = (browser: Cores) => {
   const hear = (peek: PeekRecord, event: PageEvent) => {
     const { owner, view, opener } = peek
     switch (event._tag) {
+      case "Navigated":
+        browser.window.closeOwnFind(peek)
+        return browser.window.publish()
       case "StartedLoading":
       case "StoppedLoading":
       case "TitleChanged":
-      case "Navigated":
       case "NavigatedInPage":
         return browser.window.publish()
+      case "FoundInPage":
+        return browser.window.foundInOwnPage(peek, event)
       case "FaviconsChanged":
         peek.favicon = event.favicons[0] ?? null
         return
@@ -71,6 +76,13 @@ export const makePeek = (browser: Cores) => {
     }
   }
 
+  /** The search in the preview comes before what holds it. */
+  const closeTop = () => {
+    const { peek } = browser.window
+    if (peek?.search) browser.window.closeOwnFind(peek)
+    else browser.overlays.close()
+  }
+
   const openPeek = (owner: ProfileRecord, url: string, opener: TabId) => {
     dropPeek()
     const view = browser.pageEngines.createPeek(owner, url)
@@ -82,7 +94,7 @@ export const makePeek = (browser: Cores) => {
       openWindow: (target, disposition) => browser.tabs.openWindowFrom(owner, target, disposition, isAgents(opener)),
       keyDown: (key) => {
         if (key !== "Escape" || !current()) return false
-        browser.overlays.close()
+        closeTop()
         return true
       },
       beforeUnload: () => browser.tabs.askToLeave(page),
@@ -94,7 +106,7 @@ export const makePeek = (browser: Cores) => {
     const watcher = browser.runFork(
       forEachEvent(page.events, (event) => Effect.sync(() => hearCurrent(event)), "A peek's event"),
     )
-    browser.window.peek = { owner, url, view, opener, watcher, favicon: null }
+    browser.window.peek = { owner, url, view, opener, watcher, favicon: null, search: null }
     browser.overlays.open({ _tag: "Peek" }, false)
     page.focus()
     browser.pageEngines.whenPeekSignedIn(owner, page, url, () => {
@@ -102,5 +114,5 @@ export const makePeek = (browser: Cores) => {
     })
   }
 
-  return { openPeek, dropPeek, peekToTab }
+  return { openPeek, dropPeek, peekToTab, closeTop }
 }
