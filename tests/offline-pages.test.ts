@@ -9,6 +9,7 @@ import { PAGES_FOLDER } from "../apps/shell/src/features/offline-pages/pages-fol
 import { quarnDocument } from "../apps/shell/src/features/offline-pages/quarn-document.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -75,6 +76,12 @@ test("the command line opens a page in a window and a session of its own, where 
     () => inOfflinePage(`document.querySelector("[role=status]").textContent`),
     [["Ticket en cours · Terminez ou retirez les articles"]],
   )
+  const questions = questionsOf(() => browser, 1)
+  await inWindow.click(300, 300)
+  const close = () =>
+    otherWindows(`document.querySelector("iframe").contentDocument.querySelector("[aria-label=Close]").click()`)
+  await close()
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
   await inOfflinePage(`document.querySelector('[data-act^="qdec:"]').click()`)
   // The window is gone before its key goes up.
   await inWindow.press("Escape").catch(() => {})

@@ -24,8 +24,8 @@ const textOf = (node: DomNode): string =>
     .join("")
 
 /** The questions that the browser itself asks, which only its user can see and answer. */
-export const questionsOf = (browser: () => DrivenBrowser) => {
-  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters })
+export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
+  const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters, window })
 
   const shown = async (): Promise<DomNode | undefined> => {
     const { root } = (await send("DOM.getDocument", { depth: -1, pierce: true })) as { readonly root: DomNode }

@@ -10,6 +10,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
 
 const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
@@ -105,6 +106,29 @@ test("links of the first start and of a second one open, and a frozen Chromium k
     expect(await browser.quit("SIGHUP")).toBe(0)
     expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain(site.url("kept"))
     await vi.waitUntil(() => hasEnded(chromium), PATIENCE)
+  } finally {
+    await browser.quit()
+  }
+})
+
+test("a window closes only once the user has agreed to leave each page that objects", async () => {
+  const browser = await DrivenBrowser.start(join(folder.path, "objecting"))
+  const questions = questionsOf(() => browser)
+  try {
+    await browser.send({ _tag: "OpenTab", input: site.url("form") })
+    const { tabs } = await browser.until("the form", ({ tabs }) => tabs[0]?.title === "Page form 0")
+    const id = tabs[0]!.id
+    await browser.runInPage(id, "onbeforeunload = (event) => event.preventDefault(); 1")
+    await userOf(() => browser).type("Dear")
+    await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "Page form 4")
+
+    const close = () => browser.send({ _tag: "PressWindowButton", button: "Close" })
+    await close()
+    expect(await questions.answer("Stay")).toContain("Leave this site?")
+    expect(await browser.runInPage(id, "field.value")).toBe("Dear")
+    await close()
+    await questions.press("Leave").catch(() => {})
+    await vi.waitUntil(() => hasEnded(browser.processId), PATIENCE)
   } finally {
     await browser.quit()
   }

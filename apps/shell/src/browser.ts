@@ -8,6 +8,7 @@ import { tellOfSavingTrouble } from "./core/saving-trouble.ts"
 import { listenToDocuments } from "./core/state/channels.ts"
 import { loadSettings } from "./core/state/settings.ts"
 import { makeSurroundings } from "./core/surroundings.ts"
+import { keepAgentsInSight } from "./core/window/agent-notice.ts"
 import { drawsButtons, openNativeWindow } from "./core/window/native-window.ts"
 import { followAppearance, followWindow, showWhenLoaded } from "./core/window/window-events.ts"
 import { IncomingLinks } from "./engine/desktop/incoming-links.ts"
@@ -62,6 +63,7 @@ const makeBrowser = Effect.gen(function* () {
   listenToDocuments(browser)
   followWindow(browser)
   followAppearance(browser)
+  keepAgentsInSight(browser)
   yield* browser.engine.handleCertificates(services.permissions)
 
   const shown = yield* Effect.forkScoped(showWhenLoaded(browser))
@@ -76,8 +78,10 @@ const makeBrowser = Effect.gen(function* () {
   startPeriodicJobs(browser, sync)
   reportLostProcesses(browser, features)
   browser.desktop.setShortcuts(shortcutsOf(browser))
-  browser.desktop.guardQuit(browser.commands.guardDownloads)
-  browser.window.host.guardClose(browser.commands.guardDownloads)
+  for (const guard of [browser.commands.guardDownloads, browser.commands.guardPages]) {
+    browser.desktop.guardQuit(guard)
+    browser.window.host.guardClose(guard)
+  }
   browser.desktop.beforeQuit(browser.profiles.saveEverything)
   browser.runFork(browser.profiles.finishClearing)
   features.usage.launched(browser.window.state)

@@ -122,6 +122,8 @@ export interface Page {
   readonly endScripts?: Effect.Effect<void>
   readonly focus: () => void
   readonly close: (askFirst?: boolean) => void
+  /** Whether the user would be asked about the page if it closed now. */
+  readonly objectsToClosing?: () => Promise<boolean>
   readonly setBackgroundThrottling: (throttled: boolean) => void
   readonly send: (channel: string, payload: unknown) => void
   /** The request's id, which its `FoundInPage` events carry; -1 when destroyed. */

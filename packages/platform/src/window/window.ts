@@ -187,6 +187,10 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     return this.#frame?.keepDrawing() ?? (() => {})
   }
 
+  keepNotice(text: string | null): void {
+    this.host?.tell("hints.keep", { text })
+  }
+
   minimize(): void {
     if (!this.isFullScreen) this.#frame?.setState("minimized")
   }

@@ -25,13 +25,19 @@ export class LocalTrainingPage extends Component {
     else if (this.#training.takeEscape()) event.preventDefault()
   }
 
+  readonly #objectToLeaving = (event: BeforeUnloadEvent): void => {
+    if (this.#training.hasLines) event.preventDefault()
+  }
+
   override componentDidMount(): void {
+    addEventListener("beforeunload", this.#objectToLeaving)
     addEventListener("keydown", this.#takeKey, { capture: true })
     void this.#training.refresh("alimentaire", true)
     this.#timer = setInterval(() => this.#training.refreshQuietly(), REFRESH_MS)
   }
 
   override componentWillUnmount(): void {
+    removeEventListener("beforeunload", this.#objectToLeaving)
     removeEventListener("keydown", this.#takeKey, { capture: true })
     clearInterval(this.#timer)
     this.#training.end()

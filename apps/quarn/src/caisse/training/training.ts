@@ -40,7 +40,8 @@ export class LocalTraining {
     return this.#till
   }
 
-  get #hasLines(): boolean {
+  /** A sale has begun, and would be lost with the page. */
+  get hasLines(): boolean {
     return (this.#till.pos.cur()?.lines.length ?? 0) > 0
   }
 
@@ -52,7 +53,7 @@ export class LocalTraining {
     if (link !== undefined) void this.refresh(link, true)
     else if (this.#till.pos.sheet()?.kind === "staffpin" && action !== "staff-skip" && action !== "sheet:close") {
       this.#say("Utilisez le mode visiteur en formation")
-    } else if (action === "voidticket" && this.#hasLines) this.askToVoid(true)
+    } else if (action === "voidticket" && this.hasLines) this.askToVoid(true)
     else if (action === "conn") void this.refresh(this.#kind, true)
     else this.#pass(node, action, value)
   }
@@ -85,7 +86,7 @@ export class LocalTraining {
   takeEscape(): boolean {
     if (this.confirmsVoid) this.askToVoid(false)
     else if (this.#till.pos.sheet() !== null) this.#till.action("sheet:close")
-    else if (this.#hasLines) this.#say(UNFINISHED)
+    else if (this.hasLines) this.#say(UNFINISHED)
     else return false
     return true
   }
@@ -105,7 +106,7 @@ export class LocalTraining {
   /** Asks for a newer record of the shop. What the user does meanwhile goes first. */
   async refresh(kind: DemoKind, shown: boolean): Promise<void> {
     if (this.#refreshing) return
-    if (this.#hasLines) {
+    if (this.hasLines) {
       if (shown) this.#say(UNFINISHED)
       return
     }
@@ -117,7 +118,7 @@ export class LocalTraining {
     this.#refreshing = false
     if (refresh !== this.#refreshes) return
     if (next === undefined) this.#say(LOCAL)
-    else if (this.#hasLines || actions !== this.#actions) {
+    else if (this.hasLines || actions !== this.#actions) {
       if (shown) this.#say("Actualisation différée")
     } else if (shown || this.#fits(next)) this.#take(next, kind, shown)
   }
@@ -130,7 +131,7 @@ export class LocalTraining {
 
   /** What a refresh that nobody asked for may not disturb. */
   get isIdle(): boolean {
-    return !this.#hasLines && this.#till.pos.sheet() === null && !this.#till.find("menu-search-input")?.value
+    return !this.hasLines && this.#till.pos.sheet() === null && !this.#till.find("menu-search-input")?.value
   }
 
   refreshQuietly(): void {

@@ -1,6 +1,8 @@
 import type { MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
+import { live } from "../tabs/browser-model.ts"
+import { heldPage, makeLeavingGuard } from "../window/leaving-guard.ts"
 import { presentWindow } from "../window/present-window.ts"
 
 const QUIT = 0
@@ -63,8 +65,18 @@ export const makeQuit = (browser: Cores) => {
   const afterAskingAboutDownloads = (then: () => void) =>
     void browser.runFork(Effect.map(askAboutDownloads, (goes) => goes && then()))
 
+  const openPages = () => [
+    ...[...browser.tabs.all.values()].flatMap((tab) => heldPage(live(tab), () => browser.tabs.mayUnload(tab.id))),
+    ...[...browser.window.littleWindows.values()].flatMap(({ view: { page }, window }) =>
+      heldPage(page, () => browser.tabs.askToLeave(page, window)),
+    ),
+  ]
+  const guardPages = makeLeavingGuard(openPages, desktop.quit)
+
   return {
     afterAskingAboutDownloads,
+    /** The same for pages that object to being left. */
+    guardPages: (): boolean => browser.window.tearingDown() || guardPages(),
     /** Whether the browser may end now. If not, the user is asked, and quits again by the answer. */
     guardDownloads: (): boolean => {
       if (mayQuit()) return true

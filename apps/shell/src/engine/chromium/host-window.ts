@@ -56,6 +56,7 @@ export const hostWindowOf = (window: NativeWindow): HostWindow => {
     setTranslucent: () => {},
     translucency: () => "Unsupported",
     keepDrawing: () => window.keepDrawing(),
+    keepNotice: (text) => window.keepNotice(text),
     minimize: () => window.minimize(),
     toggleMaximized: () => window.setMaximized(!window.isMaximized),
     setProgress: (progress) => window.setProgress(progress),

@@ -149,6 +149,12 @@ export const pageOf = (native: NativePage): Page => {
     setZoom: (factor) => native.setZoom(factor),
     focus: () => native.focus(),
     close: (askFirst) => native.close(askFirst),
+    objectsToClosing: async () => {
+      const { hasDocument, isLeaving } = native.navigation
+      // None of the others would answer.
+      const answers = hasDocument && !isLeaving && !isFrozen(native) && native.frame?.session.isCrashed === false
+      return answers && native.leaving.objects({})
+    },
     setBackgroundThrottling: (throttled) => native.setThrottled(throttled),
     send: (channel, payload) => {
       if (channel === Channel.mediaAction) native.activity.act(String(payload))

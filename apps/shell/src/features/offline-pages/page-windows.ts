@@ -1,6 +1,7 @@
-import type { Engine, HostWindow, ServedDocument } from "@ferrune/engine"
+import type { Engine, HostWindow, Page, ServedDocument } from "@ferrune/engine"
 import type { QuarnPilot, QuarnPilotId } from "@ferrune/protocol"
 import { Effect, Semaphore, Stream } from "effect"
+import { makeLeavingGuard } from "../../core/window/leaving-guard.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 
 const SIZE = { width: 1060, height: 770 }
@@ -13,15 +14,24 @@ const ASKS_TO_CLOSE = `new Promise((asked) => {
   addEventListener("message", ({ data }) => data === "quarn-close" && asked(true))
 })`
 
+/** Chromium lets no sandboxed page ask. */
+const OBJECTS = `!dispatchEvent(new Event("beforeunload", { cancelable: true }))`
+const OBJECTS_WITHIN_MS = 2_000
+
 export interface PageWindowsOptions {
   readonly engine: Pick<Engine["Service"], "createServedView">
   readonly windows: Pick<TitledWindows, "show">
   /** Brings a window before the user, as far as this run may. */
   readonly present: (window: HostWindow) => void
+  /** Asks whether to leave a page that objects to it. */
+  readonly askToLeave: (page: Page, window: HostWindow) => Promise<boolean>
 }
 
 /** One window for each offline page. The page has a session of its own, reaches nothing and can't leave. */
-export const makePageWindows = ({ engine, windows, present }: PageWindowsOptions, answer: ServedDocument["answer"]) => {
+export const makePageWindows = (
+  { engine, windows, present, askToLeave }: PageWindowsOptions,
+  answer: ServedDocument["answer"],
+) => {
   const open = new Map<QuarnPilotId, HostWindow>()
   const opening = Semaphore.makeUnsafe(1)
 
@@ -36,6 +46,11 @@ export const makePageWindows = ({ engine, windows, present }: PageWindowsOptions
           openWindow: () => "Deny",
           navigate: () => "Deny",
         })
+        const { page } = view
+        const objects = () =>
+          Effect.runPromise(Effect.orElseSucceed(page.runIsolated(WORLD, OBJECTS, OBJECTS_WITHIN_MS), () => false))
+        const held = [{ objects: async () => (await objects()) === true, ask: () => askToLeave(page, window) }]
+        window.guardClose(makeLeavingGuard(() => (page.isDestroyed() ? [] : held), window.close))
         yield* view.page.events.pipe(
           Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
           Stream.runHead,

@@ -40,4 +40,21 @@ const offer = ({ site, text, label }: { site: string; text: string; label: strin
   })
 }
 
-export const functions = register({ "hints.offer": offer, "hints.show": show, "hints.hide": () => hide() })
+let kept: HTMLElement | undefined
+
+/** Stays in its corner until there is another text or none. */
+const keep = ({ text }: { text: string | null }): void => {
+  kept?.remove()
+  kept = text === null ? undefined : createHint(element("span", {}, text))
+  kept?.classList.add("kept")
+}
+
+// What fills the screen later lies above what was there.
+addEventListener("fullscreenchange", () => keep({ text: kept?.textContent ?? null }))
+
+export const functions = register({
+  "hints.keep": keep,
+  "hints.offer": offer,
+  "hints.show": show,
+  "hints.hide": () => hide(),
+})

@@ -53,17 +53,23 @@ export class LeaveQuestion {
   async mayDepart(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#answer) return this.#answer
     this.rest()
-    if (this.#frame === undefined) return true
-    const { tree, session } = this.#frame
-    if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return true
-    if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return true
-    this.#objectedAt = this.#agreedAt = NEVER
-    await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
-    if (!isRecent(this.#objectedAt)) return true
-    this.#objectedAt = NEVER
+    if (!(await this.objects(departure, destination))) return true
     const isAgreed = await this.#askOnce(destination === "")
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
+  }
+
+  /** Whether the user would have to be asked first. */
+  async objects(departure: Departure, destination = ""): Promise<boolean> {
+    if (this.#frame === undefined) return false
+    const { tree, session } = this.#frame
+    if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
+    if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return false
+    this.#objectedAt = this.#agreedAt = NEVER
+    await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
+    const hasObjected = isRecent(this.#objectedAt)
+    this.#objectedAt = NEVER
+    return hasObjected
   }
 
   /** Whether a request of the main frame goes on. */

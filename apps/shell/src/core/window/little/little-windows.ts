@@ -7,6 +7,7 @@ import { keepsSnapshot } from "../../storage/snapshots.ts"
 import { live } from "../../tabs/browser-model.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
 import { littleWindowPageBounds } from "../bounds.ts"
+import { heldPage, makeLeavingGuard } from "../leaving-guard.ts"
 import { presentWindow } from "../present-window.ts"
 
 const SIZE = { width: 960, height: 700 }
@@ -110,6 +111,8 @@ export const makeLittleWindows = (browser: Cores) => {
   const follow = (little: LittleWindow) => {
     const { owner, window, view } = little
     window.onResize(() => place(little))
+    const ask = () => browser.tabs.askToLeave(view.page, window)
+    window.guardClose(makeLeavingGuard(() => heldPage(isOpen(little) ? view.page : undefined, ask), window.close))
     browser.runFork(forEachEvent(window.events, (event) => hearWindow(little, event), "A little window's event"))
     view.page.handle({
       openWindow: (target, disposition) => {
@@ -118,7 +121,7 @@ export const makeLittleWindows = (browser: Cores) => {
         if (opensTab && disposition !== "BackgroundTab") presentWindow(browser.window.host, browser.window.mode)
         return answer
       },
-      beforeUnload: () => browser.tabs.askToLeave(view.page, window),
+      beforeUnload: ask,
     })
     little.watcher = browser.runFork(
       forEachEvent(view.page.events, (event) => Effect.sync(() => hearPage(little, event)), "A little page's event"),

@@ -84,6 +84,7 @@ const makeWindow = (): HostWindow & { readonly tell: (event: WindowEvent) => voi
     setContentBounds: (next: typeof bounds) => {
       bounds = next
     },
+    guardClose: () => {},
     activate: () => {},
     close: () => tell({ _tag: "Closed" }),
   } as Partial<HostWindow> as ReturnType<typeof makeWindow>
