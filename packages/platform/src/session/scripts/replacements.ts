@@ -111,15 +111,16 @@ export const prepareReplacements = (): Replacements => {
    * that comment only once, each function's text begins somewhere in it. Scripts of ours may `eval` under every policy.
    */
   const install = (): void => {
-    // A class takes over the members of the one that it replaces.
-    const ordered = all.toSorted((a, b) => Number(isClass(a)) - Number(isClass(b)))
-    const callers = ordered.map(callerOf)
-    let text = `${ordered.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${NAMING}`
-    for (const [index, replaced] of ordered.entries()) {
+    let text = `${all.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${NAMING}`
+    const made = all.map((replaced): readonly [Replaced, Native] => {
       // biome-ignore lint/security/noGlobalEval: the text is our own
-      put(replaced, globalThis.eval(text)(callers[index]))
+      const make = globalThis.eval(text)
       text = text.slice(openingOf(replaced).length)
-    }
+      return [replaced, make(callerOf(replaced))]
+    })
+    // A class takes over the members of the one that it replaces.
+    for (const isForClasses of [false, true])
+      for (const [replaced, own] of made) if (isClass(replaced) === isForClasses) put(replaced, own)
   }
   return { replace, install }
 }
