@@ -17,9 +17,16 @@ type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArr
 
 const BINDING = "ferruneExtensions"
 
-/** As a text within the text: in an object literal `__proto__` would be no key like others. */
+const escaped = (unit: string): string => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`
+
+/**
+ * As a text within the text: in an object literal `__proto__` would be no key like others. A single character that isn't ASCII
+ * would make everyone on the road take three times as long over a large text.
+ */
 export const literal = (value: unknown): string =>
-  value === undefined ? "undefined" : `JSON.parse(${JSON.stringify(JSON.stringify(value))})`
+  value === undefined
+    ? "undefined"
+    : `JSON.parse(${JSON.stringify(JSON.stringify(value).replace(/[^\0-\x7f]/g, escaped))})`
 
 /**
  * The road between the main process and all extensions. They talk to our helper extension by Chromium's own messages, which

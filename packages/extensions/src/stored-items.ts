@@ -2,6 +2,13 @@ import { type Chromium, type DevToolsSession, unlessGone } from "@ferrune/platfo
 
 const READ = "Extensions.getStorageItems"
 
+type Items = Readonly<Record<string, unknown>> | undefined
+
+interface Reading {
+  readonly now: Promise<Items>
+  next?: Promise<Items>
+}
+
 interface Reader {
   readonly session: Promise<DevToolsSession | undefined>
   uses: number
@@ -14,17 +21,29 @@ interface Reader {
 export class StoredItems {
   readonly #chromium: Chromium
   readonly #readers = new Map<string, Reader>()
+  readonly #readings = new Map<string, Reading>()
 
   constructor(chromium: Chromium) {
     this.#chromium = chromium
   }
 
-  /** Nothing when only the worker can tell. */
-  async read(
-    id: string,
-    storageArea: string,
-    keys?: ReadonlyArray<string>,
-  ): Promise<Readonly<Record<string, unknown>> | undefined> {
+  /**
+   * Nothing when only the worker can tell. The frames of a page mostly want the same at once: who asks while it is read shares the
+   * next reading, and so gets nothing older than the question.
+   */
+  read(id: string, storageArea: string, keys?: ReadonlyArray<string>): Promise<Items> {
+    const wanted = JSON.stringify([id, storageArea, keys])
+    const running = this.#readings.get(wanted)
+    if (running) {
+      running.next ??= running.now.then(() => this.read(id, storageArea, keys))
+      return running.next
+    }
+    const now = this.#read(id, storageArea, keys).finally(() => this.#readings.delete(wanted))
+    this.#readings.set(wanted, { now })
+    return now
+  }
+
+  async #read(id: string, storageArea: string, keys?: ReadonlyArray<string>): Promise<Items> {
     const reader = this.#readers.get(id) ?? { session: unlessGone(this.#attach(id)), uses: 0 }
     this.#readers.set(id, reader)
     reader.uses++
