@@ -18,8 +18,6 @@ const WAITS_AT_MOST_MS = 15_000
 /** A document that is busier than another tells its keys later. */
 const SAME_MOMENT_MS = 20
 const PAUSE_MS = 500
-/** Whoever types into nothing looks up in the end. */
-const NOTICES_WITHIN_MS = 10_000
 /** A key that opens a dialog gets no answer while the dialog is open. */
 const DEALS_WITHIN_MS = 300
 const PATIENTLY = 0
@@ -201,8 +199,7 @@ export class Keyboard {
     const pause = onThisMachine(PAUSE_MS)
     const isRecent = (time: number) => performance.now() - time < pause
     let isCutOff = isRecent(this.#missedAt) || (await this.#host.call("typing.sinceText")) < pause
-    const end = performance.now() + NOTICES_WITHIN_MS
-    while (isCutOff && isOpen() && !isRecent(this.#clickedAt) && !this.#undecided && performance.now() < end) {
+    while (isCutOff && isOpen() && !isRecent(this.#clickedAt) && !this.#undecided) {
       this.#waiting = []
       await wait(pause)
       isCutOff = isRecent(this.#heardAt)
@@ -227,6 +224,7 @@ export class Keyboard {
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
+    if (this.#isLent) return
     this.#clickedAt = performance.now()
     this.#goOn()
     if (!this.#undecided) return

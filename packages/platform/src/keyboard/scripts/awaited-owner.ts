@@ -27,7 +27,7 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   /** Control went down, and no other key since. */
   let isControlLast = false
 
-  const ask = (about?: { readonly shortcutAt: number }): void => {
+  const ask = (about: Omit<TypingQuestion, "number"> = {}): void => {
     isAsked = true
     push("typingFor", { number: keys.ask(), ...about })
   }
@@ -54,11 +54,16 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
-    /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
+    /**
+     * Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. Whoever types
+     * fast lets go of the letter last.
+     */
     comesUp: (event: KeyboardEvent): void => {
-      if (/^(Control|Meta)$/.test(event.key)) ask()
-      else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
-        ask({ shortcutAt: keys.describe(event).time })
+      if ((event.ctrlKey || event.metaKey) && !keys.wentDown(event)) isControlLast = true
+      const isLetter = FIELD_LETTERS.includes(event.key.toLowerCase())
+      if (!isControlLast || !(isLetter || /^(Control|Meta)$/.test(event.key))) return
+      isControlLast = false
+      ask(isLetter ? { shortcutAt: keys.describe(event).time } : {})
     },
   }
 }
