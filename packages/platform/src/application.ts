@@ -93,6 +93,9 @@ export class Application extends Emitter<ApplicationEvents> {
     windows.isQuitting = true
     const closed = windows.all.map((window) => new Promise<void>((resolve) => window.on("closed", () => resolve())))
     for (const window of windows.all) window.close()
-    await Promise.race([Promise.all(closed), wait(WINDOWS_CLOSE_WITHIN_MS, undefined, { ref: false })])
+    const areClosed = Promise.all(closed).then(() => true)
+    const inTime = await Promise.race([areClosed, wait(WINDOWS_CLOSE_WITHIN_MS, false, { ref: false })])
+    // This process may be ended before it comes to that, and a frozen Chromium would stay on the screen.
+    if (!inTime) void windows.chromium.stop()
   }
 }
