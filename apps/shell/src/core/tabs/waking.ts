@@ -6,9 +6,9 @@ import type { TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
 
 const SNAPSHOT_DEADLINE_MS = 1000
-const PAGE_BACKGROUND = "#ffffff"
-/** Lets the tab's last picture show through while the page loads. */
-const CLEAR_BACKGROUND = "#00000000"
+export const PAGE_BACKGROUND = "#ffffff"
+/** Lets what lies beneath the page show through while that loads, such as its tab's last picture. */
+export const CLEAR_BACKGROUND = "#00000000"
 
 export const makeWaking = (browser: Cores) => {
   /** The picture that the tab's page left shows through the view meanwhile. */

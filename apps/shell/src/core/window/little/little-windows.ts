@@ -6,6 +6,7 @@ import type { LittleWindow, ProfileRecord, TabRecord } from "../../state/records
 import { keepsSnapshot } from "../../storage/snapshots.ts"
 import { live } from "../../tabs/browser-model.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
+import { CLEAR_BACKGROUND, PAGE_BACKGROUND } from "../../tabs/waking.ts"
 import { littleWindowPageBounds } from "../bounds.ts"
 import { heldPage, makeLeavingGuard } from "../leaving-guard.ts"
 import { presentWindow } from "../present-window.ts"
@@ -82,6 +83,7 @@ export const makeLittleWindows = (browser: Cores) => {
     if (!isOpen(little)) return
     switch (event._tag) {
       case "StoppedLoading":
+        little.view.setBackgroundColor(PAGE_BACKGROUND)
         browser.runFork(Effect.delay(keepPicture(little), PICTURE_AFTER_LOAD_MS))
         return browser.window.publish()
       case "TitleChanged":
@@ -140,6 +142,7 @@ export const makeLittleWindows = (browser: Cores) => {
       view.setBorderRadius(PAGE_RADIUS)
       window.addView(toolbar)
       window.addView(view)
+      view.setBackgroundColor(CLEAR_BACKGROUND)
       place(little)
       follow(little)
       browser.uiHost.loadUi(toolbar, { view: "little", id })
