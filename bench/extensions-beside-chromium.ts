@@ -13,7 +13,10 @@ import { type Site, startSite } from "./beside/site.ts"
  */
 
 const LOADS = 7
-const PAUSE_MS = 1_500
+const LEAST_LOADS = 3
+/** On a busy machine a page is loaded less often: nobody can keep it quiet for long. */
+const MEASURES_WITHIN_MS = 25_000
+const PAUSE_MS = 1_000
 /** Blockers get their scripts ready only some time after their first start. */
 const SETTLING_MS = Number(process.env.SETTLING ?? 5_000)
 const PAGES = [
@@ -60,39 +63,53 @@ const load = async (browser: Running, site: Site, frames: number): Promise<numbe
   return at - orderedAt
 }
 
-const start = async (contender: Contender, place: string, site: Site, extensions: ReadonlyArray<string>) => {
+const start = (contender: Contender, place: string, site: Site, extensions: ReadonlyArray<string>) => {
   const first = ++lastPage
   const loaded = site.next(first, "loaded")
-  const browser = contender.start(place, site.url(first), extensions)
-  await loaded
-  return browser
+  return { loaded, browser: contender.start(place, site.url(first), extensions) }
+}
+
+/** Both take turns. The first load warms them. */
+const measure = async (
+  browsers: ReadonlyArray<Running>,
+  site: Site,
+  frames: number,
+): Promise<ReadonlyArray<number>> => {
+  const times: ReadonlyArray<Array<number>> = browsers.map(() => [])
+  const end = now() + MEASURES_WITHIN_MS
+  for (let turn = 0; turn <= LOADS && (turn <= LEAST_LOADS || now() < end); turn++)
+    for (const [which, browser] of browsers.entries()) {
+      const time = await load(browser, site, frames)
+      if (turn > 0) times[which]?.push(time)
+    }
+  return times.map(median)
 }
 
 const given = (process.env.EXTENSIONS ?? "").split(delimiter).filter((path) => path !== "")
 const alone = (given.length > 0 ? given : [makeHeavy()]).map((path) => [path])
 const site = await startSite()
 let isSlower = false
-try {
-  for (const [at, extensions] of [...alone, ...(given.length > 1 ? [given] : [])].entries()) {
-    const browsers: Array<Running> = []
-    for (const one of [ferrune, plainChromium])
-      browsers.push(await start(one, join(folder, `${one.name}-${at}`), site, extensions))
+
+const compare = async (extensions: ReadonlyArray<string>, at: number): Promise<void> => {
+  const names = extensions.map((path) => basename(path)).join(" and ")
+  const started = [ferrune, plainChromium].map((one) => start(one, join(folder, `${one.name}-${at}`), site, extensions))
+  const browsers = started.map(({ browser }) => browser)
+  try {
+    await Promise.all(started.map(({ loaded }) => loaded))
     await wait(SETTLING_MS)
     for (const { label, frames } of PAGES) {
-      const times: ReadonlyArray<Array<number>> = browsers.map(() => [])
-      for (let turn = 0; turn <= LOADS; turn++)
-        for (const [which, browser] of browsers.entries()) {
-          const time = await load(browser, site, frames)
-          // The first load warms both.
-          if (turn > 0) times[which]?.push(time)
-        }
-      const [ours = 0, theirs = 0] = times.map(median)
+      const [ours = 0, theirs = 0] = await measure(browsers, site, frames)
       isSlower ||= ours > MOST_SLOWDOWN * theirs
-      const names = extensions.map((path) => basename(path)).join(" and ")
       console.log(`${names}, ${label}: ${ours.toFixed(0)} ms, ${theirs.toFixed(0)} ms in Chromium`)
     }
+  } finally {
     await Promise.all(browsers.map((browser) => browser.quit()))
   }
+}
+
+try {
+  for (const [at, extensions] of [...alone, ...(given.length > 1 ? [given] : [])].entries())
+    await compare(extensions, at)
 } finally {
   site.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

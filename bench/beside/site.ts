@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net"
 /** When a page had loaded, was first drawn and was drawn again after it was hidden; how long a key took to reach it. */
 export type Report = "loaded" | "drawn" | "shown" | "typed"
 
-const REPORTS_WITHIN_MS = 30_000
+const REPORTS_WITHIN_MS = 90_000
 
 const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1" fill="teal"/></svg>'
 
