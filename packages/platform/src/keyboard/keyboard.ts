@@ -291,8 +291,11 @@ export class Keyboard {
       const isTyped = this.#waiting.length > 0
       const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
-      if (owner === "Page") return this.#leaveField()
-      if (owner === "Nobody") this.#missedAt = performance.now()
+      if (owner !== "Field") this.#missedAt = performance.now()
+      if (owner === "Page") {
+        this.#drop()
+        return this.#leaveField()
+      }
       const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
       if (owner === "Field") {
         this.#fieldOpenedAt = performance.now()
