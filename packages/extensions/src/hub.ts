@@ -1,4 +1,5 @@
 import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "@ferrune/platform"
+import { escaped } from "./content/ascii.ts"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
 import type { Sent } from "./script/setup.ts"
 import { StoredItems } from "./stored-items.ts"
@@ -16,8 +17,6 @@ export type HearFailure = Parameters<typeof hearFailedWorkers>[1]
 type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>]
 
 const BINDING = "ferruneExtensions"
-
-const escaped = (unit: string): string => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`
 
 /**
  * As a text within the text: in an object literal `__proto__` would be no key like others. A single character that isn't ASCII

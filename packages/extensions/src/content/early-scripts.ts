@@ -2,6 +2,7 @@ import { createHash, randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { type DevToolsSession, unlessGone } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
+import { inAscii } from "./ascii.ts"
 import type { Condition } from "./document/meant-here.ts"
 import { EARLY_SCRIPT } from "./document-scripts.ts"
 
@@ -66,7 +67,7 @@ export const installsFor = (
   const shelved = [...names].map(([part, name]) => ({
     ...world,
     key: `${place} ${name}`,
-    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${part}\n})`,
+    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${inAscii(part)}\n})`,
     isPart: true,
     isOnlyTop: !inFrames.has(part),
   }))
@@ -92,7 +93,8 @@ export class EarlyScripts {
     const target = { isTop, installed: new Map<string, Installed>() }
     this.#targets.set(session, target)
     void session.closed.then(() => this.#targets.delete(session))
-    void this.#adjust(session, target, false)
+    // What has run in the blank document is compiled: the next one in the same process gains that time.
+    void this.#adjust(session, target, false, isTop)
   }
 
   /** Replaces those of this owner, for the next documents of every target. */
@@ -124,10 +126,15 @@ export class EarlyScripts {
     await Promise.all([...this.#targets].map(([session, target]) => this.#adjust(session, target, isTidying)))
   }
 
-  async #adjust(session: DevToolsSession, { isTop, installed }: Target, isTidying: boolean): Promise<void> {
+  async #adjust(
+    session: DevToolsSession,
+    { isTop, installed }: Target,
+    isTidying: boolean,
+    runImmediately = false,
+  ): Promise<void> {
     for (const [key, install] of this.#wanted)
       if (!installed.has(key) && (isTop || !install.isOnlyTop))
-        installed.set(key, { install, identifier: this.#add(session, install) })
+        installed.set(key, { install, identifier: this.#add(session, install, runImmediately) })
     for (const [key, { install, identifier }] of installed) {
       if (this.#wanted.has(key) || (install.isPart && !isTidying)) continue
       installed.delete(key)
@@ -141,7 +148,12 @@ export class EarlyScripts {
     if (identifier) await unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }))
   }
 
-  async #add(session: DevToolsSession, { source, worldName }: Install): Promise<string | undefined> {
-    return (await unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName })))?.identifier
+  async #add(
+    session: DevToolsSession,
+    { source, worldName }: Install,
+    runImmediately: boolean,
+  ): Promise<string | undefined> {
+    const added = session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName, runImmediately })
+    return (await unlessGone(added))?.identifier
   }
 }
