@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
+import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { onThisMachine } from "../this-machine.ts"
@@ -21,6 +22,7 @@ const PAUSE_MS = 500
 /** A key that opens a dialog gets no answer while the dialog is open. */
 const DEALS_WITHIN_MS = 300
 const PATIENTLY = 0
+const LOOK_MS = 10
 
 const keyboards = new WeakMap<HostDocument, Keyboard>()
 
@@ -40,6 +42,8 @@ export class Keyboard {
   /** The page that had it last. */
   page: NativePage | undefined
   #waiting: Array<TypedKey> = []
+  /** Settles when the keys that were given last have arrived. */
+  #arrived: Promise<unknown> = Promise.resolve()
   /** What was typed before then is given, or lost. */
   #givenUntil = 0
   /** A program has it for a moment. */
@@ -176,7 +180,8 @@ export class Keyboard {
       // Another shortcut came meanwhile, and has a say in what waits.
       const keys = this.#undecided ? [] : this.#next()
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
-      await Promise.race([given, wait(DEALS_WITHIN_MS)])
+      this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
+      await this.#arrived
       await this.#undecided?.promise
     }
   }
@@ -192,6 +197,14 @@ export class Keyboard {
       if (!isOpen()) return undefined
       return shown?.tree.ask(frame, "typingIsFor", { number, isLast: this.#waiting.length === 0 }, PATIENTLY)
     })
+  }
+
+  /** Settles when the page in this frame has what was typed there, unless a shortcut's field may get that. */
+  async hasGivenTo(frame: ControlledFrame): Promise<void> {
+    const end = performance.now() + onThisMachine(TELLS_WITHIN_MS)
+    const isOwing = () => this.page?.frame === frame && this.#waiting.length > 0 && !this.#undecided
+    while (isOwing() && performance.now() < end) await wait(LOOK_MS)
+    await this.#arrived
   }
 
   /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
