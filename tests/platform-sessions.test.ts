@@ -6,6 +6,7 @@ import { createServer } from "node:http"
 import { type AddressInfo, connect } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import {
   type Chromium,
   type DownloadEnd,
@@ -421,12 +422,18 @@ test("a certificate that doesn't verify is refused unless someone trusts it", as
   const secure = await startServer(createCertificate())
   const page = await openPage(partition)
   const failures: Array<unknown> = []
-  page.on("event", (event) => event._tag === "LoadFailed" && !event.aborted && failures.push(event))
+  const started = vi.fn()
+  page.on("event", (event) => {
+    if (event._tag === "LoadFailed" && !event.aborted) failures.push(event)
+    if (event._tag === "StartedNavigation") started()
+  })
   await page.load(`${secure.origin}/`)
   await expect
     .poll(() => failures, PATIENCE)
     .toMatchObject([{ code: -202, description: "ERR_CERT_AUTHORITY_INVALID", mainFrame: true }])
-  expect(secure.requests).toEqual([])
+  // Chromium tries most failed pages again after a second.
+  await wait(1_500)
+  expect([started.mock.calls.length, secure.requests]).toEqual([1, []])
 
   const question = vi.fn(async () => true)
   sessions.certificates.question = question

@@ -221,6 +221,8 @@ export class PageNavigation {
     this.#failure = undefined
     if (failure === undefined || this.#frame === undefined) return
     this.#tellFailure({ ...failure, ...(localFiles.isFile(failure.url) && localFiles.failureIn(this.#frame.tree)) })
+    // Chromium would load the page again by itself, and its user would be asked about the certificate each time.
+    if (failure.reason.startsWith("ERR_CERT_")) this.stop()
   }
 
   #tellFailure({ code, reason: description, isMainFrame: mainFrame }: Omit<AbortedLoad, "url">): void {
