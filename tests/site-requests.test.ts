@@ -43,7 +43,8 @@ const tearDown = async () => {
 share(setUp, tearDown)
 
 test("a site asks once for the place, and gets the same answer after a restart", async () => {
-  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 100 }))`
+  // The time that the question takes counts too.
+  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 3000 }))`
   const [DENIED, TIMED_OUT] = [1, 3]
   const tab = await open("/", isShown)
   const answer = browser.runInPage(tab, locate)
