@@ -78,6 +78,7 @@ export class Application extends Emitter<ApplicationEvents> {
   }
 
   async #leave(): Promise<void> {
+    this.#windows?.chromium.prepareStop()
     const asked = new Attempt()
     this.emit("beforeQuit", asked)
     if (asked.isCancelled) return

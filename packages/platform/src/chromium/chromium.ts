@@ -143,22 +143,29 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return first ?? createWindowTarget(this.devtools.browser, this.origin, place, !isHidden && this.ground.isDark)
   }
 
+  /** This process may end before it comes to `stop`. */
+  prepareStop(): void {
+    this.#endUnless(this.devtools.browser.send("Browser.getVersion").catch(() => {}))
+  }
+
   async stop(): Promise<void> {
     const { devtools, process, exited } = this.#current
     if (!this.#isStopping) {
       this.#isStopping = true
-      // A Chromium that hasn't even answered when this process ends would stay on the screen, frozen.
-      const kill = () => void process.kill("SIGKILL")
-      globalThis.process.once("exit", kill)
-      void devtools.browser
-        .send("Browser.close")
-        .catch(() => process.kill())
-        .finally(() => globalThis.process.off("exit", kill))
+      this.#endUnless(devtools.browser.send("Browser.close").catch(() => process.kill()))
       this.#server.stop()
     }
     const timer = setTimeout(() => process.kill("SIGKILL"), STOPS_WITHIN_MS)
     await exited
     clearTimeout(timer)
+  }
+
+  /** A Chromium that hasn't even answered when this process ends would stay on the screen, frozen. */
+  #endUnless(answered: Promise<unknown>): void {
+    const { process } = this.#current
+    const kill = () => void process.kill("SIGKILL")
+    globalThis.process.once("exit", kill)
+    void answered.finally(() => globalThis.process.off("exit", kill))
   }
 
   async #open(): Promise<void> {
