@@ -14,6 +14,9 @@ const TO_INTERFACE = 0xf000
 const TO_PROGRAM = 0xf001
 const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
+/** The place says that the key comes up: while one is given that goes down, its user may just let go of the same. */
+const markOf = (isUp: boolean) => ({ ...MARK, location: isUp ? 1 : 0 })
+
 /** `Anyone` gets it as if the user had just typed it. */
 export type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
 
@@ -28,8 +31,9 @@ const signOf = (recipient: Exclude<Recipient, "Anyone">): number => {
 export const sendMark = (
   session: DevToolsSession,
   recipient: Exclude<Recipient, "Anyone">,
-  code: string,
-): Promise<unknown> => sendKey(session, { ...MARK, key: String.fromCodePoint(signOf(recipient)), code }, "keyUp")
+  { code, isUp = false }: Pick<GivenKey, "code" | "isUp">,
+): Promise<unknown> =>
+  sendKey(session, { ...markOf(isUp), key: String.fromCodePoint(signOf(recipient)), code }, "keyUp")
 
 let probes = 0
 
@@ -51,6 +55,6 @@ export interface GivenKey extends SentKey {
 
 export const giveKey = (session: DevToolsSession, key: GivenKey, recipient: Recipient): Promise<unknown> => {
   const text = key.isUp ? "" : textOf(key)
-  if (recipient !== "Anyone") void sendMark(session, recipient, key.code)
+  if (recipient !== "Anyone") void sendMark(session, recipient, key)
   return sendKey(session, key, key.isUp ? "keyUp" : text === "" ? "rawKeyDown" : "keyDown", text)
 }

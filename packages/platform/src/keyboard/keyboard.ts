@@ -117,9 +117,6 @@ export class Keyboard {
     if (this.#undecided) return
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
-    // What was typed before the shortcut is not for its field, but a document can tell sooner of the next letters than of that.
-    const since = Date.now() - PAUSE_MS
-    this.#waiting = this.#waiting.filter(({ time }) => time > since)
     const told = Promise.withResolvers<void>()
     this.#hasTold = told
     setTimeout(told.resolve, TELLS_WITHIN_MS).unref()
@@ -165,11 +162,14 @@ export class Keyboard {
   }
 
   /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
-  run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
+  run(shortcuts: Shortcuts, press: KeyPress & { readonly time?: number }, wasInPage: boolean): boolean {
     if (!opensField(press)) return shortcuts.run(press, this.#host)
+    // What was typed before the shortcut is not for its field, but a document can tell sooner of the next letters than of that.
+    const since = (press.time ?? Date.now()) - PAUSE_MS
+    this.#waiting = this.#waiting.filter(({ time }) => time > since)
     this.expect()
     if (!wasInPage) this.toldAll()
-    this.#host.tell("typing.begin")
+    this.#host.tell(wasInPage ? "pages.takeKeyboard" : "typing.begin")
     this.#serve((turn) => this.#follow(turn))
     return shortcuts.run(press, this.#host)
   }

@@ -113,8 +113,12 @@ const mayType = async (borrower: ControlledFrame): Promise<boolean> => {
 }
 
 /** The page takes the next key with that code for the program's. */
-const sendMarked = ({ host }: ControlledFrame, code: string, send: Input["send"]): Promise<unknown> => {
-  void sendMark(host.session, "Program", code)
+const sendMarked = (
+  { host }: ControlledFrame,
+  key: { readonly code: string; readonly isUp: boolean },
+  send: Input["send"],
+): Promise<unknown> => {
+  void sendMark(host.session, "Program", key)
   return send()
 }
 
@@ -128,7 +132,7 @@ const lend = async (
   if (loan === undefined) return begun(undefined)
   try {
     if (key !== undefined && !(await mayType(frame))) return begun(undefined)
-    const answer = key === undefined ? send() : sendMarked(frame, key, send)
+    const answer = key === undefined ? send() : sendMarked(frame, { code: key, isUp: !isDown }, send)
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
     if (key !== undefined && isDown) await comesUp(page, key)
@@ -163,7 +167,7 @@ export const pressKey = (page: NativePage, { type, code = "" }: KeyEvent, send: 
   if (type !== "keyUp" || down?.key !== code || page.frame === undefined)
     return borrow({ page, key: code, isDown: type?.endsWith("Down") === true, send })
   held.delete(page)
-  const sent = sendMarked(page.frame, code, send)
+  const sent = sendMarked(page.frame, { code, isUp: true }, send)
   down.letGo(sent)
   return sent
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import { keepKeys } from "./kept-keys.ts"
 
-const letter = (key: string) =>
+const letter = (key: string, more: object = {}) =>
   ({
     type: "keydown",
     key,
@@ -11,6 +11,7 @@ const letter = (key: string) =>
     getModifierState: () => false,
     preventDefault: () => {},
     stopImmediatePropagation: () => {},
+    ...more,
   }) as unknown as KeyboardEvent
 
 test("a page gets what is typed only once its last question is answered, and until the keyboard leaves", () => {
@@ -35,4 +36,18 @@ test("a page gets what is typed only once its last question is answered, and unt
   keys.answer(last, true)
   expect(type("e")).toBe("Nobody")
   expect(told).toBe("abde")
+})
+
+test("a page knows the shortcut that it is offered, though its user lets go of that key just then", () => {
+  const keys = keepKeys(
+    "Page",
+    () => {},
+    () => {},
+  )
+  keys.answer(keys.ask(), true)
+  const mark = { type: "keyup", keyCode: 232, key: String.fromCodePoint(0xe807) }
+  const press = (more: object) => keys.ownerOf(letter("l", more))
+
+  expect([press(mark), press({ type: "keyup" }), press({})]).toEqual(["Nobody", "User", 7])
+  expect([press({ ...mark, location: 1 }), press({}), press({ type: "keyup" })]).toEqual(["Nobody", "User", 7])
 })

@@ -53,7 +53,7 @@ export const keepKeys = (
   let hasTold = false
   /** The main process gives back what was told. */
   let isGivenKeys = false
-  let mark: { readonly sign: number; readonly code: string } | undefined
+  let mark: { readonly sign: number; readonly code: string; readonly type: string } | undefined
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
   /** JSON has no infinity. */
@@ -91,7 +91,7 @@ export const keepKeys = (
   const readMark = (event: KeyboardEvent): void => {
     const sign = event.key.codePointAt(0) ?? 0
     if (sign < TO_PAGE) tellProbe({ key: event.key, since: performance.now() - typedAt, isComposing })
-    else mark = { sign, code: event.code }
+    else mark = { sign, code: event.code, type: event.location === 1 ? "keyup" : "keydown" }
   }
 
   const isMine = (sign: number): boolean => {
@@ -199,7 +199,7 @@ export const keepKeys = (
         readMark(event)
         return "Nobody"
       }
-      const given = mark?.code === event.code ? mark.sign : undefined
+      const given = mark?.code === event.code && mark.type === event.type ? mark.sign : undefined
       if (given !== undefined) mark = undefined
       if (given !== TO_PROGRAM) [typedAt, isComposing] = [timeOf(event), event.isComposing]
       const isOwn = given === undefined ? !isKept(event) : isMine(given)
