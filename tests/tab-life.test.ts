@@ -129,11 +129,8 @@ test("a preview finds text in its own page, and Escape closes one after the othe
   await browser.until("its matches", ({ overlay, peek }) => overlay?._tag === "Peek" && peek?.finding?.matches === 2)
   await press("Escape")
   await browser.until("the preview alone", ({ peek }) => peek !== null && peek.finding === undefined)
-  // So soon after the field has closed a key may still count as typed for it.
-  await vi.waitFor(async () => {
-    await press("Escape")
-    expect((await browser.state()).peek).toBeNull()
-  }, PATIENCE)
+  await press("Escape")
+  await browser.until("the tab", ({ peek }) => peek === null)
 })
 
 test("an idle tab sleeps, and shows its picture until its page is back", async () => {

@@ -42,8 +42,8 @@ export const keepKeys = (
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000
-  /** A page has to ask whom the keys are meant for that arrive there. Those that are typed from then on are its own. */
-  let ownFrom = recipient === "Interface" ? 0 : Number.POSITIVE_INFINITY
+  /** A page has to ask whom the keys are meant for that arrive there. */
+  let isAnswered = recipient === "Interface"
   /** A later question makes the answer to this one worthless. */
   let question = 0
   let loan: Loan | undefined
@@ -102,7 +102,7 @@ export const keepKeys = (
   const isKept = (event: KeyboardEvent): boolean => {
     const isBefore = timeOf(event) <= end && performance.now() <= end + LATE_MS
     if (loan && isBefore) return true
-    if (timeOf(event) >= ownFrom && !isBefore) return false
+    if (isAnswered && !isBefore) return false
     if (event.isComposing || MODIFIER.test(event.key) || isCommandKey(event)) return false
     return event.type === "keydown" || !seenDown.has(event.code)
   }
@@ -141,22 +141,20 @@ export const keepKeys = (
     },
     /** From now on the document has to be told anew that the keys are meant for it. Gives the number of that question. */
     ask: (): number => {
-      // A page that waits for a server can't be told anything.
-      ownFrom = performance.now() + LONGEST_MS
+      isAnswered = false
       return ++question
     },
-    /** The keyboard left. Whatever still comes here is for others. Gives the number that ends the questions before it. */
-    lose: (): number => {
-      ownFrom = Number.POSITIVE_INFINITY
+    /** The keyboard left. Whatever still comes here is for others. */
+    lose: (): void => {
+      isAnswered = false
       isGivenKeys = false
-      return ++question
+      question++
     },
     /** False while keys have to come here first: what was told, and what waits elsewhere unless this is the last. */
     answer: (number: number, isLast: boolean): boolean => {
       if (number !== question) return true
-      const isDone = hasAll(isLast)
-      if (isDone) ownFrom = 0
-      return isDone
+      isAnswered = hasAll(isLast)
+      return isAnswered
     },
     /** A program borrows the keyboard. Whatever else goes down or comes up meanwhile is the user's. */
     lend: (next: Loan): void => {
@@ -179,7 +177,6 @@ export const keepKeys = (
       tellAbsence()
       loan = late
     },
-    wentDown: ({ code }: KeyboardEvent): boolean => seenDown.has(code),
     isKeeping: (): boolean => performance.now() < end,
     isLent: (): boolean => loan !== undefined && performance.now() < end,
     hideAbsence: (event: Event): void => {

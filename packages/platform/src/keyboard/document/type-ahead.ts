@@ -4,10 +4,12 @@ import { emit, register } from "../../host/document/registry.ts"
 import { FIELD_LETTERS, opensField } from "../taken-keys.ts"
 import { keepKeys, type TypedKey } from "./kept-keys.ts"
 
+/** Keys wait no longer for a shortcut of which nothing more is heard. */
+const LONGEST_HOLD_MS = 4_500
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
-/** Chromium moves the keyboard late between a page and this document. */
-const MOVES_WITHIN_MS = 300
+const FIELD_RETURNS_WITHIN_MS = 300
+const LEAVES_WITHIN_MS = 300
 const LOOK_MS = 16
 /** JSON has no infinity. */
 const NEVER = -1e9
@@ -24,6 +26,7 @@ export const keys = keepKeys(
 let isAwaited = false
 /** That field isn't there yet. */
 let isOpening = false
+let deadline: number | undefined
 /** When the last shortcut came. */
 let givenBefore: string | undefined
 /** Gets the keyboard back when no field comes. */
@@ -54,13 +57,6 @@ const fieldWithin = async (milliseconds: number): Promise<Element | undefined> =
   const end = performance.now() + milliseconds
   while (!focusedField() && performance.now() < end) await pause()
   return focusedField()
-}
-
-/** The field that was given the keyboard last, and is still there. A page's next document takes the keyboard by itself. */
-const hasOpenField = (): boolean => {
-  const view = viewGivenKeyboard()
-  const isShown = view instanceof HTMLIFrameElement && view.style.visibility === "visible"
-  return isShown && loadedDocument(view)?.activeElement?.matches("input[type=text]") === true
 }
 
 /** Text that is typed where no field is goes to the one that this element opens. */
@@ -103,8 +99,8 @@ const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
 /** Only fields are typed into: no button is pressed by a key from before it was there. False without a field. */
 const typeKey = async (key: TypedKey): Promise<boolean> => {
   const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
-  // A page that was shown just before takes it, and gives it back at once.
-  const field = await fieldWithin(MOVES_WITHIN_MS)
+  // A page that was shown just before takes the keyboard late, and gives it back at once.
+  const field = await fieldWithin(FIELD_RETURNS_WITHIN_MS)
   if (!isText(key) && pasted === undefined && !(isBare(key) && NAMED.test(key.key))) return true
   const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
   if (!field?.dispatchEvent(press)) return field !== undefined
@@ -127,7 +123,7 @@ const type = async (typed: ReadonlyArray<TypedKey>): Promise<void> => {
 /** The shortcut closed the field, and a page has the keyboard again. Until then every key still comes here. */
 const leave = async (): Promise<void> => {
   giveBack(true)
-  const end = performance.now() + MOVES_WITHIN_MS
+  const end = performance.now() + LEAVES_WITHIN_MS
   while (document.hasFocus() && performance.now() < end) await pause()
 }
 
@@ -139,17 +135,15 @@ const begin = (): void => {
   isStarted = false
   isControlLast = false
   keys.keep()
-}
-
-const regain = (): void => {
-  begin()
-  focusView(viewGivenKeyboard())
+  clearTimeout(deadline)
+  deadline = window.setTimeout(() => isFieldAwaited() && emit("keyboard.started"), LONGEST_HOLD_MS)
 }
 
 const release = (isLast = true): boolean => {
   const isDone = keys.release(isLast)
   if (!isDone) return false
   isAwaited = false
+  clearTimeout(deadline)
   giveBack()
   return true
 }
@@ -228,8 +222,6 @@ export const functions = register({
   "typing.sinceText": () => performance.now() - textAt,
   "typing.open": open,
   "typing.type": type,
-  "typing.hasOpenField": hasOpenField,
-  "typing.regain": regain,
   "typing.leave": leave,
   "typing.release": release,
 })

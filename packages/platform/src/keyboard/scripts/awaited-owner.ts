@@ -27,14 +27,14 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   /** Control went down, and no other key since. */
   let isControlLast = false
 
-  const ask = (about: Omit<TypingQuestion, "number"> = {}): void => {
+  const ask = (about?: { readonly shortcutAt: number }): void => {
     isAsked = true
     push("typingFor", { number: keys.ask(), ...about })
   }
   const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
-  const lose = (): number => {
+  const lose = (): void => {
+    keys.lose()
     isAsked = false
-    return keys.lose()
   }
   on("typingIsFor", ({ number, isLast }) => {
     if (!document.hasFocus()) lose()
@@ -42,28 +42,25 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   })
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => {
-    if (hasMoved(event)) setTimeout(push, LAST_KEY_MS, "toldAll", lose())
+    if (!hasMoved(event)) return
+    lose()
+    setTimeout(push, LAST_KEY_MS, "toldAll", null)
   })
   if (document.hasFocus()) ask()
 
   return {
     isKept: (): void => {
-      if (!isAsked && document.hasFocus()) ask()
+      if (!isAsked) ask()
     },
     goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
-    /**
-     * Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. Whoever types
-     * fast lets go of the letter last.
-     */
+    /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if ((event.ctrlKey || event.metaKey) && !keys.wentDown(event)) isControlLast = true
-      const isLetter = FIELD_LETTERS.includes(event.key.toLowerCase())
-      if (!isControlLast || !(isLetter || /^(Control|Meta)$/.test(event.key))) return
-      isControlLast = false
-      ask(isLetter ? { shortcutAt: keys.describe(event).time } : {})
+      if (/^(Control|Meta)$/.test(event.key)) ask()
+      else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
+        ask({ shortcutAt: keys.describe(event).time })
     },
   }
 }

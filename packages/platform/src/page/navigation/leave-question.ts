@@ -1,5 +1,4 @@
 import type { DevTools } from "../../devtools.ts"
-import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { unlessGone } from "../answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
 import type { Departure } from "../scripts/document/leaving.ts"
@@ -62,12 +61,9 @@ export class LeaveQuestion {
 
   /** Whether the user would have to be asked first. */
   async objects(departure: Departure, destination = ""): Promise<boolean> {
-    const frame = this.#frame
-    if (frame === undefined) return false
-    const { tree, session, host } = frame
+    if (this.#frame === undefined) return false
+    const { tree, session } = this.#frame
     if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
-    // Many a page objects only once something is typed into it.
-    await keyboardOf(host).hasGivenTo(frame)
     if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return false
     this.#objectedAt = this.#agreedAt = NEVER
     await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))

@@ -96,7 +96,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   keyUnused: (number, { page }) => page.offers.answer(number, false),
   probe: (probe, place) => hearProbe(probe, place),
   typed: takeTyped,
-  toldAll: (number, { page, frame }) => page.frame && keyboardOf(page.frame.host).leftPage(frame, number),
+  toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
   typingFor: decideTyping,
   inUse: (isInUse, { page, frame }) => page.activity.setInUse(frame, isInUse),
   playing: (count, { page, frame }) => page.activity.setPlaying(frame, count > 0),

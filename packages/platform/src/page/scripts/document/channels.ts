@@ -39,7 +39,7 @@ export interface FromPage {
   readonly step: -1 | 1
   readonly suggested: Suggested | null
   readonly title: string
-  readonly toldAll: number
+  readonly toldAll: null
   readonly typed: TypedKey
   readonly typingFor: TypingQuestion
   readonly wheelZoom: boolean
