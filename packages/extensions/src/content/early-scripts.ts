@@ -67,7 +67,7 @@ export const installsFor = (
   const shelved = [...names].map(([part, name]) => ({
     ...world,
     key: `${place} ${name}`,
-    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${inAscii(part)}\n})`,
+    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${part}\n})`,
     isPart: true,
     isOnlyTop: !inFrames.has(part),
   }))
@@ -102,7 +102,8 @@ export class EarlyScripts {
     // Parts that stay for a while have to be taken off their shelf.
     const idle = (this.#owners.get(owner) ?? []).map((script) => ({ ...script, condition: null, parts: [] }))
     const worlds = new Set(scripts.map(({ worldName }) => worldName))
-    this.#owners.set(owner, [...scripts, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
+    const sent = scripts.map((script) => ({ ...script, parts: script.parts.map(inAscii) }))
+    this.#owners.set(owner, [...sent, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
     clearTimeout(this.#tidying)
     this.#tidying = setTimeout(() => this.#tidy(), PARTS_LAST_MS).unref()
     // A page that hangs, or is about to show something else, answers later.

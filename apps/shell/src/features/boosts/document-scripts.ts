@@ -5,4 +5,5 @@ const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.me
 
 /** What boosts do in pages, besides their styles. A bundled application has all of it ready-made. */
 export const PICKER_SCRIPT = await textOf<typeof import("./script/element-picker.ts")>("element-picker.ts")
+export const GROUND_SCRIPT = await textOf<typeof import("./script/ground.ts")>("ground.ts")
 export const REMOVED_DIALOGS_SCRIPT = await textOf("removed-dialogs.ts")
