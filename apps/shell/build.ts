@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
-import { build, type OutputFile, type Plugin } from "esbuild"
+import { build, type Metafile, type OutputFile, type Plugin } from "esbuild"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
 import { BUNDLING, readyMade } from "../../scripts/ready-made.ts"
 
@@ -44,6 +44,17 @@ const readyMadeModules: Plugin = {
   },
 }
 
+/** What is loaded when it is first used, as it takes long and stays in memory. */
+const LATE = ["sharp"]
+
+/** One import from the wrong place would bring it to every start, and nothing else would tell. */
+const expectLate = ({ inputs }: Metafile): void => {
+  for (const [file, { imports }] of Object.entries(inputs))
+    for (const { path, kind } of imports)
+      if (kind === "import-statement" && LATE.includes(path))
+        throw new Error(`${file} loads "${path}" at the start; \`await import("${path}")\` waits until it is used`)
+}
+
 /** Another process may be starting from these files, or building the same ones. */
 const replaceFiles = (outDir: string, files: ReadonlyArray<OutputFile>): void => {
   mkdirSync(outDir, { recursive: true })
@@ -62,14 +73,15 @@ const replaceFiles = (outDir: string, files: ReadonlyArray<OutputFile>): void =>
 export const buildShell = async (entry: string): Promise<string> => {
   const name = basename(entry, ".ts")
   const outDir = join(import.meta.dirname, "dist", name)
-  const { outputFiles } = await build({
+  const { outputFiles, metafile } = await build({
     entryPoints: [entry],
     outdir: outDir,
     bundle: true,
     splitting: true,
     platform: "node",
     format: "esm",
-    external: ["sharp"],
+    external: LATE,
+    metafile: true,
     minifyWhitespace: true,
     minifySyntax: true,
     lineLimit: 160,
@@ -77,6 +89,7 @@ export const buildShell = async (entry: string): Promise<string> => {
     plugins: [builtIns, readyMadeModules, sources(outDir)],
     logLevel: "warning",
   })
+  expectLate(metafile)
   replaceFiles(outDir, outputFiles)
   return join(outDir, `${name}.js`)
 }

@@ -2,7 +2,6 @@ import { readFile } from "node:fs/promises"
 import { type Extensions, iconOfSet, innerFile, type LoadedExtension, manifestIcon } from "@ferrune/extensions"
 import type { InterfaceView } from "@ferrune/platform"
 import { Effect, Option, Schema } from "effect"
-import sharp from "sharp"
 
 export const ICONS_SCHEME = "crx"
 
@@ -58,6 +57,7 @@ const pictureOf = async (
 export const iconOf = async (extension: LoadedExtension, size: number, tab?: number): Promise<Buffer | undefined> => {
   const picture = await pictureOf(extension, tab, size)
   if (picture === undefined) return undefined
+  const { default: sharp } = await import("sharp")
   return sharp(picture, { density: 144 }).resize({ width: size, withoutEnlargement: true }).png().toBuffer()
 }
 
