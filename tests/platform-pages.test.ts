@@ -50,7 +50,8 @@ stagePages({
       <details style="margin-top: 900px"><summary>More</summary><span id="far">far away</span></details></div>`,
   "/inner": () => `<input> apple`,
   "/red": () => `<body style="margin: 0; background: red">`,
-  "/objects": () => `<input id="field"><script>onbeforeunload = (event) => event.preventDefault()</script>`,
+  "/objects": () =>
+    `<input id="field"><script>onbeforeunload = (event) => field.value && event.preventDefault()</script>`,
   "/asks": () =>
     `<script>addEventListener("load", () => setTimeout(() => { document.title = confirm("Sure?") }))</script>`,
   "/keys": () => `<input id="field"><script>heard = []; onkeydown = (event) => {

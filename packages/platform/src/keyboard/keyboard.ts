@@ -1,11 +1,13 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
+import { unlessGone } from "../page/answers.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { onThisMachine } from "../this-machine.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey, type Recipient } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
+import { reservedKeysHeard } from "./reserved-keys.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 import { opensField } from "./taken-keys.ts"
 
@@ -44,6 +46,10 @@ export class Keyboard {
   /** The page that had it last. */
   page: NativePage | undefined
   #waiting: Array<TypedKey> = []
+  /** Settles when the keys that were given last have arrived. */
+  #arrived: Promise<unknown> = Promise.resolve()
+  /** Settles when the page that asked last knows that what is typed there is its own. */
+  #answered: Promise<unknown> = Promise.resolve()
   /** What was typed before then is given, or lost. */
   #givenUntil = 0
   /** A program has it for a moment. */
@@ -148,17 +154,25 @@ export class Keyboard {
       // Another shortcut came meanwhile, and has a say in what waits.
       const keys = this.#undecided ? [] : this.#next()
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
-      await Promise.race([given, wait(DEALS_WITHIN_MS)])
+      this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
+      await this.#arrived
       await this.#undecided?.promise
     }
   }
 
   /** For a document of a page that asks whom its keys are meant for. It may hang, and answers when it can. */
-  async giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): Promise<void> {
-    await this.give("Page", async () => {
+  giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): void {
+    const given = this.give("Page", async () => {
       await this.#meantForPage()
       return shown?.tree.ask(frame, "typingIsFor", { number, isLast: this.#waiting.length === 0 }, PATIENTLY)
     })
+    this.#answered = unlessGone(given)
+  }
+
+  /** Settles when a page has what was typed there, unless a shortcut's field may get that. */
+  async hasGiven(): Promise<void> {
+    const isOwing = this.#waiting.length > 0 && !this.#undecided
+    await (isOwing ? Promise.race([this.#answered, wait(TELLS_WITHIN_MS)]) : this.#arrived)
   }
 
   /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
@@ -183,6 +197,7 @@ export class Keyboard {
   }
 
   async #meantForPage(): Promise<void> {
+    await reservedKeysHeard()
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided?.promise

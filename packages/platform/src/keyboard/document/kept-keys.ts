@@ -51,8 +51,6 @@ export const keepKeys = (
   /** Keys from before then may still be on their way here when the keyboard is gone. */
   let end = Number.NEGATIVE_INFINITY
   let hasTold = false
-  /** The main process gives back what was told. */
-  let isGivenKeys = false
   let mark: { readonly sign: number; readonly code: string; readonly type: string } | undefined
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
@@ -96,7 +94,8 @@ export const keepKeys = (
 
   const isMine = (sign: number): boolean => {
     if (sign === TO_PROGRAM) return loan?.isBorrower === true
-    return recipient === (sign < TO_INTERFACE ? "Page" : "Interface") && (isGivenKeys || sign !== TO_PAGE)
+    // A page's document may have handed the keyboard on, to a frame that then gets what was typed on the way.
+    return recipient === (sign < TO_INTERFACE ? "Page" : "Interface")
   }
 
   const isKept = (event: KeyboardEvent): boolean => {
@@ -120,9 +119,9 @@ export const keepKeys = (
   }
 
   const hasAll = (isLast: boolean): boolean => {
-    isGivenKeys = hasTold || !isLast
+    const isDone = isLast && !hasTold
     hasTold = false
-    return !isGivenKeys
+    return isDone
   }
 
   const take = (event: KeyboardEvent): void => {
@@ -147,7 +146,6 @@ export const keepKeys = (
     /** The keyboard left. Whatever still comes here is for others. */
     lose: (): void => {
       isAnswered = false
-      isGivenKeys = false
       question++
     },
     /** False while keys have to come here first: what was told, and what waits elsewhere unless this is the last. */

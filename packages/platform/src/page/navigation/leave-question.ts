@@ -1,4 +1,5 @@
 import type { DevTools } from "../../devtools.ts"
+import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { unlessGone } from "../answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
 import type { Departure } from "../scripts/document/leaving.ts"
@@ -62,8 +63,10 @@ export class LeaveQuestion {
   /** Whether the user would have to be asked first. */
   async objects(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#frame === undefined) return false
-    const { tree, session } = this.#frame
+    const { tree, session, host } = this.#frame
     if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
+    // Many a page objects only once something is typed into it.
+    await keyboardOf(host).hasGiven()
     if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return false
     this.#objectedAt = this.#agreedAt = NEVER
     await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))

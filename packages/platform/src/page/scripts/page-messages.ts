@@ -3,12 +3,10 @@ import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
-import { reservedKeysHeard } from "../../keyboard/reserved-keys.ts"
 import type { TypingQuestion } from "../../keyboard/scripts/awaited-owner.ts"
 import type { HeldKey } from "../../keyboard/scripts/keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import { opensField } from "../../keyboard/taken-keys.ts"
-import { unlessGone } from "../answers.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import type { FromPage } from "./document/channels.ts"
@@ -57,10 +55,10 @@ const takeTyped = (key: TypedKey, { page, shortcuts }: Heard): void => {
 }
 
 /** A document of the page has the keyboard, and keeps what is typed there. */
-const decideTyping = async ({ number, shortcutAt }: TypingQuestion, { page, frame }: Heard): Promise<void> => {
-  if (shortcutAt !== undefined && page.frame) keyboardOf(page.frame.host).suspect(shortcutAt)
-  await reservedKeysHeard()
-  if (page.frame) await unlessGone(keyboardOf(page.frame.host).giveToPage(page, frame, number))
+const decideTyping = ({ number, shortcutAt }: TypingQuestion, { page, frame }: Heard): void => {
+  const keyboard = page.frame && keyboardOf(page.frame.host)
+  if (shortcutAt !== undefined) keyboard?.suspect(shortcutAt)
+  keyboard?.giveToPage(page, frame, number)
 }
 
 /** What our own scripts in a page tell, and what follows from it. */
