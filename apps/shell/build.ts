@@ -22,16 +22,21 @@ const sources = (outDir: string): Plugin => ({
     })),
 })
 
-/** An import of one of Node's own modules reads all its members, and so loads whatever those would load when used. */
+/** One of Node's own modules loads when something of it is first used, and not with all that import it. */
+const whenUsed = (name: string): string => `
+  let loaded
+  for (const member of ${JSON.stringify(Object.keys(process.getBuiltinModule(name) ?? {}))}) Object.defineProperty(exports, member, {
+    enumerable: true,
+    get: () => (loaded ??= process.getBuiltinModule(${JSON.stringify(name)}))[member],
+  })`
+
 const builtIns: Plugin = {
   name: "built-in modules",
   setup: ({ onResolve, onLoad }) => {
     onResolve({ filter: /^node:/ }, ({ path, kind }) =>
       kind === "import-statement" ? { path, namespace: "built-in" } : undefined,
     )
-    onLoad({ filter: /./, namespace: "built-in" }, ({ path }) => ({
-      contents: `module.exports = process.getBuiltinModule(${JSON.stringify(path)})`,
-    }))
+    onLoad({ filter: /./, namespace: "built-in" }, ({ path }) => ({ contents: whenUsed(path) }))
   },
 }
 
