@@ -36,12 +36,13 @@ const errors = vi.spyOn(console, "error")
 
 const soon = (check: () => unknown) => vi.waitFor(check, PATIENCE)
 
-const start = async (firstWindow?: typeof SIZE) => {
+const start = async (firstWindow?: typeof SIZE, firstFile?: string) => {
   chromium = await startChromium({
     profileFolder: join(folder, "profile"),
     interfaceFiles: folder,
     headless: true,
     firstWindow,
+    ...(firstFile === undefined ? {} : { firstFile }),
   })
   windows = new Windows(chromium, "(port) => { globalThis.port = port }")
 }
@@ -360,6 +361,16 @@ test("a window that was made together with Chromium serves as the first one, how
   windows.schemes.serve("test-text", async () => new Response(""))
   const served = `fetch("https://test-text.invalid/x/", { mode: "no-cors" }).then(({ type }) => type)`
   expect(await ui.run(served)).toBe("opaque")
+})
+
+test("a window shows what its first view is asked for, and nothing of the file that came with it for another", async () => {
+  await chromium.stop()
+  await start(SIZE, "/index.html?view=carried")
+  const { window, ui, hello } = await openWindow()
+  expect(hello.payload).toMatchObject({ query: "?view=main" })
+  expect(await inWindow(window, `[...document.querySelectorAll("iframe")].map(({ name }) => name)`)).toEqual([
+    String(ui.view.id),
+  ])
 })
 
 test("a window of a dark theme, which doesn't dazzle before it is painted, has its size as soon as it is open", async () => {

@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { inspect } from "node:util"
 import { type Application, Chromium } from "@ferrune/platform/startup"
 import { MAIN_WINDOW_SIZE } from "./core/window/main-window-size.ts"
+import { INTERFACE_DOCUMENT } from "./engine/chromium/interface-document.ts"
 import { keepLaunches, makeApplication } from "./engine/desktop/application.ts"
 import { failToStart } from "./process/fatal.ts"
 import { keepRunLog } from "./process/run-log.ts"
@@ -24,6 +25,7 @@ const launch = async (application: Application, loadParts?: () => Promise<Parts>
     separateSchemes: ["vesk-widget"],
     interfaceUrl: process.env.VESK_UI_URL || undefined,
     firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
+    firstFile: INTERFACE_DOCUMENT,
   })
   const chromium = launched.then(async (chromium) => {
     await chromium.ready

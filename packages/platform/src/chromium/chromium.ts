@@ -34,6 +34,8 @@ export interface ChromiumOptions {
   readonly flags?: ReadonlyArray<string>
   /** A window of this size is made together with Chromium, for whoever first asks for one like it. */
   readonly firstWindow?: Size | undefined
+  /** What the first view in it will show, such as `/index.html`. It loads together with the window's own document. */
+  readonly firstFile?: string
 }
 
 interface ChromiumEvents {
@@ -143,6 +145,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return first ?? createWindowTarget(this.devtools.browser, this.origin, place, !isHidden && this.ground.isDark)
   }
 
+  /** For windows: Chromium has been given what runs in the interface's documents before their own scripts. */
+  carryFirstFile(): void {
+    this.#server.carriedFile = this.#options.firstFile
+  }
+
   /** This process may end before it comes to `stop`. */
   prepareStop(): void {
     this.#endUnless(this.devtools.browser.send("Browser.getVersion").catch(() => {}))
@@ -217,7 +224,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#firstWindow =
       firstWindow &&
       Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(async ([bounds]) => ({
-        ...(await createWindowTarget(devtools.browser, this.origin, bounds, this.ground.isDark)),
+        ...(await createWindowTarget(devtools.browser, this.origin, bounds, this.ground.isDark, true)),
         isFirst: true,
       }))
     this.#firstWindow?.catch(() => {})

@@ -6,7 +6,7 @@ import { setImmediate as nextTurn } from "node:timers/promises"
 import type { Certificate } from "./certificate.ts"
 import type { Ground } from "./ground.ts"
 import { HeldScripts } from "./held-scripts.ts"
-import { HOST_DOCUMENT, MANIFEST, PLAIN_ICON } from "./manifest.ts"
+import { FIRST_VIEW, FRAMING, HOST_DOCUMENT, MANIFEST, PLAIN_ICON, WITH_FILE } from "./manifest.ts"
 import { preloadsOf } from "./preloads.ts"
 
 const TYPES: Record<string, string> = {
@@ -46,12 +46,16 @@ interface Source {
 }
 
 const NOT_KEPT = { "cache-control": "no-store" }
-const emptyHost = (ground: string | undefined): string => {
+const hostWith = (content: string, ground: string | undefined): string => {
   const [style, edge] = ground
     ? [` style="background: ${ground}"`, `<meta name="theme-color" content="${ground}">`]
     : ["", ""]
-  return `<!doctype html><html lang="en"${style}><title>Ferrune Browser</title>${edge}<body>`
+  return `<!doctype html><html lang="en"${style}><title>Ferrune Browser</title>${edge}<body>${content}`
 }
+
+/** Whoever makes the view takes this frame for it, and shows it. */
+const framed = (file: string): string =>
+  `<iframe name="${FIRST_VIEW}" src="${file}" allow="${FRAMING.allow}" sandbox="${FRAMING.sandbox}" style="visibility: hidden"></iframe>`
 
 const FETCH_TIMEOUT_MS = 10_000
 
@@ -76,6 +80,8 @@ export class InterfaceServer {
   readonly #ground: Ground
   readonly #listener: Server
   readonly #held = new HeldScripts()
+  /** Comes with the first window's document. */
+  carriedFile: string | undefined
 
   private constructor(host: string, files: Source, ground: Ground, listener: Server, certificate: Certificate) {
     this.#host = host
@@ -131,14 +137,17 @@ export class InterfaceServer {
 
   async #find(path: string): Promise<Answer | undefined> {
     const name = normalize(decodeURIComponent(new URL(path, "https://interface").pathname))
-    return (await this.#read(name).catch(() => undefined)) ?? BUILT_IN[name]
+    return (await this.#read(name, path.endsWith(WITH_FILE)).catch(() => undefined)) ?? BUILT_IN[name]
   }
 
-  async #read(name: string): Promise<Answer | undefined> {
+  async #read(name: string, hasFile: boolean): Promise<Answer | undefined> {
     const type = TYPES[extname(name)]
     if (type === undefined) return undefined
     if (name.startsWith("/held/")) return { type, body: await this.#held.read(name), headers: NOT_KEPT }
-    if (name === HOST_DOCUMENT) return { type, body: emptyHost(this.#ground.read()), headers: await this.#preloads() }
+    if (name === HOST_DOCUMENT) {
+      const content = hasFile && this.carriedFile ? framed(this.carriedFile) : ""
+      return { type, body: hostWith(content, this.#ground.read()), headers: await this.#preloads() }
+    }
     // Told nothing, Chromium shares a file among the documents of a window, and keeps it no longer than that window.
     return { type, body: await this.#files.read(name), headers: this.#files.isChanging ? NOT_KEPT : {} }
   }

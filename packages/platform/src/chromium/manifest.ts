@@ -1,4 +1,14 @@
 export const HOST_DOCUMENT = "/host/index.html"
+/** Ends the address of one that comes with a file of the interface. */
+export const WITH_FILE = "&file"
+/** The number of the first view that is made. */
+export const FIRST_VIEW = 1
+
+/** How a host document frames a file of the interface: it may open no windows and never takes the place of the document around it. */
+export const FRAMING = {
+  allow: "clipboard-read; clipboard-write; autoplay; fullscreen",
+  sandbox: "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
+} as const
 
 /** The app that our windows belong to. Raise `version` for a new name, icon or window form to be taken over. */
 export const MANIFEST = {

@@ -1,6 +1,6 @@
 import type { Bounds, Size } from "@ferrune/engine"
 import type { DevToolsSession, SendOptions } from "../devtools.ts"
-import { HOST_DOCUMENT } from "./manifest.ts"
+import { HOST_DOCUMENT, WITH_FILE } from "./manifest.ts"
 
 /** A window of Chromium's with a host document that isn't open yet. */
 export interface WindowTarget {
@@ -55,9 +55,11 @@ export const createWindowTarget = async (
   origin: string,
   place: Size | Bounds,
   isDot: boolean,
+  /** It comes with the file that the first view shows. */
+  hasFile = false,
 ): Promise<WindowTarget> => {
   const bounds = "x" in place ? place : await centered(browser, place)
-  const url = `${origin}${HOST_DOCUMENT}?window=${++lastWindow}`
+  const url = `${origin}${HOST_DOCUMENT}?window=${++lastWindow}${hasFile ? WITH_FILE : ""}`
   // Chromium tells of the window before it is on the screen, and answers only when it is.
   const created = Promise.withResolvers<string>()
   const stop = browser.on("Target.targetCreated", ({ targetInfo }) => {

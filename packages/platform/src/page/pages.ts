@@ -109,7 +109,6 @@ export class Pages extends Emitter<PagesEvents> {
   create(partition: string, staysAlone = false): NativePage {
     const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
       this.#listen(host)
-      await this.#windows.whenFirstDrawn()
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
       const make = async () =>
@@ -157,6 +156,7 @@ export class Pages extends Emitter<PagesEvents> {
     await this.interception.watch(browser, [this.localFiles.pattern, ...this.extensionPages.patterns])
     return {
       devtools,
+      whenFirstLoaded: () => this.#windows.whenFirstLoaded(),
       targets,
       scripts: this.scripts,
       prepareTarget: (...target) => this.prepareTarget?.(...target),

@@ -33,6 +33,7 @@ export class HiddenFrame {
   static async open(devtools: DevTools, host: HostDocument, partition: string): Promise<HiddenFrame> {
     const name = randomUUID()
     await host.call("pages.create", { frame: name, partition })
+    await host.call("pages.hearRequests", { frame: name })
     const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
     const target = targetInfos.find(({ url }) => url.endsWith(`#${name}`))
     if (target === undefined) throw new Error("A hidden frame did not open")

@@ -54,6 +54,8 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   readonly #handlers = new Map<string, InvokeHandler>()
   #path: string | undefined
   #document: InterfaceDocument | undefined
+  /** The one that last said something. */
+  #heard: InterfaceDocument | undefined
   #waiting: Array<string> = []
   #patience = SPEAKS_WITHIN_MS
   #watch: NodeJS.Timeout | undefined
@@ -65,7 +67,9 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
       host.on("frames.loaded", ({ id, isComplete }: { id: number; isComplete: boolean }) => {
         if (id === view.id) this.emit("loaded", { isComplete })
       })
-      host.on("frames.started", ({ id }: { id: number }) => id === view.id && this.#awaitWord())
+      host.on("frames.started", ({ id }: { id: number }) => {
+        if (id === view.id && (this.#document === undefined || this.#document !== this.#heard)) this.#awaitWord()
+      })
       this.#create(host)
     })
     view.on("lost", () => {
@@ -87,8 +91,9 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
 
   /** Shows a file of the interface, e.g. `/index.html?view=overlay`, and shows it again after a crash. */
   load(path: string): void {
+    // The first one may have come with its window.
+    if (this.#path !== undefined) this.#document = undefined
     this.#path = path
-    this.#document = undefined
     if (this.view.host) this.#create(this.view.host)
   }
 
@@ -135,6 +140,7 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
     if (document !== this.#document) return
     clearTimeout(this.#watch)
+    this.#heard = document
     this.#patience = SPEAKS_WITHIN_MS
     if (channel === KEY_CHANNEL) this.emit("key", payload as KeyPress)
     else if (kind === "message") this.emit("message", { channel, payload, url: document.url })

@@ -1,4 +1,5 @@
 import type { Bounds } from "@ferrune/engine"
+import { FIRST_VIEW } from "../chromium/manifest.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativeWindow } from "./window.ts"
@@ -17,7 +18,7 @@ interface ViewEvents {
   readonly destroyed: undefined
 }
 
-let lastId = 0
+let lastId = FIRST_VIEW - 1
 
 /**
  * A place for one interface document or page in a window. Its element lives in a window's host document from the start:

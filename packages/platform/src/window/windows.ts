@@ -47,6 +47,7 @@ export class Windows extends Emitter<WindowsEvents> {
   /** The text of a function that gets a `Port` and runs in each interface document before its own scripts. */
   bridge: string
   #firstDrawn: Promise<unknown> | undefined
+  readonly #firstLoaded = Promise.withResolvers<void>()
   readonly #reservations = new WeakMap<DevTools, Promise<unknown>>()
   readonly #interfaces = new Map<number, InterfaceView>()
   readonly #worked = collectInPauses(ownHeap)
@@ -84,6 +85,11 @@ export class Windows extends Emitter<WindowsEvents> {
     await this.#firstDrawn
   }
 
+  /** Settles when the documents of the application's first window have all their files. */
+  async whenFirstLoaded(): Promise<void> {
+    await Promise.race([this.#firstLoaded.promise, this.#firstDrawn])
+  }
+
   createWindow(options: NativeWindowOptions): NativeWindow {
     const window = new NativeWindow(this, options)
     this.#windows = [...this.#windows, window]
@@ -94,7 +100,10 @@ export class Windows extends Emitter<WindowsEvents> {
         "window.pinched",
         () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),
       )
-      host.on("frames.loaded", () => void this.reserveKeys())
+      host.on("frames.loaded", () => {
+        this.#firstLoaded.resolve()
+        void this.reserveKeys()
+      })
       // Its views come to the document right after this.
       this.#firstDrawn ??= Promise.resolve().then(() => host.call("frames.whenDrawn").catch(() => {}))
       host.session.onAny(collectInPauses(heapOf(host.session)))
@@ -149,7 +158,9 @@ export class Windows extends Emitter<WindowsEvents> {
       this.#interfaces.get(view)?.loadAgain("lost its scripts to the blank one before it"),
     )
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
-    await Promise.all([frames.install(this.bridge), this.schemes.watch(this.chromium.devtools, session)])
+    const installed = frames.install(this.bridge)
+    this.chromium.carryFirstFile()
+    await Promise.all([installed, this.schemes.watch(this.chromium.devtools, session)])
   }
 
   /**

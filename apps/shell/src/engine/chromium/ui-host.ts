@@ -6,12 +6,11 @@ import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
 import { offerButtons } from "../extensions/toolbar.ts"
 import { ChromiumPlatform } from "./chromium-platform.ts"
 import { GLOBALS_SCRIPT } from "./document-scripts.ts"
+import { INTERFACE_DOCUMENT } from "./interface-document.ts"
 import { interfacePageOf } from "./interface-page.ts"
 import { messages } from "./messages.ts"
 import { pages } from "./natives.ts"
 import { viewOf } from "./page-view.ts"
-
-const INTERFACE_DOCUMENT = "/index.html"
 
 const isInterfaceDocument = (url: string, origin: string): boolean =>
   URL.canParse(url) && url.startsWith(`${origin}/`) && new URL(url).pathname === INTERFACE_DOCUMENT

@@ -12,4 +12,10 @@ export const loadedDocuments = (): ReadonlyArray<Document> =>
 
 export const isLoaded = (frame: Element): boolean => !(frame instanceof HTMLIFrameElement) || loaded.has(frame)
 
+/** At once when it has loaded, and whenever it loads again. */
+export const onLoad = (frame: HTMLIFrameElement, run: () => void): void => {
+  if (loaded.has(frame)) run()
+  frame.addEventListener("load", run)
+}
+
 export const markLoaded = (frame: HTMLIFrameElement): void => void loaded.add(frame)

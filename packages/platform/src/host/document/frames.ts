@@ -1,6 +1,7 @@
+import { FRAMING } from "../../chromium/manifest.ts"
 import { awaitDocument, watchTyping } from "../../keyboard/document/type-ahead.ts"
 import { followBurials, isCovered, watchKeyboard } from "./covering.ts"
-import { isLoaded, markLoaded } from "./documents.ts"
+import { isLoaded, markLoaded, onLoad } from "./documents.ts"
 import { colorEdge } from "./edge.ts"
 import { focusView, lastGiven, viewGivenKeyboard } from "./modal.ts"
 import { watchPointer } from "./pointer.ts"
@@ -117,7 +118,7 @@ const isComplete = ({ contentWindow }: HTMLIFrameElement): boolean => {
 const whenDrawn = (frame: HTMLIFrameElement): Promise<unknown> =>
   new Promise((resolve) => {
     setTimeout(resolve, LOADS_WITHIN_MS)
-    frame.addEventListener("load", () => {
+    onLoad(frame, () => {
       setTimeout(resolve, DRAWS_WITHIN_MS)
       const { PerformanceObserver } = frame.contentWindow as typeof window
       new PerformanceObserver((list) => list.getEntriesByName("first-contentful-paint").forEach(resolve)).observe({
@@ -127,14 +128,23 @@ const whenDrawn = (frame: HTMLIFrameElement): Promise<unknown> =>
     })
   })
 
-/** Shows a file of the interface. It may open no windows and never takes the place of the document around it. */
+/** The frame that came with this document, until somebody shows a file. */
+let early = document.querySelector("iframe")
+early?.addEventListener("load", ({ target }) => markLoaded(target as HTMLIFrameElement))
+
+const frameFor = (id: number, url: string): HTMLIFrameElement => {
+  const known = early
+  early = null
+  if (known?.name === String(id) && known.getAttribute("src") === url) return known
+  known?.remove()
+  return Object.assign(document.createElement("iframe"), { ...FRAMING, name: String(id), src: url })
+}
+
 const showFile = (id: number, url: string): HTMLIFrameElement => {
-  const frame = document.createElement("iframe")
-  frame.allow = "clipboard-read; clipboard-write; autoplay; fullscreen"
-  frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms", "allow-modals", "allow-downloads")
-  frame.name = String(id)
-  frame.src = url
-  frame.addEventListener("load", () => {
+  const frame = frameFor(id, url)
+  addView(id, frame)
+  emit("frames.started", { id })
+  onLoad(frame, () => {
     markLoaded(frame)
     if (frame.contentWindow) watchFocus(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
@@ -144,8 +154,6 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
   })
-  addView(id, frame)
-  emit("frames.started", { id })
   return frame
 }
 

@@ -221,15 +221,22 @@ export const releasedWith = (
   releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
 }
 
+/**
+ * To be called before the frame's first request. Whenever anybody begins to hear of requests, Chromium drops the files that
+ * documents share.
+ */
+export const hearRequests = ({ frame }: { frame: string }): void => {
+  watchRefusals(frame)
+  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as RequestEvent))
+}
+
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
   watchAborts(frame, element)
-  watchRefusals(frame)
   on("newwindow", (event) => openWindow(frame, event))
   on("dialog", (event) => openDialog(frame, event))
   on("permissionrequest", (event) => askPermission(frame, event))
-  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as RequestEvent))
   on("buried", () => {
     if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
     emit("pages.buried", { frame })
@@ -299,6 +306,7 @@ const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
   if (waiting === undefined) throw new Error("The page that opened this window is gone")
   windows.delete(id)
   const element = createElement(frame)
+  hearRequests({ frame })
   document.body.append(element)
   waiting.window.attach(element)
   for (const hear of attached) hear(frame, waiting.opener)
@@ -401,6 +409,7 @@ export const functions = register({
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
   "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
   "pages.create": createFrame,
+  "pages.hearRequests": hearRequests,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {
     windows.get(id)?.window.discard()

@@ -1,4 +1,12 @@
-import { type ControlledFrame, createElement, expectKept, loadBlank, type NewWindow, removeFrame } from "./pages.ts"
+import {
+  type ControlledFrame,
+  createElement,
+  expectKept,
+  hearRequests,
+  loadBlank,
+  type NewWindow,
+  removeFrame,
+} from "./pages.ts"
 import { register } from "./registry.ts"
 
 /**
@@ -50,6 +58,7 @@ const createWarmFrame = async ({ frame, deniedUrl }: { frame: string; deniedUrl:
   const window = await openWindow(opener)
   expectKept(opener)
   const element = createElement(frame)
+  hearRequests({ frame })
   document.body.append(element)
   await attachUnloaded(window, opener, element)
   openers.delete(frame)

@@ -10,6 +10,8 @@ import type { PageTargets } from "./page-targets.ts"
 
 export interface FrameSurroundings {
   readonly devtools: DevTools
+  /** Before that, the interface would have to fetch its files again. */
+  readonly whenFirstLoaded: () => Promise<void>
   readonly targets: PageTargets
   readonly scripts: ReadonlyArray<PageScript>
   readonly prepareTarget: (session: DevToolsSession, partition: string, isTop: boolean) => void
@@ -50,7 +52,11 @@ export class ControlledFrame {
         around.targets.find(name),
         host.call("pages.create", { frame: name, partition }, PATIENCE),
       ])
-      return await ControlledFrame.#prepare(name, host, targetId, partition, around)
+      const [frame] = await Promise.all([
+        ControlledFrame.#prepare(name, host, targetId, partition, around),
+        around.whenFirstLoaded().then(() => host.call("pages.hearRequests", { frame: name }, PATIENCE)),
+      ])
+      return frame
     } catch (cause) {
       if (!host.isClosed) host.tell("pages.abandon", { frame: name })
       throw cause

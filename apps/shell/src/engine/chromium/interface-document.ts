@@ -1,0 +1,1 @@
+export const INTERFACE_DOCUMENT = "/index.html"
