@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process"
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
-import { buildInterface, NODE_FLAGS } from "./build.mjs"
+import { buildInterface, NODE_FLAGS, NODE_SETTINGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
@@ -20,7 +20,7 @@ for (const name of scripts) {
     [...NODE_FLAGS, "--disable-warning=ExperimentalWarning", join(root, "bench", name)],
     {
       stdio: "inherit",
-      env: { ...process.env, FERRUNE_CHROMIUM: chromium },
+      env: { ...NODE_SETTINGS, ...process.env, FERRUNE_CHROMIUM: chromium },
     },
   )
   failed ||= status !== 0

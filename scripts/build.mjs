@@ -9,6 +9,8 @@ export const main = join(root, "apps", "shell", "dist", "main", "main.js")
 
 /** Left to itself, Node.js holds tens of megabytes ready for objects that live a moment. */
 export const NODE_FLAGS = ["--max-semi-space-size=2"]
+/** The C library would keep a heap for each of its threads, with what was freed in it. */
+export const NODE_SETTINGS = { MALLOC_ARENA_MAX: "1" }
 
 const changedAt = (path) => {
   const found = statSync(path, { throwIfNoEntry: false })

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { join } from "node:path"
-import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS } from "./build.mjs"
+import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS, NODE_SETTINGS } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
 const wantsStandIn = process.env.FERRUNE_SERVICES === "stand-in"
@@ -17,6 +17,7 @@ if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND
 
 const args = [...NODE_FLAGS, main, ...process.argv.slice(2)]
 const env = {
+  ...NODE_SETTINGS,
   ...process.env,
   FERRUNE_CHROMIUM: chromium,
   // Compiled modules are kept, which nearly halves the time until the browser's own code runs.
