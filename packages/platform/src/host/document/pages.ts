@@ -15,6 +15,13 @@ export interface NewWindow {
   readonly discard: () => void
 }
 
+/** Of what a frame shows, or of a part of it. */
+export interface Picture {
+  readonly format: "png" | "jpeg"
+  readonly quality?: number
+  readonly rect?: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+}
+
 export interface ControlledFrame extends HTMLElement {
   partition: string
   src: string
@@ -25,7 +32,7 @@ export interface ControlledFrame extends HTMLElement {
   readonly insertCSS: (details: { code: string; cssOrigin?: "user" }) => Promise<unknown>
   readonly executeScript: (details: { code: string }) => Promise<unknown>
   readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
-  readonly captureVisibleRegion: (options: { format: "png"; rect: DOMRectInit }) => Promise<string>
+  readonly captureVisibleRegion: (options: Picture) => Promise<string>
   readonly setAudioMuted: (muted: boolean) => void
   readonly getZoom: () => Promise<number>
   readonly setZoom: (factor: number) => Promise<void>
@@ -430,8 +437,7 @@ export const functions = register({
   },
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
-  "pages.pictureTop": ({ frame, width, height }: { frame: string; width: number; height: number }) =>
-    frameOf(frame).captureVisibleRegion({ format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } }),
+  "pages.picture": ({ frame, ...picture }: { frame: string } & Picture) => frameOf(frame).captureVisibleRegion(picture),
   /** The page itself can't overrule it. */
   "pages.insertUserStyle": ({ frame, code }: { frame: string; code: string }) =>
     frameOf(frame).insertCSS({ code, cssOrigin: "user" }),

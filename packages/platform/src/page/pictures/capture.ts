@@ -1,12 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { Protocol } from "devtools-protocol"
+import type { Picture } from "../../host/document/pages.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 
 /** Loaded with the first picture: it would hold up the start. */
 const openImage = async (bytes: Buffer) => (await import("sharp")).default(bytes)
 
-const CAPTURE_TIMEOUT_MS = 5_000
 const JPEG_QUALITY = 80
 const FRAME_MARKERS = [0xffc0, 0xffc1, 0xffc2]
 /** Taking a picture holds up all of Chromium: the page that the user has just turned to comes first. */
@@ -31,21 +30,18 @@ export const whileDrawn = async <Result>(page: NativePage, work: () => Promise<R
   }
 }
 
-/** A picture of what the page shows; none for a page without a size. */
-const picture = async (
-  page: NativePage,
-  params: Protocol.Page.CaptureScreenshotRequest,
-): Promise<Buffer | undefined> => {
-  const { width, height } = page.view.bounds
-  const session = page.frame?.session
-  if (session === undefined || width <= 0 || height <= 0) return undefined
-  const { data } = await whileDrawn(page, () =>
-    session.send("Page.captureScreenshot", { optimizeForSpeed: true, ...params }, { timeout: CAPTURE_TIMEOUT_MS }),
-  )
-  return data === "" ? undefined : Buffer.from(data, "base64")
+/**
+ * None for a page without a size. Pictures that the protocol takes are compressed by Chromium's main thread, which holds up
+ * everything else, and for a part of one it moves the page itself, which the user sees.
+ */
+const take = async (page: NativePage, wish: Picture): Promise<Buffer | undefined> => {
+  const { frame, view } = page
+  if (frame === undefined || view.bounds.width <= 0 || view.bounds.height <= 0) return undefined
+  const address = await whileDrawn(page, () => frame.call("picture", wish))
+  return Buffer.from(address.slice(address.indexOf(",") + 1), "base64")
 }
 
-export const capturePng = (page: NativePage): Promise<Buffer | undefined> => picture(page, { format: "png" })
+export const capturePng = (page: NativePage): Promise<Buffer | undefined> => take(page, { format: "png" })
 
 /** Read from the segment that begins the frame. */
 const widthOf = (jpeg: Buffer): number => {
@@ -57,18 +53,15 @@ const widthOf = (jpeg: Buffer): number => {
 /** A JPEG no wider than that. */
 export const captureSnapshot = async (page: NativePage, maxWidth: number): Promise<Buffer | undefined> => {
   await wait(SNAPSHOT_YIELDS_MS)
-  const full = await picture(page, { format: "jpeg", quality: JPEG_QUALITY })
+  const full = await take(page, { format: "jpeg", quality: JPEG_QUALITY })
   if (full === undefined || widthOf(full) <= maxWidth) return full
   return (await openImage(full)).resize({ width: maxWidth }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
 }
 
 /** The top rows: four bytes per pixel in blue, green, red, alpha order. */
 export const captureTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
-  const { frame } = page
-  if (frame === undefined || width <= 0) return undefined
-  // For a part of a screenshot the protocol moves the page itself, which the user sees.
-  const address = await whileDrawn(page, () => frame.call("pictureTop", { width, height }))
-  const png = Buffer.from(address.slice(address.indexOf(",") + 1), "base64")
+  const png = await take(page, { format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } })
+  if (png === undefined) return undefined
   const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {
     const red = pixels[at] ?? 0
