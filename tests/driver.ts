@@ -171,6 +171,7 @@ export const startSite = async () => {
   const server = createServer((request, response) => {
     const { url = "/" } = request
     if (url === "/icon.svg") return response.setHeader("content-type", "image/svg+xml").end(ICON)
+    if (url === "/leading-to-blocked") return response.writeHead(302, { location: "/blocked" }).end()
     response.setHeader("content-type", "text/html")
     // For private pages, in which no test can run a script.
     if (url.endsWith("-login")) response.write(SIGN_IN)

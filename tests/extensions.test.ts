@@ -264,13 +264,13 @@ test("a rule leads a page to one of the extension's own, from which the user can
 
 test("a frame that a rule blocks takes no room until it shows something else", async () => {
   const tab = await openPage("with-frames")
-  const add = `for (const src of ["/blocked", "/open"]) document.body.append(Object.assign(document.createElement("iframe"), { src }))`
+  const add = `for (const src of ["/blocked", "/leading-to-blocked", "/open"]) document.body.append(Object.assign(document.createElement("iframe"), { src }))`
   await browser.runInPage(tab, `{ ${add} }; 0`)
   const heights = () =>
     browser.runInPage(tab, `[...document.querySelectorAll("iframe")].map((one) => one.offsetHeight)`)
-  await vi.waitFor(async () => expect(await heights()).toEqual([0, 154]), PATIENCE)
+  await vi.waitFor(async () => expect(await heights()).toEqual([0, 0, 154]), PATIENCE)
   await browser.runInPage(tab, `document.querySelector("iframe").src = "/open"; 0`)
-  await vi.waitFor(async () => expect(await heights()).toEqual([154, 154]), PATIENCE)
+  await vi.waitFor(async () => expect(await heights()).toEqual([154, 0, 154]), PATIENCE)
 })
 
 test("a rule counts for the first address of a window that a page opens", async () => {

@@ -83,6 +83,7 @@ export class Pages extends Emitter<PagesEvents> {
       const page = this.#byFrame.get(frame)
       if (page) takeKey(page, key, windows.shortcuts)
     })
+    this.interception.onLed = ({ frameId, to }) => this.ofFrame(frameId)?.frame?.tree.lead(frameId, to)
     this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))

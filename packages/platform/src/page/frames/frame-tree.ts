@@ -119,8 +119,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
-      const frame = this.#frames.get(frameId)
-      if (frame && !/sameDocument/i.test(navigationType)) this.emit("leaving", { frame, url })
+      if (!/sameDocument/i.test(navigationType)) this.lead(frameId, url)
     })
     session.on("Page.documentOpened", ({ frame }) => {
       const opened = this.#frames.get(frame.id)
@@ -200,6 +199,12 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const prepared = targetInfo.type === "worker" ? this.prepareWorker?.(worker, targetInfo.url) : undefined
     await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
     await worker.detach()
+  }
+
+  /** The frame is on its way there, be it that a server sent it on. */
+  lead(id: string, url: string): void {
+    const frame = this.#frames.get(id)
+    if (frame) this.emit("leaving", { frame, url })
   }
 
   #attach(id: string, parentId: string, session: DevToolsSession): PageFrame {

@@ -43,6 +43,8 @@ const CONTINUE: RequestAnswer = { _tag: "Continue" }
 export class Interception {
   /** Sees also the redirects that lead to no request, and may answer in the server's place. */
   onRedirect: ((redirect: Redirect) => RequestAnswer | undefined) | undefined
+  /** Hears of all of them. */
+  onLed: ((redirect: Redirect) => void) | undefined
   /** Says whether a request that Chromium gave up leaves an error page after all. */
   onFailure: ((frameId: string) => boolean) | undefined
   /** Hears of an answer that is no redirect before Chromium does, which waits meanwhile. */
@@ -77,7 +79,11 @@ export class Interception {
     if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
     const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
     const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
-    if (to !== undefined) return this.onRedirect?.({ frameId, from: request.url, to }) ?? CONTINUE
+    if (to !== undefined) {
+      const redirect = { frameId, from: request.url, to }
+      this.onLed?.(redirect)
+      return this.onRedirect?.(redirect) ?? CONTINUE
+    }
     await this.onAnswer?.(frameId)
     return CONTINUE
   }
