@@ -204,3 +204,17 @@ test("without the user's hand no window opens", async () => {
   await run(`open("/wanted"); 1`, other)
   await eventually(() => asked.mock.calls.map(([url]) => url), [at("/wanted")])
 })
+
+test("a script that clicks for the user with a key held down opens one window", async () => {
+  const other = await open("/start")
+  const asked = vi.fn((_url: string) => "Deny" as const)
+  other.handlers = { openWindow: asked }
+  const click = `link.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true }))`
+  await run(
+    `{ const link = Object.assign(document.createElement("a"), { href: "/link" }); document.body.append(link); ${click}; ${click} }; 1`,
+    other,
+  )
+  await eventually(() => asked.mock.calls.map(([url]) => url), [at("/link")])
+  await run(`open("/wanted"); 1`, other)
+  await eventually(() => asked.mock.calls.map(([url]) => url), [at("/link"), at("/wanted")])
+})

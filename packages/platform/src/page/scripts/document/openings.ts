@@ -16,7 +16,8 @@ export const witnessOpenings = (): void => {
 
   const click = (event: MouseEvent | KeyboardEvent): void => {
     const isModified = event.ctrlKey || event.metaKey || event.shiftKey || ("button" in event && event.button === 1)
-    if (!event.isTrusted || !isModified) return
+    // A script clicks for the user too, as link hints do. Chromium ends their activation with the window that comes of it.
+    if (!isModified || !(event.isTrusted || navigator.userActivation.isActive)) return
     const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement)
     clicks = [...fresh(), { time: performance.now(), link }]
   }
