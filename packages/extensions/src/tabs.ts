@@ -39,6 +39,7 @@ export interface Place {
 }
 
 const NOWHERE: Place = { index: -1, isPinned: false }
+const ALONE: Place = { index: 0, isPinned: false }
 
 interface TabsEvents {
   /** It shows another document. */
@@ -92,6 +93,17 @@ export class Tabs extends Emitter<TabsEvents> {
     const id = this.#sidebar.active()
     const tab = id === null ? undefined : this.ofRow(id)
     return tab?.page && { ...tab, page: tab.page }
+  }
+
+  /** What the window holds that the user is in: all tabs, or the one page of a small window. */
+  get inFront(): ReadonlyArray<ExtensionTab> {
+    const page = this.#pages.values().find((page) => page.view.window?.hasFocus && this.#isAlone(this.ofPage(page)))
+    return page ? [this.ofPage(page)] : this.listed
+  }
+
+  #isAlone({ page, row }: ExtensionTab): boolean {
+    const window = page?.view.window
+    return row === undefined && window !== undefined && window !== this.active?.page.view.window
   }
 
   find(id: number): ExtensionTab | undefined {
@@ -181,7 +193,7 @@ export class Tabs extends Emitter<TabsEvents> {
   describe(tab: ExtensionTab, extension: LoadedExtension): object {
     const { id, page, row } = tab
     const { index, isPinned } = this.placeOf(tab)
-    const isActive = row !== undefined && row.id === this.#sidebar.active()
+    const isActive = row ? row.id === this.#sidebar.active() : this.#isAlone(tab)
     const bounds = page?.view.bounds
     const favicon = this.faviconOf(tab)
     const opener = this.openerOf(tab)
@@ -211,8 +223,9 @@ export class Tabs extends Emitter<TabsEvents> {
     }
   }
 
-  placeOf({ row }: ExtensionTab): Place {
-    return (row && this.places.get(row.id)) ?? NOWHERE
+  placeOf(tab: ExtensionTab): Place {
+    if (this.#isAlone(tab)) return ALONE
+    return this.places.get(tab.row?.id ?? "") ?? NOWHERE
   }
 
   /** Of every tab in the sidebar, in its order. */

@@ -155,13 +155,14 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
     "tabs.query": (caller, query: Query = {}) => {
       const damaged = [query?.url ?? []].flat().find((pattern) => !isPattern(pattern))
       if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
-      return tabs.listed.filter((tab) => isWanted(caller, query ?? {}, tab)).map((tab) => describe(caller, tab))
+      const from = query?.currentWindow || query?.lastFocusedWindow ? tabs.inFront : tabs.listed
+      return from.filter((tab) => isWanted(caller, query ?? {}, tab)).map((tab) => describe(caller, tab))
     },
     "tabs.create": (caller, wanted: New = {}) => {
       const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
       checkWindow(wanted.windowId)
       const address = resolveUrl(caller, url)
-      const opener = typeof openerTabId === "number" ? inSidebar(openerTabId).row.id : undefined
+      const opener = typeof openerTabId === "number" ? tabs.known(openerTabId).row?.id : undefined
       const tab = tabs.ofPage(handlers.createTab(address, isActive))
       if (tab.row && opener !== undefined) profile.tabs.setOpener(tab.row.id, opener)
       if (tab.row && pinned) profile.tabs.pin(tab.row.id, true)
