@@ -1,3 +1,4 @@
+import { unpackJson } from "@ferrune/platform/unpack-json"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
@@ -155,6 +156,7 @@ const handle: ContentHandle = {
     calls.forEach(send)
   },
   receive: (message) => receive(message as FromMain),
+  unpack: unpackJson,
   hearPage: (event) => hearPage(event, id, call, ports),
   begin: (script) => {
     const { begun } = stateNow()
