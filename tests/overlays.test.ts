@@ -3,9 +3,9 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { activeTabOf } from "@ferrune/protocol"
 import type { Protocol } from "devtools-protocol"
-import { afterEach, expect, test } from "vitest"
+import { afterEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { eventually } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -14,7 +14,7 @@ const LISTENER = `<script>heard = ""; onkeydown = ({ key, ctrlKey }) => { if (!c
 const folder = freshFolder()
 let browser: DrivenBrowser
 let isWaitedFor = false
-const { press, type, typeAfter, click, move } = userOf(() => browser)
+const { press, type, typeAfter, typeWhile, click, move } = userOf(() => browser)
 
 const server = createServer(({ url = "/" }, response) => {
   if (url === "/never") isWaitedFor = true
@@ -160,6 +160,18 @@ test.each([
   await typeAfter(keys, "secret")
   await eventually(() => inOverlay("document.hasFocus()"), true)
   expect(await inPage("heard")).toBe("")
+})
+
+test("a word that is typed into the find bar while its page goes elsewhere doesn't end in the next page", async () => {
+  await open("searched")
+  await press("Ctrl+F")
+  await eventually(() => inOverlay("document.hasFocus() && document.activeElement.localName"), "input")
+  await typeWhile(inPage(`location = "/elsewhere"; 0`).then(() => shows("elsewhere")))
+  await press("Enter")
+  await pageHasKeyboard()
+  expect(await inPage("heard")).toBe("")
+  await vi.waitUntil(() => type("z").then(() => inPage("heard")), { ...PATIENCE, interval: 1_000 })
+  expect(await inPage("heard")).toMatch(/^z+$/)
 })
 
 test("the command bar opens over a page that waits for its server", async () => {

@@ -9,7 +9,7 @@ import sharp from "sharp"
 import { afterEach, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -129,8 +129,8 @@ test("a preview finds text in its own page, and Escape closes one after the othe
   await browser.until("its matches", ({ overlay, peek }) => overlay?._tag === "Peek" && peek?.finding?.matches === 2)
   await press("Escape")
   await browser.until("the preview alone", ({ peek }) => peek !== null && peek.finding === undefined)
-  await press("Escape")
-  await browser.until("the tab", ({ peek }) => peek === null)
+  // What is typed while the field closes is nobody's.
+  await eventually(() => press("Escape").then(async () => (await browser.state()).peek), null)
 })
 
 test("an idle tab sleeps, and shows its picture until its page is back", async () => {

@@ -4,6 +4,7 @@ import { unlessGone } from "../page/answers.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import { onThisMachine } from "../this-machine.ts"
+import { type CutWord, goesOn } from "./cut-word.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey, type Recipient } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
@@ -16,6 +17,8 @@ const UNDECIDED_MS = 5_000
 /** A page that hangs says nothing more when the keyboard leaves it. */
 const TELLS_WITHIN_MS = 2_000
 const LATE_MS = 2_000
+/** A shortcut that was taken before any document is told of later than what is typed after it. */
+const HEARD_WITHIN_MS = 1_000
 /** Whoever would have got an older key is gone. */
 const WAITS_AT_MOST_MS = 15_000
 /** A document that is busier than another tells its keys later. */
@@ -61,10 +64,12 @@ export class Keyboard {
   /** Settles when a page that lost the keyboard has told of all that was typed there. */
   #hasTold = Promise.withResolvers<void>()
   #turn = 0
-  #clickedAt = Number.NEGATIVE_INFINITY
+  #clickedAt = 0
   #decidedAt = 0
-  /** When a shortcut's field last was gone before anything could be typed there. */
-  #missedAt = Number.NEGATIVE_INFINITY
+  /** When a shortcut was pressed that opens a field. */
+  #expectedAt = 0
+  #word: CutWord = { since: 0, until: 0 }
+  #cutAt = 0
 
   constructor(host: HostDocument) {
     this.#host = host
@@ -96,9 +101,10 @@ export class Keyboard {
     this.#hasTold.resolve()
   }
 
-  /** A shortcut that opens a field went down. Maybe the page uses it itself. */
-  expect(): void {
+  /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
+  expect(time = Date.now() - HEARD_WITHIN_MS): void {
     if (this.#undecided) return
+    this.#expectedAt = time
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
     this.#hasTold = Promise.withResolvers()
@@ -124,7 +130,7 @@ export class Keyboard {
   /** What was typed for a field that nobody knows any more is for no page: one could send it. */
   #lose(): void {
     this.#drop()
-    this.#missedAt = performance.now()
+    this.#cut(Date.now())
     this.decide()
   }
 
@@ -152,7 +158,7 @@ export class Keyboard {
   async give(recipient: Recipient, release: (isLast: boolean) => Promise<unknown>): Promise<void> {
     while ((await release(this.#waiting.length === 0)) === false) {
       // Another shortcut came meanwhile, and has a say in what waits.
-      const keys = this.#undecided ? [] : this.#next()
+      const keys = this.#undecided ? [] : this.#next().filter((key) => recipient !== "Page" || !this.#isRest(key))
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
@@ -164,7 +170,8 @@ export class Keyboard {
   giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): void {
     const given = this.give("Page", async () => {
       await this.#meantForPage()
-      return shown?.tree.ask(frame, "typingIsFor", { number, isLast: this.#waiting.length === 0 }, PATIENTLY)
+      const isLast = this.#waiting.length === 0
+      return shown?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#word }, PATIENTLY)
     })
     this.#answered = unlessGone(given)
   }
@@ -175,22 +182,25 @@ export class Keyboard {
     await (isOwing ? Promise.race([this.#answered, wait(TELLS_WITHIN_MS)]) : this.#arrived)
   }
 
-  /** A field closed by itself while somebody typed into it. Who doesn't look types on, and maybe presses Enter. */
-  async #dropUntilPause(): Promise<void> {
-    const pause = onThisMachine(PAUSE_MS)
-    const isRecent = (time: number) => performance.now() - time < pause
-    let isCutOff = isRecent(this.#missedAt) || (await this.#host.call("typing.sinceText")) < pause
-    const end = performance.now() + NOTICES_WITHIN_MS
-    while (isCutOff && !isRecent(this.#clickedAt) && !this.#undecided && performance.now() < end) {
-      this.#waiting = []
-      await wait(pause)
-      isCutOff = this.#waiting.length > 0
-    }
+  /** A field is gone that was typed into then. */
+  #cut(time: number): void {
+    if (time <= this.#clickedAt) return
+    if (time > this.#word.until) this.#cutAt = time
+    const until = Math.max(this.#word.until, time + onThisMachine(PAUSE_MS))
+    this.#word = { since: this.#expectedAt, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
+  }
+
+  #isRest(key: TypedKey): boolean {
+    const isRest = goesOn(this.#word, key)
+    if (isRest) this.#cut(key.time)
+    return isRest
   }
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
-    this.#clickedAt = performance.now()
+    if (this.#isLent) return
+    this.#clickedAt = Date.now()
+    this.#word = { ...this.#word, until: 0 }
     if (!this.#undecided) return
     this.#drop()
     this.#serve(() => this.#leaveField())
@@ -201,7 +211,7 @@ export class Keyboard {
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided?.promise
-      await this.#dropUntilPause()
+      this.#cut(await this.#host.call("typing.cutAt"))
     } while (this.#undecided)
   }
 
@@ -249,14 +259,17 @@ export class Keyboard {
 
   async #giveToField(turn: number): Promise<void> {
     await Promise.race([this.#hasTold.promise, wait(TELLS_WITHIN_MS)])
+    let isOpened = false
     while (turn === this.#turn) {
       // Not before the field is there: what it can't take is lost.
       const isTyped = this.#waiting.length > 0
       const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
+      // One that was there closed with a key that it was given.
+      if (owner !== "Field" && !isOpened) this.#cut(Date.now())
+      isOpened ||= owner === "Field"
       if (owner === "Page") return this.#leaveField()
-      if (owner === "Nobody") this.#missedAt = performance.now()
-      const keys = isTyped ? this.#next().filter(({ isUp }) => !isUp) : []
+      const keys = isTyped ? this.#next().filter(({ isUp, time }) => !isUp && time >= this.#expectedAt) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
       if (await this.#host.call("typing.release", this.#waiting.length === 0)) {
         this.#givenUntil = Date.now()

@@ -1,3 +1,4 @@
+import { type CutWord, goesOn } from "../cut-word.ts"
 import type { HeldKey } from "../scripts/keys.ts"
 import { isCommandKey } from "./command-key.ts"
 
@@ -46,6 +47,8 @@ export const keepKeys = (
   let isAnswered = recipient === "Interface"
   /** A later question makes the answer to this one worthless. */
   let question = 0
+  let isAsking = false
+  let cutWord: CutWord | undefined
   let loan: Loan | undefined
   let focused: Element | null | undefined
   /** Keys from before then may still be on their way here when the keyboard is gone. */
@@ -101,7 +104,7 @@ export const keepKeys = (
   const isKept = (event: KeyboardEvent): boolean => {
     const isBefore = timeOf(event) <= end && performance.now() <= end + LATE_MS
     if (loan && isBefore) return true
-    if (isAnswered && !isBefore) return false
+    if (isAnswered && !isBefore && !(cutWord && goesOn(cutWord, describe(event)))) return false
     if (event.isComposing || MODIFIER.test(event.key) || isCommandKey(event)) return false
     return event.type === "keydown" || !seenDown.has(event.code)
   }
@@ -141,19 +144,24 @@ export const keepKeys = (
     /** From now on the document has to be told anew that the keys are meant for it. Gives the number of that question. */
     ask: (): number => {
       isAnswered = false
+      isAsking = true
       return ++question
     },
     /** The keyboard left. Whatever still comes here is for others. */
     lose: (): void => {
       isAnswered = false
+      isAsking = false
       question++
     },
     /** False while keys have to come here first: what was told, and what waits elsewhere unless this is the last. */
-    answer: (number: number, isLast: boolean): boolean => {
+    answer: (number: number, isLast: boolean, word?: CutWord): boolean => {
       if (number !== question) return true
       isAnswered = hasAll(isLast)
+      isAsking = !isAnswered
+      cutWord = word
       return isAnswered
     },
+    isAsking: (): boolean => isAsking,
     /** A program borrows the keyboard. Whatever else goes down or comes up meanwhile is the user's. */
     lend: (next: Loan): void => {
       const home = next.home?.document.hasFocus() ? next.home : undefined
@@ -182,6 +190,7 @@ export const keepKeys = (
     },
     /** The user clicked there, and moves the focus on purpose. */
     hideNothing: (): void => {
+      cutWord = undefined
       if (loan) loan = { ...loan, home: undefined }
     },
     /**

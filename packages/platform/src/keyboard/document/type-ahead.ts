@@ -34,6 +34,8 @@ let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
 /** Control went down, and no document heard another key since. */
 let isControlLast = false
+/** When text was last typed into a field here, or a field came for it, and nothing since that ends the typing. */
+let textAt = NEVER
 /** Typing has opened its field. Pressed again, the same element would close it. */
 let isStarted = false
 
@@ -92,7 +94,10 @@ const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
   }
   const owner = takenFrom
   giveBack()
-  if (focusedField()) return "Field"
+  if (focusedField()) {
+    textAt = Date.now()
+    return "Field"
+  }
   return owner === undefined && !document.hasFocus() ? "Page" : "Nobody"
 }
 
@@ -110,18 +115,16 @@ const typeKey = async (key: TypedKey): Promise<boolean> => {
   return true
 }
 
-/** When text was last typed into a field here, and nothing that ends it. */
-let textAt = NEVER
-
 const type = async (typed: ReadonlyArray<TypedKey>): Promise<void> => {
   for (const key of typed) {
-    textAt = isText(key) ? performance.now() : NEVER
+    textAt = isText(key) ? Date.now() : NEVER
     if (!(await typeKey(key))) return
   }
 }
 
 /** The shortcut closed the field, and a page has the keyboard again. Until then every key still comes here. */
 const leave = async (): Promise<void> => {
+  textAt = NEVER
   giveBack(true)
   const end = performance.now() + LEAVES_WITHIN_MS
   while (document.hasFocus() && performance.now() < end) await pause()
@@ -176,7 +179,7 @@ const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefin
 
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
-  textAt = isText({ ...keys.describe(event), isUp: false, isStray: false }) ? performance.now() : NEVER
+  textAt = isText({ ...keys.describe(event), isUp: false, isStray: false }) ? Date.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
   const isShortcut = opensField(keys.describe(event))
   const starter = isShortcut ? undefined : starterFor(target, event)
@@ -219,7 +222,8 @@ export const watchTyping = (target: Window): void => {
 
 export const functions = register({
   "typing.begin": begin,
-  "typing.sinceText": () => performance.now() - textAt,
+  /** When somebody last typed whose field is gone. */
+  "typing.cutAt": () => (focusedField() ? NEVER : textAt),
   "typing.open": open,
   "typing.type": type,
   "typing.leave": leave,

@@ -1,4 +1,5 @@
 import type {} from "../../page/scripts/document/driver.ts"
+import type { CutWord } from "../cut-word.ts"
 import type { keepKeys } from "../document/kept-keys.ts"
 import { FIELD_LETTERS } from "../taken-keys.ts"
 
@@ -13,6 +14,7 @@ export interface TypingQuestion {
 export interface TypingAnswer {
   readonly number: number
   readonly isLast: boolean
+  readonly word: CutWord
 }
 
 /**
@@ -23,34 +25,28 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
   const { listen, on, push } = ferrune
   /** Keys that were on their way still arrive after the keyboard has left. */
   const LAST_KEY_MS = 50
-  let isAsked = false
   /** Control went down, and no other key since. */
   let isControlLast = false
 
   const ask = (about?: { readonly shortcutAt: number }): void => {
-    isAsked = true
     push("typingFor", { number: keys.ask(), ...about })
   }
   const hasMoved = ({ target, isTrusted }: Event): boolean => isTrusted && target === window && !keys.isLent()
-  const lose = (): void => {
-    keys.lose()
-    isAsked = false
-  }
-  on("typingIsFor", ({ number, isLast }) => {
-    if (!document.hasFocus()) lose()
-    return keys.answer(number, isLast)
+  on("typingIsFor", ({ number, isLast, word }) => {
+    if (!document.hasFocus()) keys.lose()
+    return keys.answer(number, isLast, word)
   })
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => {
     if (!hasMoved(event)) return
-    lose()
+    keys.lose()
     setTimeout(push, LAST_KEY_MS, "toldAll", null)
   })
   if (document.hasFocus()) ask()
 
   return {
     isKept: (): void => {
-      if (!isAsked) ask()
+      if (!keys.isAsking()) ask()
     },
     goesDown: ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): void => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey

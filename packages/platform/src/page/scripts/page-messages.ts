@@ -37,7 +37,7 @@ const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): bool
 /** A key went down while the page had the keyboard. */
 export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): void => {
   const keyboard = page.frame && keyboardOf(page.frame.host)
-  if (opensField(key)) keyboard?.expect()
+  if (opensField(key)) keyboard?.expect(key.time)
   decideKey(
     page,
     key,
