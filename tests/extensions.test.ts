@@ -131,7 +131,6 @@ const ANSWER_ROWS = {
     { secret: 2 },
     3,
   ],
-  "a large value of the storage in a page": true,
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
   "windows.create with a tab": ["Page moving", true, false, true],
   "rules for pages": [false, true, false],

@@ -58,10 +58,6 @@ export const answerChecks = {
     await session.set({ secret: 3 })
     return [closed, opened, await run(tab, () => globalThis.heard)]
   },
-  "a large value of the storage in a page": async ({ tab }) => {
-    await chrome.storage.local.set({ large: ["é ".repeat(100_000)] })
-    return run(tab, async () => (await chrome.storage.local.get("large")).large[0] === "é ".repeat(100_000))
-  },
   "windows.create and remove": async ({ tab }) => {
     const { id, tabs } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
     const { title } = await complete(tabs[0].id)

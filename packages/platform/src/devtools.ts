@@ -65,15 +65,6 @@ interface Message {
   readonly sessionId?: string
 }
 
-/** Parameters that many are sent. Writing a large text as JSON takes longer than all the rest. */
-export class WrittenParams {
-  readonly json: Buffer
-
-  constructor(params: object) {
-    this.json = Buffer.from(JSON.stringify(params))
-  }
-}
-
 export interface SendOptions {
   /** Milliseconds; 0 waits as long as the session lives. */
   readonly timeout?: number | undefined
@@ -178,15 +169,14 @@ export class DevTools {
     if (session.isCrashed && NEEDS_PROCESS.test(method))
       return Promise.reject(new DevToolsError(method, "Crashed", `${method}: the page has crashed`))
     const id = ++this.#lastId
-    const head = `${JSON.stringify({ id, method, sessionId: session.id }).slice(0, -1)},"params":`
-    const parts = params instanceof WrittenParams ? [head, params.json, "}\0"] : [`${head}${JSON.stringify(params)}}\0`]
-    if (parts.some((part) => part.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(part) > MAX_MESSAGE_BYTES))
+    const text = `${JSON.stringify({ id, method, params, sessionId: session.id })}\0`
+    if (text.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(text) > MAX_MESSAGE_BYTES)
       return Promise.reject(new DevToolsError(method, "TooLarge", `${method}: the message is too large`))
     return new Promise((resolve, reject) => {
       const waiting: Waiting = { session, method, resolve, reject }
       this.#waiting.set(id, waiting)
       this.#limit(id, waiting, options.timeout)
-      for (const part of parts) this.#output.write(part)
+      this.#output.write(text)
     })
   }
 

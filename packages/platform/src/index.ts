@@ -28,7 +28,6 @@ export { type CompiledRules, RuleIndex } from "./host/document/rules/rule-index.
 export type { RequestListener } from "./host/document/rules/watch-requests.ts"
 export * from "./host/host-document.ts"
 export * from "./keyboard/shortcuts.ts"
-export { packJson } from "./pack-json.ts"
 export * from "./page/answers.ts"
 export type { ControlledFrame } from "./page/frames/controlled-frame.ts"
 export * from "./page/frames/driven-frames.ts"

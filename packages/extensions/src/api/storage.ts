@@ -37,7 +37,7 @@ const read = async (extension: LoadedExtension, area: string, wanted: unknown) =
   const keys = standIns ? Object.keys(standIns) : [wanted].flat()
   if (keys.length === 0 || !keys.every(isText)) return undefined
   const found = await extension.stored(area, keys)
-  return found && standIns ? { ...standIns, ...found } : found
+  return found && { ...standIns, ...found }
 }
 
 /** Content scripts use the extension's own storage, mostly through its worker. */

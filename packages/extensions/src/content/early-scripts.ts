@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
-import { type DevToolsSession, unlessGone, WrittenParams } from "@ferrune/platform"
+import { type DevToolsSession, unlessGone } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
 import { inAscii } from "./ascii.ts"
 import type { Condition } from "./document/meant-here.ts"
@@ -85,8 +85,6 @@ export class EarlyScripts {
   readonly #owners = new Map<string, ReadonlyArray<EarlyScript>>()
   /** In the order in which they have to run. */
   #wanted: ReadonlyMap<string, Install> = new Map()
-  /** By their keys. */
-  readonly #written = new Map<string, WrittenParams>()
   readonly #targets = new Map<DevToolsSession, Target>()
   #tidying: NodeJS.Timeout | undefined
 
@@ -126,7 +124,6 @@ export class EarlyScripts {
       [...Map.groupBy(scripts, ({ worldName }) => worldName)].flatMap(([world, own]) => installsFor(owner, world, own)),
     )
     this.#wanted = new Map(installs.map((install) => [install.key, install]))
-    for (const key of this.#written.keys()) if (!this.#wanted.has(key)) this.#written.delete(key)
     await Promise.all([...this.#targets].map(([session, target]) => this.#adjust(session, target, isTidying)))
   }
 
@@ -152,17 +149,12 @@ export class EarlyScripts {
     if (identifier) await unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier }))
   }
 
-  async #add(session: DevToolsSession, install: Install, runImmediately: boolean): Promise<string | undefined> {
-    const { source, worldName } = install
-    const params = runImmediately ? { source, worldName, runImmediately } : this.#writtenFor(install)
-    const added = session.send<{ identifier: string }>("Page.addScriptToEvaluateOnNewDocument", params)
+  async #add(
+    session: DevToolsSession,
+    { source, worldName }: Install,
+    runImmediately: boolean,
+  ): Promise<string | undefined> {
+    const added = session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName, runImmediately })
     return (await unlessGone(added))?.identifier
-  }
-
-  /** Each frame of another site is sent the same. */
-  #writtenFor({ key, source, worldName }: Install): WrittenParams {
-    const written = this.#written.get(key) ?? new WrittenParams({ source, worldName })
-    this.#written.set(key, written)
-    return written
   }
 }

@@ -24,7 +24,6 @@ import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction, onlyWhere } from "./script-text.ts"
-import { SentValues } from "./sent-values.ts"
 import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
 export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
@@ -58,7 +57,6 @@ export class PageWorlds {
   readonly #scripts = new WeakMap<LoadedExtension, ContentScripts>()
   readonly #bootstraps = new WeakMap<LoadedExtension, string>()
   readonly addresses: Addresses
-  readonly #values: SentValues
   /** Runs when documents are gone that extensions were in. */
   onLeave: () => void = () => {}
   readonly #early = new EarlyScripts()
@@ -74,7 +72,6 @@ export class PageWorlds {
   constructor(options: PageWorldsOptions) {
     this.#options = options
     this.addresses = new Addresses(options.filesOf)
-    this.#values = new SentValues(this.addresses)
   }
 
   frameIdOf(page: NativePage, frame: PageFrame): number {
@@ -363,10 +360,10 @@ export class PageWorlds {
       ? this.#options.answer(world, name, args)
       : Promise.reject(new Error(`${name} can't be used in a web page`))
     const answer = await asked.then(
-      (value) => [value],
-      (cause: unknown) => [undefined, cause instanceof Error ? cause.message : String(cause)],
+      // JSON would make nothing something.
+      (value) => (value === undefined ? [] : [value]),
+      (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
     )
-    const values = answer.map((value) => this.#values.codeOf(world.extension, value))
-    await unlessGone(this.run(world, `ferruneContent.receive(["answer", ${id}, ${values.join()}])`))
+    await unlessGone(this.#tell(world, ["answer", id, ...answer]))
   }
 }

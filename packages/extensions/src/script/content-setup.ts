@@ -24,8 +24,6 @@ export interface ContentHandle {
   /** The main process listens from now on. */
   readonly open: () => void
   readonly receive: (message: unknown) => unknown
-  /** The value of a large text. */
-  readonly unpack: (packed: string) => Promise<unknown>
   /** Takes what the page's own scripts send under this event. */
   readonly hearPage: (event: string) => void
   /** False when the script ran already in this document. */

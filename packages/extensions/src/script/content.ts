@@ -1,4 +1,3 @@
-import { unpackJson } from "@ferrune/platform/unpack-json"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
@@ -156,7 +155,6 @@ const handle: ContentHandle = {
     calls.forEach(send)
   },
   receive: (message) => receive(message as FromMain),
-  unpack: unpackJson,
   hearPage: (event) => hearPage(event, id, call, ports),
   begin: (script) => {
     const { begun } = stateNow()

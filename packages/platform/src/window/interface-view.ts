@@ -1,7 +1,7 @@
+import { deflateRawSync } from "node:zlib"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { KeyPress } from "../keyboard/shortcuts.ts"
-import { packJson } from "../pack-json.ts"
 import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./document/port.ts"
 import { offerFileToDrag } from "./file-drag.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
@@ -44,7 +44,8 @@ const PACKED_FROM = 200_000
 const callOf = (channel: string, payload: unknown): string => {
   const [name, text] = [JSON.stringify(channel), literal(payload)]
   if (text.length < PACKED_FROM) return `ferruneReceive(${name}, ${text})`
-  return `ferruneUnpack(${name}, "${packJson(JSON.stringify(payload))}")`
+  const packed = deflateRawSync(JSON.stringify(payload), { level: 1 }).toString("base64")
+  return `ferruneUnpack(${name}, "${packed}")`
 }
 
 /** One document of the interface: a transparent frame of our own files. */

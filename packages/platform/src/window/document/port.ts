@@ -1,5 +1,3 @@
-import { unpackJson } from "../../unpack-json.ts"
-
 /** How an interface document and the main process talk: messages on named channels, in order. */
 export interface Port {
   readonly send: (channel: string, payload?: unknown) => void
@@ -20,7 +18,7 @@ export type Answer = { readonly id: number; readonly value?: unknown; readonly e
 
 declare global {
   var ferruneReceive: (channel: string, payload: unknown) => void
-  /** The same for a payload whose JSON text is packed. */
+  /** The same for a payload whose JSON text is packed: deflated, in base64. */
   var ferruneUnpack: (channel: string, packed: string) => void
 }
 
@@ -63,7 +61,10 @@ export const openPort = (): Port => {
     if (behind > 0) deliverInTurn(channel, payload)
     else deliver(channel, payload)
   }
-  const unpack = (channel: string, packed: string): void => deliverInTurn(channel, unpackJson(packed))
+  const unpack = (channel: string, packed: string): void => {
+    const bytes = new Blob([Uint8Array.fromBase64(packed)]).stream()
+    deliverInTurn(channel, new Response(bytes.pipeThrough(new DecompressionStream("deflate-raw"))).json())
+  }
   Object.defineProperty(globalThis, "ferruneReceive", { value: receive })
   Object.defineProperty(globalThis, "ferruneUnpack", { value: unpack })
 
