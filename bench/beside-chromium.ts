@@ -20,7 +20,7 @@ const PAUSE_MS = { start: 2_000, open: 1_000, switch: 500, key: 50, memory: 5_00
 
 const ROWS = {
   window: { label: "Start to first window", unit: "ms", goal: 1.25 },
-  page: { label: "Start to first page", unit: "ms", goal: undefined },
+  page: { label: "Start to first page", unit: "ms", goal: 2.1 },
   open: { label: "Opening a small page", unit: "ms", goal: 0.75 },
   drawn: { label: "Opening to first paint", unit: "ms", goal: undefined },
   switch: { label: "Switching pages", unit: "ms", goal: 0.75 },
