@@ -69,6 +69,9 @@ export class DocumentGaps {
   /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
   letIn(): void {
     if (this.isOpen) this.#ignoreInput(false)
+    // While it took no input, it heard nothing of the shortcut either.
+    const tree = this.#frame?.tree
+    for (const frame of tree?.all.filter(this.#hasKeyboard) ?? []) tree?.send(frame, "fieldExpected")
   }
 
   closeAll(): void {

@@ -51,6 +51,7 @@ export interface ToPage {
   readonly buried: () => void
   readonly carrier: () => HTMLInputElement
   readonly control: () => void
+  readonly fieldExpected: () => void
   readonly freePointer: () => void
   readonly handsKeyboardOn: () => boolean
   readonly keyboardLeft: () => boolean
