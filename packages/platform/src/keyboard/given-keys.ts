@@ -1,5 +1,6 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { type SentKey, sendKey } from "./send-key.ts"
+import { unlessGone } from "../page/answers.ts"
+import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
 
 /**
  * Keys that the main process gives to a document. Chromium sends every key to whoever has the keyboard, and a document couldn't
@@ -14,9 +15,6 @@ const TO_INTERFACE = 0xf000
 const TO_PROGRAM = 0xf001
 const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
-/** The place says that the key comes up: while one is given that goes down, its user may just let go of the same. */
-const markOf = (isUp: boolean) => ({ ...MARK, location: isUp ? 1 : 0 })
-
 /** `Anyone` gets it as if the user had just typed it. */
 export type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
 
@@ -28,12 +26,23 @@ const signOf = (recipient: Exclude<Recipient, "Anyone">): number => {
   return recipient === "Interface" ? TO_INTERFACE : TO_PAGE + (recipient === "Page" ? 0 : recipient)
 }
 
+/** What tells a key that is given from one that its user presses just then. */
+export interface Press {
+  readonly code: string
+  readonly modifiers: number
+  readonly isUp: boolean
+}
+
+/** The mark's place says whether the key comes up. */
 export const sendMark = (
   session: DevToolsSession,
   recipient: Exclude<Recipient, "Anyone">,
-  { code, isUp = false }: Pick<GivenKey, "code" | "isUp">,
-): Promise<unknown> =>
-  sendKey(session, { ...markOf(isUp), key: String.fromCodePoint(signOf(recipient)), code }, "keyUp")
+  { code, modifiers, isUp }: Press,
+): Promise<unknown> => {
+  const mark = { key: String.fromCodePoint(signOf(recipient)), code, modifiers, location: isUp ? 1 : 0 }
+  const { keyCode: windowsVirtualKeyCode } = MARK
+  return unlessGone(session.send("Input.dispatchKeyEvent", { type: "keyUp", windowsVirtualKeyCode, ...mark }))
+}
 
 let probes = 0
 
@@ -54,7 +63,8 @@ export interface GivenKey extends SentKey {
 }
 
 export const giveKey = (session: DevToolsSession, key: GivenKey, recipient: Recipient): Promise<unknown> => {
-  const text = key.isUp ? "" : textOf(key)
-  if (recipient !== "Anyone") void sendMark(session, recipient, key)
-  return sendKey(session, key, key.isUp ? "keyUp" : text === "" ? "rawKeyDown" : "keyDown", text)
+  const { code, isUp = false } = key
+  const text = isUp ? "" : textOf(key)
+  if (recipient !== "Anyone") void sendMark(session, recipient, { code, isUp, modifiers: modifiersOf(key) })
+  return sendKey(session, key, isUp ? "keyUp" : text === "" ? "rawKeyDown" : "keyDown", text)
 }

@@ -5,7 +5,7 @@ import type { HostDocument } from "../host/host-document.ts"
 import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Loan as LoanOf } from "./document/kept-keys.ts"
-import { sendMark } from "./given-keys.ts"
+import { type Press, sendMark } from "./given-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
 import { frameAt, type Place, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
 
@@ -73,6 +73,7 @@ interface Input {
   readonly page: NativePage
   /** Its code; none for a click. */
   readonly key?: string
+  readonly modifiers?: number
   readonly isDown?: boolean
   readonly send: () => Promise<unknown>
 }
@@ -113,26 +114,22 @@ const mayType = async (borrower: ControlledFrame): Promise<boolean> => {
 }
 
 /** The page takes the next key with that code for the program's. */
-const sendMarked = (
-  { host }: ControlledFrame,
-  key: { readonly code: string; readonly isUp: boolean },
-  send: Input["send"],
-): Promise<unknown> => {
-  void sendMark(host.session, "Program", key)
+const sendMarked = ({ host }: ControlledFrame, press: Press, send: Input["send"]): Promise<unknown> => {
+  void sendMark(host.session, "Program", press)
   return send()
 }
 
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
-  { page, key, isDown, send }: Input,
+  { page, key, modifiers = 0, isDown, send }: Input,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
   const loan = await begin(frame, key === undefined)
   if (loan === undefined) return begun(undefined)
   try {
     if (key !== undefined && !(await mayType(frame))) return begun(undefined)
-    const answer = key === undefined ? send() : sendMarked(frame, { code: key, isUp: !isDown }, send)
+    const answer = key === undefined ? send() : sendMarked(frame, { code: key, modifiers, isUp: !isDown }, send)
     begun(answer)
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
     if (key !== undefined && isDown) await comesUp(page, key)
@@ -160,14 +157,18 @@ const borrow = async (input: Input): Promise<unknown> => {
 
 export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => borrow({ page, send })
 
-type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code">>
+type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "modifiers">>
 
-export const pressKey = (page: NativePage, { type, code = "" }: KeyEvent, send: Input["send"]): Promise<unknown> => {
+export const pressKey = (
+  page: NativePage,
+  { type, code = "", modifiers = 0 }: KeyEvent,
+  send: Input["send"],
+): Promise<unknown> => {
   const down = held.get(page)
   if (type !== "keyUp" || down?.key !== code || page.frame === undefined)
-    return borrow({ page, key: code, isDown: type?.endsWith("Down") === true, send })
+    return borrow({ page, key: code, modifiers, isDown: type?.endsWith("Down") === true, send })
   held.delete(page)
-  const sent = sendMarked(page.frame, { code, isUp: true }, send)
+  const sent = sendMarked(page.frame, { code, modifiers, isUp: true }, send)
   down.letGo(sent)
   return sent
 }

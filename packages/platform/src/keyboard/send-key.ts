@@ -5,6 +5,10 @@ import type { HeldKey } from "./scripts/keys.ts"
 /** Without a time it counts as pressed now. */
 export type SentKey = Omit<HeldKey, "time"> & Partial<Pick<HeldKey, "time">>
 
+/** As Chromium's protocol counts them. */
+export const modifiersOf = ({ alt, control, meta, shift }: SentKey): number =>
+  (alt ? 1 : 0) | (control ? 2 : 0) | (meta ? 4 : 0) | (shift ? 8 : 0)
+
 /** Sends a key to whatever has the focus there. Unlike a real one, Chromium itself leaves it alone. */
 export const sendKey = (
   session: DevToolsSession,
@@ -19,7 +23,7 @@ export const sendKey = (
       key: key.key,
       code: key.code,
       windowsVirtualKeyCode: key.keyCode,
-      modifiers: (key.alt ? 1 : 0) | (key.control ? 2 : 0) | (key.meta ? 4 : 0) | (key.shift ? 8 : 0),
+      modifiers: modifiersOf(key),
       location: key.location,
       autoRepeat: key.isRepeat,
       ...(key.time !== undefined && { timestamp: key.time / 1000 }),

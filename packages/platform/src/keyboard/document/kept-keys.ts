@@ -54,7 +54,7 @@ export const keepKeys = (
   /** Keys from before then may still be on their way here when the keyboard is gone. */
   let end = Number.NEGATIVE_INFINITY
   let hasTold = false
-  let mark: { readonly sign: number; readonly code: string; readonly type: string } | undefined
+  let mark: { readonly sign: number; readonly press: string } | undefined
   /** Any other key would give itself away by coming up. */
   const seenDown = new Set<string>()
   /** JSON has no infinity. */
@@ -89,10 +89,13 @@ export const keepKeys = (
     event.stopImmediatePropagation()
   }
 
+  const nameOf = (type: string, { code, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): string =>
+    [type, code, ctrlKey, shiftKey, altKey, metaKey].join()
+
   const readMark = (event: KeyboardEvent): void => {
     const sign = event.key.codePointAt(0) ?? 0
     if (sign < TO_PAGE) tellProbe({ key: event.key, since: performance.now() - typedAt, isComposing })
-    else mark = { sign, code: event.code, type: event.location === 1 ? "keyup" : "keydown" }
+    else mark = { sign, press: nameOf(event.location === 1 ? "keyup" : "keydown", event) }
   }
 
   const isMine = (sign: number): boolean => {
@@ -203,7 +206,7 @@ export const keepKeys = (
         readMark(event)
         return "Nobody"
       }
-      const given = mark?.code === event.code && mark.type === event.type ? mark.sign : undefined
+      const given = mark?.press === nameOf(event.type, event) ? mark.sign : undefined
       if (given !== undefined) mark = undefined
       if (given !== TO_PROGRAM) [typedAt, isComposing] = [timeOf(event), event.isComposing]
       const isOwn = given === undefined ? !isKept(event) : isMine(given)
