@@ -202,13 +202,14 @@ export class Windows extends Emitter<WindowsEvents> {
 
   /** A key that was taken before any document goes to whoever has the keyboard. */
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
-    if (opensField(key)) keyboardOf(host).expect()
-    // No page has a say in this one, and the one that had the keyboard may be gone by now.
-    const isOurs = opensField(key) && isReserved(key)
+    const keyboard = keyboardOf(host)
+    // No page has a say in this one: it may not have the key, or is between two documents and hears nothing.
+    const isOurs = opensField(key) && (isReserved(key) || keyboard.page?.gaps.isOpen === true)
+    if (opensField(key)) keyboard.expect()
     const holder = await host.call(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
-    if (holder === "Modal") keyboardOf(host).decide()
+    if (holder === "Modal") keyboard.decide()
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
-    else if (isReserved(key)) this.#runShortcut(key, host, holder !== "Interface")
+    else if (isReserved(key) || holder !== "Interface") this.#runShortcut(key, host, holder !== "Interface")
     else await sendKey(host.session, key)
   }
 
