@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
 import type { Protocol } from "devtools-protocol"
 import { afterEach, expect, test, vi } from "vitest"
@@ -160,6 +161,20 @@ test.each([
   await typeAfter(keys, "secret")
   await eventually(() => inOverlay("document.hasFocus()"), true)
   expect(await inPage("heard")).toBe("")
+})
+
+test("a page that takes the keyboard from the command bar hears nothing of the word that is being typed", async () => {
+  await open("taking")
+  await askFor("gar")
+  await browser.run(
+    `[...parent.document.querySelectorAll(".view:not(iframe)")].find(({ style }) => style.visibility === "visible").focus()`,
+  )
+  await pageHasKeyboard()
+  for (const letter of "den") await type(letter)
+  await press("Enter")
+  expect(await inPage("heard")).toBe("")
+  // The next word is the page's.
+  await eventually(() => wait(1_000).then(() => type("z").then(() => inPage("heard[0]"))), "z")
 })
 
 test("a word that is typed into the find bar while its page goes elsewhere doesn't end in the next page", async () => {

@@ -30,3 +30,27 @@ test("a page knows the shortcut that it is offered, though its user presses that
   const comesUp = { ...mark, location: 1 }
   expect([press(comesUp), press({}), press({ ...shortcut, type: "keyup" })]).toEqual(["Nobody", "User", 7])
 })
+
+test("a page gets what is typed only once its last question is answered, and until the keyboard leaves", () => {
+  let told = ""
+  const keys = keepKeys(
+    "Page",
+    ({ key }) => {
+      told += key
+    },
+    () => {},
+  )
+  const type = (key: string) => keys.ownerOf(letter({ key, code: `Key${key.toUpperCase()}` }))
+
+  expect(type("a")).toBe("Nobody")
+  const [late, last] = [keys.ask(), keys.ask()]
+  keys.answer(late, true)
+  expect(type("b")).toBe("Nobody")
+  expect([keys.answer(last, true), keys.answer(last, false), keys.answer(last, true)]).toEqual([false, false, true])
+  expect(type("c")).toBe("User")
+  keys.lose()
+  expect(type("d")).toBe("Nobody")
+  keys.answer(last, true)
+  expect(type("e")).toBe("Nobody")
+  expect(told).toBe("abde")
+})
