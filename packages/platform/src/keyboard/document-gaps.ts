@@ -24,6 +24,9 @@ export class DocumentGaps {
   readonly #hasKeyboard: (frame: PageFrame) => boolean
   readonly #gaps = new Map<PageFrame, Gap>()
   #frame: ControlledFrame | undefined
+  /** Settles when the page takes input again. */
+  ended: Promise<unknown> = Promise.resolve()
+  #end = (): void => {}
 
   constructor(hasKeyboard: (frame: PageFrame) => boolean) {
     this.#hasKeyboard = hasKeyboard
@@ -68,10 +71,7 @@ export class DocumentGaps {
 
   /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
   letIn(): void {
-    if (this.isOpen) this.#ignoreInput(false)
-    // While it took no input, it heard nothing of the shortcut either.
-    const tree = this.#frame?.tree
-    for (const frame of tree?.all.filter(this.#hasKeyboard) ?? []) tree?.send(frame, "fieldExpected")
+    if (this.isOpen) void this.#ignoreInput(false)
   }
 
   closeAll(): void {
@@ -96,14 +96,26 @@ export class DocumentGaps {
     clearTimeout(this.#gaps.get(frame)?.limit)
     if (gap) this.#gaps.set(frame, gap)
     else this.#gaps.delete(frame)
-    if (this.isOpen !== wasOpen) this.#ignoreInput(this.isOpen && !this.#leaving())
+    if (this.isOpen === wasOpen) return
+    if (this.isOpen) this.#begin()
+    else this.#ignoreInput(false).then(this.#end)
+  }
+
+  /** The document may stay after all, and won't have heard the shortcuts of the meantime. */
+  #begin(): void {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    this.ended = promise
+    this.#end = resolve
+    const tree = this.#frame?.tree
+    for (const frame of tree?.all.filter(this.#hasKeyboard) ?? []) tree?.send(frame, "inputMissed")
+    if (!this.#leaving()) void this.#ignoreInput(true)
   }
 
   #leaving(): Promise<unknown> | undefined {
     return this.#frame && keyboardOf(this.#frame.host).leaving
   }
 
-  #ignoreInput(ignore: boolean): void {
-    if (this.#frame) void unlessGone(this.#frame.session.send("Input.setIgnoreInputEvents", { ignore }))
+  async #ignoreInput(ignore: boolean): Promise<void> {
+    if (this.#frame) await unlessGone(this.#frame.session.send("Input.setIgnoreInputEvents", { ignore }))
   }
 }

@@ -3,10 +3,9 @@ import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import { onThisMachine } from "../this-machine.ts"
 import { type CutWord, goesOn } from "./cut-word.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
-import { giveKey, type Recipient } from "./given-keys.ts"
+import { giveKey } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import { reservedKeysHeard } from "./reserved-keys.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
@@ -46,9 +45,12 @@ export const keyboardOf = (host: HostDocument): Keyboard => {
  */
 export class Keyboard {
   readonly #host: HostDocument
-  /** The page that had it last. */
-  page: NativePage | undefined
+  #page: NativePage | undefined
+  readonly #cameAt = new WeakMap<NativePage, number>()
+  /** When a shortcut ran that may have brought another page. */
+  #ranAt = 0
   #waiting: Array<TypedKey> = []
+  readonly #typedIn = new WeakMap<TypedKey, NativePage>()
   /** Settles when the keys that were given last have arrived. */
   #arrived: Promise<unknown> = Promise.resolve()
   /** Settles when the page that asked last knows that what is typed there is its own. */
@@ -80,7 +82,18 @@ export class Keyboard {
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
   }
 
-  take(key: TypedKey): void {
+  /** The page that had it last. */
+  get page(): NativePage | undefined {
+    return this.#page
+  }
+
+  cameTo(page: NativePage): void {
+    this.#page = page
+    this.#cameAt.set(page, Date.now())
+  }
+
+  take(key: TypedKey, page?: NativePage): void {
+    if (page && !key.isStray) this.#typedIn.set(key, page)
     if (key.isStray && !this.#isLent) {
       // What a page tells later still could be its own invention.
       if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
@@ -122,9 +135,9 @@ export class Keyboard {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
   }
 
-  #drop(): void {
-    this.#waiting = []
-    this.#givenUntil = Date.now()
+  #drop(before = Date.now()): void {
+    this.#waiting = this.#waiting.filter(({ time }) => time >= before)
+    this.#givenUntil = before
   }
 
   /** What was typed for a field that nobody knows any more is for no page: one could send it. */
@@ -145,20 +158,26 @@ export class Keyboard {
 
   /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
   run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
-    if (!opensField(press)) return shortcuts.run(press, this.#host)
+    if (!opensField(press)) {
+      const isShortcut = shortcuts.run(press, this.#host)
+      if (isShortcut) this.#ranAt = Date.now()
+      return isShortcut
+    }
     this.expect()
     this.#isRunning = true
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
-    this.#serve((turn) => this.#follow(turn))
+    this.#serve((turn) => this.#follow(turn, press))
     return shortcuts.run(press, this.#host)
   }
 
   /** Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. */
-  async give(recipient: Recipient, release: (isLast: boolean) => Promise<unknown>): Promise<void> {
+  async give(page: NativePage | "Interface", release: (isLast: boolean) => Promise<unknown>): Promise<void> {
+    const isFor = (key: TypedKey) => page === "Interface" || (this.#isFor(page, key) && !this.#isRest(key))
+    const recipient = page === "Interface" ? page : "Page"
     while ((await release(this.#waiting.length === 0)) === false) {
       // Another shortcut came meanwhile, and has a say in what waits.
-      const keys = this.#undecided ? [] : this.#next().filter((key) => recipient !== "Page" || !this.#isRest(key))
+      const keys = this.#undecided ? [] : this.#next().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
@@ -167,11 +186,12 @@ export class Keyboard {
   }
 
   /** For a document of a page that asks whom its keys are meant for. It may hang, and answers when it can. */
-  giveToPage({ frame: shown }: NativePage, frame: PageFrame, number: number): void {
-    const given = this.give("Page", async () => {
+  giveToPage(page: NativePage, frame: PageFrame, number: number): void {
+    const given = this.give(page, async () => {
+      await page.gaps.ended
       await this.#meantForPage()
       const isLast = this.#waiting.length === 0
-      return shown?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#word }, PATIENTLY)
+      return page.frame?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#word }, PATIENTLY)
     })
     this.#answered = unlessGone(given)
   }
@@ -186,8 +206,14 @@ export class Keyboard {
   #cut(time: number): void {
     if (time <= this.#clickedAt) return
     if (time > this.#word.until) this.#cutAt = time
-    const until = Math.max(this.#word.until, time + onThisMachine(PAUSE_MS))
+    const until = Math.max(this.#word.until, time + PAUSE_MS)
     this.#word = { since: this.#expectedAt, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
+  }
+
+  /** What was typed in another page is for this one only if a shortcut brought it. */
+  #isFor(page: NativePage, key: TypedKey): boolean {
+    const other = this.#typedIn.get(key) ?? page
+    return other === page || this.#ranAt > (this.#cameAt.get(other) ?? 0)
   }
 
   #isRest(key: TypedKey): boolean {
@@ -235,9 +261,11 @@ export class Keyboard {
     return keys
   }
 
-  async #follow(turn: number): Promise<void> {
+  async #follow(turn: number, { time: pressedAt = Date.now() }: KeyPress): Promise<void> {
     const given = await this.#givenByShortcut()
     if (given !== "pages.focus") return this.#giveToField(turn)
+    // It closed the field that older ones were typed for.
+    this.#drop(pressedAt)
     await this.#host.call("typing.leave")
     if (turn === this.#turn) await this.#leaveField()
   }

@@ -66,7 +66,7 @@ const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
     typeof place === "object"
       ? place.page.frame?.tree.ask(place.frame, "releaseKeys", isLast, LENT_FOR_MS)
       : host.call("keyboard.releaseKeys", isLast)
-  if (place) await keyboardOf(host).give(place === "Interface" ? place : "Page", async (isLast) => release(isLast))
+  if (place) await keyboardOf(host).give(place === "Interface" ? place : place.page, async (isLast) => release(isLast))
 }
 
 interface Input {

@@ -38,13 +38,13 @@ export const RESERVED_KEY_SETTINGS = Object.fromEntries(
   COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
 )
 
-const keyOf = (keys: string): HeldKey => {
+const keyOf = (keys: string, time: number): HeldKey => {
   const names = keys.split("+")
   const name = names.at(-1) ?? ""
   const [shift, alt, command] = [names.includes("Shift"), names.includes("Alt"), names.includes("Ctrl")]
   const [key, code, keyCode] = NAMED[name] ?? [shift ? name : name.toLowerCase(), `Key${name}`, name.charCodeAt(0)]
   const modifiers = { control: command && !isMac, meta: command && isMac, shift, alt }
-  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time: Date.now() }
+  return { key, code, keyCode, ...modifiers, location: 0, isRepeat: false, time }
 }
 
 let listening: DevToolsSession | undefined
@@ -61,8 +61,8 @@ export const hearReservedKeys = async (
   const page = await helperPage(devtools)
   page.on("Runtime.bindingCalled", ({ name, payload }) => {
     if (name !== BINDING) return
-    const [keys, windowId] = JSON.parse(payload) as [string, number | null]
-    hear(keyOf(keys), windowId)
+    const [keys, time, windowId] = JSON.parse(payload) as [string, number, number | null]
+    hear(keyOf(keys, time), windowId)
   })
   await Promise.all([page.send("Runtime.enable"), page.send("Runtime.addBinding", { name: BINDING })])
   listening = page

@@ -8,6 +8,8 @@ export interface KeyPress {
   readonly shift: boolean
   readonly alt: boolean
   readonly meta: boolean
+  /** Milliseconds since 1970; without it, the key went down just now. */
+  readonly time?: number
 }
 
 const isMac = process.platform === "darwin"

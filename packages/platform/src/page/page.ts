@@ -285,7 +285,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
-    if (isFocused && this.#frame) keyboardOf(this.#frame.host).page = this
+    if (isFocused && this.#frame) keyboardOf(this.#frame.host).cameTo(this)
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })

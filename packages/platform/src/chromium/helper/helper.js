@@ -1,4 +1,6 @@
-chrome.commands.onCommand.addListener((keys, tab) => globalThis.ferruneKey(JSON.stringify([keys, tab?.windowId])))
+chrome.commands.onCommand.addListener((keys, tab) =>
+  globalThis.ferruneKey(JSON.stringify([keys, Date.now(), tab?.windowId])),
+)
 
 // Downloads are shown by our own interface.
 chrome.downloads.setUiOptions({ enabled: false })

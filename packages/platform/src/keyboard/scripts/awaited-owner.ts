@@ -36,7 +36,7 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
     if (!document.hasFocus()) keys.lose()
     return keys.answer(number, isLast, word)
   })
-  on("fieldExpected", () => document.hasFocus() && ask())
+  on("inputMissed", () => document.hasFocus() && ask())
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => {
     if (!hasMoved(event)) return

@@ -51,7 +51,7 @@ const takeTyped = (key: TypedKey, { page, shortcuts }: Heard): void => {
   const keyboard = page.frame && keyboardOf(page.frame.host)
   const isForPage = !key.isUp && !key.isStray && !keyboard?.leaving
   if (isForPage && stopsLoading(page, key)) takeKey(page, key, shortcuts)
-  else keyboard?.take(key)
+  else keyboard?.take(key, page)
 }
 
 /** A document of the page has the keyboard, and keeps what is typed there. */

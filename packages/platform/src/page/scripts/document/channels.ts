@@ -51,7 +51,7 @@ export interface ToPage {
   readonly buried: () => void
   readonly carrier: () => HTMLInputElement
   readonly control: () => void
-  readonly fieldExpected: () => void
+  readonly inputMissed: () => void
   readonly freePointer: () => void
   readonly handsKeyboardOn: () => boolean
   readonly keyboardLeft: () => boolean
