@@ -47,8 +47,9 @@ export class Keyboard {
   readonly #host: HostDocument
   #page: NativePage | undefined
   readonly #cameAt = new WeakMap<NativePage, number>()
-  /** When a shortcut ran that may have brought another page. */
+  /** When a shortcut ran that may have brought another page, and when the application last gave the keyboard to somebody. */
   #ranAt = 0
+  #movedAt = 0
   #waiting: Array<TypedKey> = []
   readonly #typedIn = new WeakMap<TypedKey, NativePage>()
   /** Settles when the keys that were given last have arrived. */
@@ -77,6 +78,9 @@ export class Keyboard {
     this.#host = host
     this.toldAll()
     host.on("keyboard.typed", (key) => this.take(key))
+    host.on("keyboard.given", () => {
+      this.#movedAt = Date.now()
+    })
     host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
     host.on("keyboard.expected", (time) => this.suspect(time))
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
@@ -210,10 +214,10 @@ export class Keyboard {
     this.#word = { since: this.#expectedAt, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
   }
 
-  /** What was typed in another page is for this one only if a shortcut brought it. */
+  /** Chromium moves the keyboard late: what is typed after the order for it can still reach the page before. */
   #isFor(page: NativePage, key: TypedKey): boolean {
     const other = this.#typedIn.get(key) ?? page
-    return other === page || this.#ranAt > (this.#cameAt.get(other) ?? 0)
+    return other === page || key.time >= this.#movedAt || this.#ranAt > (this.#cameAt.get(other) ?? 0)
   }
 
   #isRest(key: TypedKey): boolean {
@@ -265,7 +269,7 @@ export class Keyboard {
     const given = await this.#givenByShortcut()
     if (given !== "pages.focus") return this.#giveToField(turn)
     // It closed the field that older ones were typed for.
-    this.#drop(pressedAt)
+    this.#drop(pressedAt - SAME_MOMENT_MS)
     await this.#host.call("typing.leave")
     if (turn === this.#turn) await this.#leaveField()
   }
