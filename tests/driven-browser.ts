@@ -10,6 +10,7 @@ import { Browser } from "../apps/shell/src/features/control/browser-interface.ts
 import { start } from "../apps/shell/src/start.ts"
 import { helperPage } from "../packages/platform/src/chromium/helper-extension.ts"
 import type { DevToolsSession } from "../packages/platform/src/devtools.ts"
+import type { HostDocument } from "../packages/platform/src/host/host-document.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
@@ -76,12 +77,22 @@ const runInHost = async (session: DevToolsSession, expression: string): Promise<
   return result.value as unknown
 }
 
+/** An endless animation takes a third of a processor wherever the processor draws. Pages keep theirs. */
+const calm = ({ session }: HostDocument) =>
+  session.send("Emulation.setEmulatedMedia", { features: [{ name: "prefers-reduced-motion", value: "reduce" }] })
+
 const addition = Layer.effectDiscard(
   Effect.gen(function* () {
     const browser = yield* Browser
     const { windows, extensions } = yield* ChromiumPlatform
     const { serveUi } = yield* UiHost
     const { capabilities } = yield* Engine
+
+    if (!process.env.FERRUNE_TEST_MOTION) {
+      const beCalm = (host: HostDocument) => void calm(host).catch(() => {})
+      windows.on("opened", beCalm)
+      for (const { host } of windows.all) if (host) beCalm(host)
+    }
 
     const interfacePage = (overlay: boolean) =>
       browser.window

@@ -3,7 +3,7 @@ import { once } from "node:events"
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest"
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 
 let site: Awaited<ReturnType<typeof startSite>>
@@ -11,6 +11,8 @@ let folder: ReturnType<typeof freshFolder>
 let browser: DrivenBrowser | undefined
 
 beforeAll(async () => {
+  // As most people see it.
+  vi.stubEnv("FERRUNE_TEST_MOTION", "1")
   site = await startSite()
 })
 afterAll(() => site.close())

@@ -64,9 +64,10 @@ export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
     answer: async (label: string): Promise<string> => {
       for (;;) {
         const text = await press(label)
-        await wait(DEAF_MS)
-        const box = await shown()
-        if (box === undefined || textOf(box) !== text) return text
+        for (const end = Date.now() + DEAF_MS; Date.now() < end; await wait(50)) {
+          const box = await shown()
+          if (box === undefined || textOf(box) !== text) return text
+        }
       }
     },
   }
