@@ -25,20 +25,25 @@ const sources = (outDir: string): Plugin => ({
 /** One of Node's own modules loads when something of it is first used, and not with all that import it. */
 const whenUsed = (name: string): string => `
   let loaded
-  for (const member of ${JSON.stringify(Object.keys(process.getBuiltinModule(name) ?? {}))}) Object.defineProperty(exports, member, {
-    enumerable: true,
-    get: () => (loaded ??= process.getBuiltinModule(${JSON.stringify(name)}))[member],
-  })`
+  const load = () => (loaded ??= process.getBuiltinModule(${JSON.stringify(name)}))
+  Object.defineProperty(exports, "default", { get: load })
+  for (const member of ${JSON.stringify(Object.keys(process.getBuiltinModule(name) ?? {}))})
+    Object.defineProperty(exports, member, { enumerable: true, get: () => load()[member] })`
 
 const builtIns: Plugin = {
   name: "built-in modules",
   setup: ({ onResolve, onLoad }) => {
     onResolve({ filter: /^node:/ }, ({ path, kind }) =>
-      kind === "import-statement" ? { path, namespace: "built-in" } : undefined,
+      kind === "import-statement"
+        ? { path: path.replace("/", "_"), namespace: "built-in", pluginData: path }
+        : undefined,
     )
-    onLoad({ filter: /./, namespace: "built-in" }, ({ path }) => ({ contents: whenUsed(path) }))
+    onLoad({ filter: /./, namespace: "built-in" }, ({ pluginData }) => ({ contents: whenUsed(pluginData) }))
   },
 }
+
+/** Each file that imports one of them would get a copy of its own, twelve thousand properties in all. */
+const shareBuiltIns = (code: string): string => code.replace(/__toESM\(\s*(require_node_\w+\(\)),\s*1\)/g, "$1")
 
 /** Nothing is bundled or hashed at a start. */
 const readyMadeModules: Plugin = {
@@ -63,8 +68,8 @@ const expectLate = ({ inputs }: Metafile): void => {
 /** Another process may be starting from these files, or building the same ones. */
 const replaceFiles = (outDir: string, files: ReadonlyArray<OutputFile>): void => {
   mkdirSync(outDir, { recursive: true })
-  for (const { path, contents } of files) {
-    writeFileSync(`${path}.${process.pid}`, contents)
+  for (const { path, text } of files) {
+    writeFileSync(`${path}.${process.pid}`, shareBuiltIns(text))
     renameSync(`${path}.${process.pid}`, path)
   }
   const isStale = (path: string) => path.endsWith(".js") && !files.some((file) => file.path === path)
