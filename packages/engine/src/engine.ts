@@ -1,4 +1,5 @@
 import { Context, type Effect, type Scope, type Stream } from "effect"
+import type { WebAnswer } from "./answer.ts"
 import type { Size } from "./geometry.ts"
 import type { Page } from "./page.ts"
 import type { Session, SessionHandlers, SessionOptions } from "./session.ts"
@@ -35,7 +36,7 @@ export interface Automation {
 /** A document that the application itself answers. */
 export interface ServedDocument {
   readonly url: string
-  readonly answer: (request: UiRequest) => Promise<Response>
+  readonly answer: (request: UiRequest) => Promise<WebAnswer>
 }
 
 export interface UntrustedCertificate {

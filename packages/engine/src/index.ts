@@ -1,3 +1,4 @@
+export * from "./answer.ts"
 export * from "./cookie.ts"
 export * from "./desktop.ts"
 export * from "./download.ts"

@@ -1,5 +1,6 @@
 import type { ProfileId, SitePermission } from "@ferrune/protocol"
 import type { Effect } from "effect"
+import type { WebAnswer } from "./answer.ts"
 import type { Cookie } from "./cookie.ts"
 import type { MenuItem } from "./desktop.ts"
 import type { DownloadHandle } from "./download.ts"
@@ -114,7 +115,7 @@ export interface Session {
   readonly download: (url: string, request?: DownloadRequest) => void
   /** Tells an engine that keeps what `checkPermission` said that it may say something else now. */
   readonly permissionsChanged?: () => void
-  readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<Response, SessionFailed>
+  readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<WebAnswer, SessionFailed>
 }
 
 export interface SessionFetchOptions {

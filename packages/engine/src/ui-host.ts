@@ -1,4 +1,5 @@
 import { Context, type Effect, type Stream } from "effect"
+import type { WebAnswer } from "./answer.ts"
 import type { Page } from "./page.ts"
 import type { View } from "./view.ts"
 
@@ -22,7 +23,7 @@ export class UiHost extends Context.Service<
     readonly createUiView: (role?: "overlay") => View
     readonly loadUi: (view: View, query?: Readonly<Record<string, string>>) => void
     /** Serves a URL scheme to the interface documents until the engine stops. */
-    readonly serveUi: (scheme: string, handler: (request: UiRequest) => Effect.Effect<Response>) => void
+    readonly serveUi: (scheme: string, handler: (request: UiRequest) => Effect.Effect<WebAnswer>) => void
     readonly messages: (channel: string) => Stream.Stream<UiMessage>
   }
 >()("vesk/UiHost") {}

@@ -9,6 +9,7 @@ import type {
   SessionFailed,
   SessionHandlers,
   View,
+  WebAnswer,
 } from "@ferrune/engine"
 import type {
   ActionId,
@@ -87,7 +88,7 @@ export interface Pictures {
   /** From where the interface loads an icon. */
   readonly iconUrl: (favicon: string | null, owner: ProfileRecord) => string | null
   readonly tintOf: (favicon: string | null, owner: ProfileRecord) => ThemeColor | null
-  readonly fetchIcon: (source: string, session: Session) => Effect.Effect<Response, SessionFailed>
+  readonly fetchIcon: (source: string, session: Session) => Effect.Effect<WebAnswer, SessionFailed>
   /** A whole state is built, which uses the icons that are wanted. */
   readonly icons: { readonly settle: () => void }
   readonly snapshots: Pick<Snapshots, "url" | "found">

@@ -48,7 +48,7 @@ export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => 
       status: response.status,
       statusText: response.statusText,
       headers: [...response.headers].filter(([name]) => name !== "set-cookie"),
-      body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+      body: Buffer.from(await response.bytes()).toString("base64"),
     }
   },
 })

@@ -1,5 +1,6 @@
-import type { SessionFetchOptions } from "@ferrune/engine"
+import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
+import { answerWith } from "../answer.ts"
 import type { DevToolsSession } from "../devtools.ts"
 
 const ANSWER_TIMEOUT_MS = 30_000
@@ -22,7 +23,7 @@ export class FrameRequest {
   readonly #session: DevToolsSession
   readonly #url: string
   readonly #options: SessionFetchOptions
-  readonly #response = Promise.withResolvers<Response>()
+  readonly #response = Promise.withResolvers<WebAnswer>()
 
   constructor(session: DevToolsSession, url: string, options: SessionFetchOptions) {
     this.#session = session
@@ -30,7 +31,7 @@ export class FrameRequest {
     this.#options = options
   }
 
-  async run(): Promise<Response> {
+  async run(): Promise<WebAnswer> {
     const { signal } = this.#options
     signal?.throwIfAborted()
     const abort = () => this.#response.reject(signal?.reason)
@@ -85,7 +86,7 @@ export class FrameRequest {
       await this.#redirect(requestId)
     } else {
       const body = WITHOUT_BODY.has(status) ? undefined : await this.#readBody(event)
-      this.#response.resolve(toResponse(event, body))
+      this.#response.resolve(toAnswer(event, body))
       await this.#end(requestId)
     }
   }
@@ -164,10 +165,10 @@ export class FrameRequest {
 
 const isLocation = ({ name }: Protocol.Fetch.HeaderEntry): boolean => name.toLowerCase() === "location"
 
-const toResponse = (event: Protocol.Fetch.RequestPausedEvent, body: Buffer | undefined): Response => {
-  const { request, responseStatusCode: status = 200, responseStatusText: statusText, responseHeaders = [] } = event
-  const headers = new Headers()
-  for (const { name, value } of responseHeaders) headers.append(name, value.replace(/[^\t\x20-\x7e\x80-\xff]/g, ""))
-  const response = new Response(body ? new Uint8Array(body) : null, { status, statusText, headers })
-  return Object.defineProperty(response, "url", { value: request.url })
+const toAnswer = (event: Protocol.Fetch.RequestPausedEvent, body: Buffer | undefined): WebAnswer => {
+  const { request, responseStatusCode: status = 200, responseStatusText: statusText = "", responseHeaders = [] } = event
+  const headers = responseHeaders.map(
+    ({ name, value }) => [name, value.replace(/[^\t\x20-\x7e\x80-\xff]/g, "").trim()] as const,
+  )
+  return answerWith(body ?? null, { url: request.url, status, statusText, headers })
 }

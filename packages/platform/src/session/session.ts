@@ -1,5 +1,5 @@
 import { unescape as unescapeText } from "node:querystring"
-import type { DownloadRequest, SessionFetchOptions } from "@ferrune/engine"
+import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { NativePage } from "../page/page.ts"
 import { lastingCookie, type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
@@ -147,7 +147,7 @@ export class NativeSession {
   }
 
   /** A request with the partition's cookies, also those that no script may read. */
-  async fetch(url: string, options: SessionFetchOptions = {}): Promise<Response> {
+  async fetch(url: string, options: SessionFetchOptions = {}): Promise<WebAnswer> {
     if (!/^https?:/i.test(url)) throw new Error("Only web addresses can be fetched")
     return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
   }

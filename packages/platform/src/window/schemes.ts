@@ -1,12 +1,13 @@
-import type { UiRequest } from "@ferrune/engine"
+import type { UiRequest, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
+import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
 
-export type SchemeHandler = (request: UiRequest) => Promise<Response>
+export type SchemeHandler = (request: UiRequest) => Promise<WebAnswer>
 
 /** Gives what a document shows from the web; nothing when it may not. */
-export type FindOutside = (document: string, url: string) => Promise<Response | undefined>
+export type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
 
 type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 
@@ -38,12 +39,12 @@ const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourc
   resourceType,
 }))
 
-const fulfill = async (session: DevToolsSession, requestId: string, response: Response): Promise<void> => {
+const fulfill = async (session: DevToolsSession, requestId: string, answer: WebAnswer): Promise<void> => {
   await session.send("Fetch.fulfillRequest", {
     requestId,
-    responseCode: response.status,
-    responseHeaders: [...[...response.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
-    body: Buffer.from(await response.arrayBuffer()).toString("base64"),
+    responseCode: answer.status,
+    responseHeaders: [...[...answer.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
+    body: Buffer.from(await answer.bytes()).toString("base64"),
   })
 }
 
@@ -159,10 +160,10 @@ export class Schemes {
       await session.send("Fetch.failRequest", { requestId, errorReason })
       return
     }
-    const response = await handler({ url: own.url, method: request.method }).catch((cause: unknown) => {
+    const answer = await handler({ url: own.url, method: request.method }).catch((cause: unknown) => {
       console.error(`${own.url} could not be served`, cause)
-      return new Response(null, { status: 500 })
+      return answerWith(null, { status: 500 })
     })
-    await fulfill(session, requestId, response)
+    await fulfill(session, requestId, answer)
   }
 }

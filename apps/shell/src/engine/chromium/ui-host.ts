@@ -1,5 +1,6 @@
 import { UiHost, type UiMessage, type View } from "@ferrune/engine"
 import { InterfaceView, type SchemeHandler } from "@ferrune/platform"
+import { answerWith } from "@ferrune/platform/answer"
 import { callOf } from "@ferrune/platform/script-call"
 import { quarnPilot, servicesSetting, WIDGET_URL } from "@ferrune/protocol"
 import { Effect, Exit, Fiber, FiberSet, Layer, Queue, Stream } from "effect"
@@ -58,7 +59,7 @@ export const uiHostLayer = Layer.effect(
         const serve: SchemeHandler = async (request) => {
           const exit = await Effect.runPromise(Fiber.await(run(handler(request))))
           // Quitting interrupts what is still being served, which is no fault.
-          return Exit.hasInterrupts(exit) ? new Response(null, { status: 503 }) : Effect.runPromise(exit)
+          return Exit.hasInterrupts(exit) ? answerWith(null, { status: 503 }) : Effect.runPromise(exit)
         }
         served.push(windows.schemes.serve(scheme, serve))
       },

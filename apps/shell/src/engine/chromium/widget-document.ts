@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises"
+import { answerWith } from "@ferrune/platform/answer"
 import { WIDGET_URL } from "@ferrune/protocol"
 import { Effect } from "effect"
 
@@ -19,9 +20,9 @@ const documentWith = (script: string): string => {
 export const makeWidgetHandler = (runtimePath: string) => {
   let document: string | undefined
   return Effect.fnUntraced(function* ({ url }: { readonly url: string }) {
-    if (url !== WIDGET_URL) return new Response(null, { status: 404 })
+    if (url !== WIDGET_URL) return answerWith(null, { status: 404 })
     // Read on the first request; when that fails, the next one tries again.
     document ??= documentWith(yield* Effect.promise(() => readFile(runtimePath, "utf8")))
-    return new Response(document, { headers: HEADERS })
+    return answerWith(document, { headers: HEADERS })
   })
 }

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { type Extensions, iconOfSet, innerFile, type LoadedExtension, manifestIcon } from "@ferrune/extensions"
 import type { InterfaceView } from "@ferrune/platform"
+import { answerWith } from "@ferrune/platform/answer"
 import { Effect, Option, Schema } from "effect"
 
 export const ICONS_SCHEME = "crx"
@@ -82,10 +83,10 @@ export const serveIcons = (all: Extensions) =>
           return undefined
         }),
       ))
-    if (extension === undefined) return new Response(null, { status: 404 })
+    if (extension === undefined) return answerWith(null, { status: 404 })
     if (picture === undefined)
-      return new Response(letterIcon(extension.name), { headers: { "content-type": "image/svg+xml" } })
-    return new Response(new Uint8Array(picture), {
+      return answerWith(letterIcon(extension.name), { headers: { "content-type": "image/svg+xml" } })
+    return answerWith(picture, {
       headers: { "content-type": "image/png", "cache-control": "no-store" },
     })
   })

@@ -1,15 +1,15 @@
-import type { UiRequest } from "@ferrune/engine"
+import type { UiRequest, WebAnswer } from "@ferrune/engine"
 import { Effect } from "effect"
 import type { Event, Transport } from "./transport.ts"
 
-type Handler = (request: UiRequest) => Effect.Effect<Response>
+type Handler = (request: UiRequest) => Effect.Effect<WebAnswer>
 
 const MISSING = { data: "", mime: "" }
 
-const read = async (response: Response) => {
-  if (!response.ok) return MISSING
-  const body = await response.arrayBuffer()
-  const mime = response.headers.get("content-type") ?? "application/octet-stream"
+const read = async (answer: WebAnswer) => {
+  if (!answer.ok) return MISSING
+  const body = await answer.bytes()
+  const mime = answer.headers.get("content-type") ?? "application/octet-stream"
   return { data: Buffer.from(body).toString("base64"), mime }
 }
 
@@ -21,7 +21,7 @@ export const makeResources = (transport: Pick<Transport, "send">, run: (task: Ef
     const handler = handlers.get(URL.parse(url)?.protocol.slice(0, -1) ?? "")
     if (handler === undefined) return Effect.succeed(MISSING)
     return Effect.suspend(() => handler({ url, method: "GET" })).pipe(
-      Effect.flatMap((response) => Effect.tryPromise(() => read(response))),
+      Effect.flatMap((answer) => Effect.tryPromise(() => read(answer))),
       Effect.catchCause(() => Effect.succeed(MISSING)),
     )
   }

@@ -1,4 +1,5 @@
 import { Desktop, UiHost, type UiRequest } from "@ferrune/engine"
+import { answerWith } from "@ferrune/platform/answer"
 import { type DownloadId, THUMBNAIL_SCHEME } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { ListedDownload } from "./download-list.ts"
@@ -38,8 +39,8 @@ export const serveThumbnails = Effect.fnUntraced(function* (get: (id: DownloadId
     const id = address?.hostname === "thumbnail" ? idOf(address) : undefined
     const download = id === undefined ? undefined : get(id)
     const picture = address && download?.state === "Completed" && (yield* pictureOf(download, sizeOf(address)))
-    if (!picture) return new Response(null, { status: 404 })
-    return new Response(new Uint8Array(picture), {
+    if (!picture) return answerWith(null, { status: 404 })
+    return answerWith(picture, {
       headers: { "content-type": "image/png", "cache-control": "max-age=3600" },
     })
   })

@@ -1,7 +1,8 @@
 import { createHash } from "node:crypto"
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { UiRequest } from "@ferrune/engine"
+import type { UiRequest, WebAnswer } from "@ferrune/engine"
+import { answerWith } from "@ferrune/platform/answer"
 import { quarnPilots } from "@ferrune/protocol"
 
 export interface QuarnFiles {
@@ -58,13 +59,13 @@ const headersFor = (script: string) => ({
 /** Answers with an offline page for as long as its file is the one that was built. */
 export const quarnDocument =
   ({ folder, digests }: QuarnFiles) =>
-  async ({ url, method }: UiRequest): Promise<Response> => {
+  async ({ url, method }: UiRequest): Promise<WebAnswer> => {
     const pilot = quarnPilots.find((candidate) => candidate.url === url)
-    if (pilot === undefined || method !== "GET") return new Response(null, { status: 404 })
+    if (pilot === undefined || method !== "GET") return answerWith(null, { status: 404 })
     const name = `${pilot.id}.html`
     const stored = await readFile(join(folder, name)).catch(() => Buffer.of())
     const page = stored.toString("utf8")
     const script = sha256(stored, "hex") === digests[name] ? scriptIn(page) : undefined
-    if (script === undefined) return new Response(null, { status: 503 })
-    return new Response(page, { headers: headersFor(script) })
+    if (script === undefined) return answerWith(null, { status: 503 })
+    return answerWith(page, { headers: headersFor(script) })
   }

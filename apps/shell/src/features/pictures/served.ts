@@ -1,5 +1,6 @@
 import { join } from "node:path"
-import type { UiHost, UiRequest } from "@ferrune/engine"
+import type { UiHost, UiRequest, WebAnswer } from "@ferrune/engine"
+import { answerWith } from "@ferrune/platform/answer"
 import { Effect } from "effect"
 import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../../core/storage/snapshots.ts"
 import type { Storage } from "../../core/storage/storage.ts"
@@ -8,17 +9,15 @@ import type { Pictures } from "./pictures.ts"
 
 const FETCH_DEADLINE = "30 seconds"
 
-const missing = () => new Response(null, { status: 404 })
+const missing = () => answerWith(null, { status: 404 })
 
-const passOn = (answer: Response) =>
-  answer.ok
-    ? new Response(answer.body, {
-        headers: {
-          "content-type": answer.headers.get("content-type") ?? "",
-          "cache-control": "private, max-age=86400",
-        },
-      })
-    : missing()
+const passOn = async (icon: WebAnswer) => {
+  const headers = {
+    "content-type": icon.headers.get("content-type") ?? "",
+    "cache-control": "private, max-age=86400",
+  }
+  return icon.ok ? answerWith(await icon.bytes(), { headers }) : missing()
+}
 
 /** Serves the interface documents the icons and the last pictures of pages. */
 export const servePictures = (pictures: Pictures, storage: Storage["Service"], uiHost: UiHost["Service"]): void => {
@@ -27,13 +26,13 @@ export const servePictures = (pictures: Pictures, storage: Storage["Service"], u
     if (known === undefined) return Effect.succeed(missing())
     const { src, owner } = known
     // With the profile's cookies, or icons behind a sign-in would be missing.
-    const fetched: Effect.Effect<Response, unknown> = owner
+    const fetched: Effect.Effect<WebAnswer, unknown> = owner
       ? pictures.fetchIcon(src, owner)
       : Effect.tryPromise((signal) => fetch(src, { signal }))
     return fetched.pipe(
       Effect.timeout(FETCH_DEADLINE),
-      Effect.map(passOn),
-      Effect.catchCause(() => Effect.succeed(new Response(null, { status: 502 }))),
+      Effect.flatMap((answer) => Effect.tryPromise(() => passOn(answer))),
+      Effect.catchCause(() => Effect.succeed(answerWith(null, { status: 502 }))),
     )
   }
 
@@ -43,7 +42,7 @@ export const servePictures = (pictures: Pictures, storage: Storage["Service"], u
     return Effect.map(storage.readBytes(join(file.dir, SNAPSHOT_DIR, file.name)), (bytes) =>
       bytes === undefined
         ? missing()
-        : new Response(new Uint8Array(bytes), {
+        : answerWith(bytes, {
             headers: { "content-type": "image/jpeg", "cache-control": "no-store" },
           }),
     )

@@ -1,4 +1,4 @@
-import type { SessionFailed, SessionFetchOptions } from "@ferrune/engine"
+import type { SessionFailed, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import { makerAddresses, type ProfileId } from "@ferrune/protocol"
 import { Effect, Schema } from "effect"
 
@@ -7,7 +7,7 @@ export type FetchForProfile = (
   profile: ProfileId,
   url: string,
   options: SessionFetchOptions,
-) => Effect.Effect<Response, SessionFailed>
+) => Effect.Effect<WebAnswer, SessionFailed>
 
 /** Nothing usable came: no connection, a redirect, a broken body. */
 export class NoAnswer extends Schema.TaggedError<NoAnswer>()("NoAnswer", { cause: Schema.Defect() }) {}
@@ -49,12 +49,12 @@ export const callService = (fetch: FetchForProfile, profile: ProfileId, call: Se
     Effect.mapError(({ cause }) => (cause instanceof RangeError ? new AnswerTooLong() : new NoAnswer({ cause }))),
   )
 
-export const hasType = ({ headers }: Response, type: string): boolean =>
+export const hasType = ({ headers }: WebAnswer, type: string): boolean =>
   headers.get("content-type")?.toLowerCase().includes(type) === true
 
 /** The body of an answer in JSON, when it has that shape. */
-export const readJson = <S extends Schema.Top & { readonly DecodingServices: never }>(response: Response, shape: S) =>
-  Effect.tryPromise({ try: () => response.json() as Promise<unknown>, catch: () => new StrangeAnswer() }).pipe(
+export const readJson = <S extends Schema.Top & { readonly DecodingServices: never }>(answer: WebAnswer, shape: S) =>
+  Effect.tryPromise({ try: () => answer.json(), catch: () => new StrangeAnswer() }).pipe(
     Effect.flatMap(Schema.decodeUnknownEffect(shape)),
     Effect.mapError(() => new StrangeAnswer()),
   )

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import type { WebAnswer } from "@ferrune/engine"
 import type { ProfileId, WorkspaceReply, WorkspaceRequest, WorkspaceStatus } from "@ferrune/protocol"
 import { Effect, type Schema } from "effect"
 import {
@@ -34,12 +35,12 @@ interface Question {
   readonly path: string
   readonly body?: object
   readonly patience: number
-  readonly read: (response: Response) => Effect.Effect<Found, StrangeAnswer>
+  readonly read: (response: WebAnswer) => Effect.Effect<Found, StrangeAnswer>
 }
 
 const reading =
   <S extends Schema.Top & { readonly DecodingServices: never }>(shape: S, find: (answer: S["Type"]) => Found) =>
-  (response: Response) =>
+  (response: WebAnswer) =>
     Effect.map(readJson(response, shape), find)
 
 const turnOf = (message: string, image: string | undefined) => ({

@@ -27,7 +27,7 @@ const fetchIcon = async (session: NativeSession, url: string): Promise<string | 
   const options = { cached: true, maxBytes: MAX_ICON_BYTES, signal: AbortSignal.timeout(ICON_WITHIN_MS) }
   const answer = await session.fetch(url, options).catch(() => undefined)
   if (!answer?.ok) return undefined
-  return `data:${answer.headers.get("content-type")};base64,${Buffer.from(await answer.arrayBuffer()).toString("base64")}`
+  return `data:${answer.headers.get("content-type")};base64,${Buffer.from(await answer.bytes()).toString("base64")}`
 }
 
 const siteOf = ({ partition, url }: NativePage): string => `${partition} ${originOf(url)}`

@@ -22,6 +22,6 @@ export const faviconsFor = (browser: Cores, owner: () => ProfileRecord) => {
     const answer = /^data:/i.test(source)
       ? await fetch(source)
       : await Effect.runPromise(browser.pictures.fetchIcon(source, owner().session))
-    return answer.ok ? new Uint8Array(await answer.arrayBuffer()) : undefined
+    return answer.ok ? await answer.bytes() : undefined
   }
 }
