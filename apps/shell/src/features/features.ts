@@ -12,7 +12,6 @@ import { haptics } from "./haptics/in-browser.ts"
 import { importsOf } from "./imports/in-browser.ts"
 import { introOf } from "./intro/in-browser.ts"
 import { liveFoldersOf } from "./live-folders/in-browser.ts"
-import { localDeskOf } from "./local-desk/in-browser.ts"
 import { mediaOf } from "./media/in-browser.ts"
 import { modsOf } from "./mods/in-browser.ts"
 import { offlinePagesOf } from "./offline-pages/in-browser.ts"
@@ -61,16 +60,13 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, service
     mods,
     liveFoldersOf(browser),
     boosts,
-    imports.chromium,
-    imports.arc,
-    imports.arcThemes,
-    imports.stopping,
+    imports,
     usage,
     yield* introOf(browser, imports.rescan),
     yield* haptics,
     titledWindows,
     workspaceOf(browser, currentWorkspace),
-    assistantOf(browser, currentWorkspace, { ...offlinePages, ...localDeskOf(browser, titledWindows) }),
+    assistantOf(browser, currentWorkspace, offlinePages, titledWindows),
     commandLineToolOf(browser),
     yield* feedbackOf(browser),
     yield* updatesOf(browser),

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { nextProfileIcon, nextProfileTheme, type Overlay, ProfileId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
+import { joinFeatures } from "../../core/feature.ts"
 import { addThemes } from "../../core/profiles/themes.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 import { makeArcImport, type NewProfile } from "./arc/arc-import.ts"
@@ -13,7 +14,7 @@ import { makeChromiumReader } from "./chromium-reader.ts"
 import { knownAddresses } from "./known-addresses.ts"
 import { placesFrom } from "./places.ts"
 
-type Around = Pick<Cores, "desktop" | "overlays" | "pictures" | "profiles" | "runFork" | "tabs" | "window">
+export type Around = Pick<Cores, "desktop" | "overlays" | "pictures" | "profiles" | "runFork" | "tabs" | "window">
 
 const profileMaker = (browser: Around) =>
   Effect.fnUntraced(function* ({ name, theme, icon }: NewProfile) {
@@ -35,7 +36,7 @@ const profileMaker = (browser: Around) =>
   }, browser.profiles.starts.withPermit)
 
 /** Imports from other browsers, into the profiles of this one. */
-export const importsOf = (browser: Around) => {
+export const makeImports = (browser: Around) => {
   const { desktop } = browser
   const places = placesFrom(process.platform, desktop.path("home"), process.env)
   const arc = makeArcReader(places)
@@ -67,27 +68,22 @@ export const importsOf = (browser: Around) => {
     makeProfile: profileMaker(browser),
     iconUrl: (icon) => browser.pictures.iconUrl(icon, browser.profiles.shown),
   })
+  const arcThemes = makeArcThemes({
+    ...around,
+    reader: arc,
+    pickFile: (picker) => desktop.pickFile(browser.window.host, picker),
+    tell: browser.window.ask,
+    addThemes: (themes) => browser.profiles.changeThemes(addThemes(browser.profiles.themes, themes)),
+  })
   return {
-    chromium: chromiumImport,
-    arc: arcImport,
-    stopping: {
-      commands: {
-        StopImport: () => {
-          arcImport.stop()
-          chromiumImport.stop()
-        },
-      },
+    ...joinFeatures([chromiumImport, arcImport, arcThemes]),
+    stop: () => {
+      arcImport.stop()
+      chromiumImport.stop()
     },
     rescan: () => {
       arcImport.rescan()
       chromiumImport.rescan()
     },
-    arcThemes: makeArcThemes({
-      ...around,
-      reader: arc,
-      pickFile: (picker) => desktop.pickFile(browser.window.host, picker),
-      tell: browser.window.ask,
-      addThemes: (themes) => browser.profiles.changeThemes(addThemes(browser.profiles.themes, themes)),
-    }),
   }
 }

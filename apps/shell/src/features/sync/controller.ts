@@ -1,9 +1,9 @@
 import type { SyncRequest, SyncStatus } from "@ferrune/protocol"
-import { Cause, Clock, Effect } from "effect"
-import { makeExchange, type SyncedBrowser } from "./exchange.ts"
-import { Refusal, refuse } from "./problem.ts"
+import { Cause, Effect } from "effect"
+import type { SyncedBrowser } from "./exchange.ts"
+import { configured } from "./files.ts"
+import { Refusal } from "./problem.ts"
 import { SyncHost } from "./sync-host.ts"
-import { configured, connect, disconnect, type ExchangeSession, resume } from "./vault.ts"
 
 const GENERAL_PROBLEM =
   "Synchronisation impossible. Vérifiez le dossier, les fichiers téléchargés et le trousseau système."
@@ -15,9 +15,7 @@ const PROBLEMS: Readonly<Record<SyncRequest["_tag"], string>> = {
   Disconnect: GENERAL_PROBLEM,
 }
 
-const OFF: SyncStatus = { connected: false, busy: false, lastSync: null, problem: null }
-
-type SetUp = Extract<SyncRequest, { readonly passphrase: string }>
+export const OFF: SyncStatus = { connected: false, busy: false, lastSync: null, problem: null }
 
 export interface SyncOptions extends SyncedBrowser {
   readonly publish: (status: SyncStatus) => void
@@ -32,7 +30,9 @@ const reasonOf = (error: unknown): string => {
 
 const makeController = Effect.fnUntraced(function* (host: SyncHost, options: SyncOptions) {
   const { root, available } = options
-  const exchange = makeExchange(options)
+  const carryingOut = yield* Effect.cached(
+    Effect.promise(async () => (await import("./carrying-out.ts")).carryingOut(host, options, publish)),
+  )
   const isConfigured = Effect.promise(() => configured(root).catch(() => true))
   let status = OFF
 
@@ -41,28 +41,6 @@ const makeController = Effect.fnUntraced(function* (host: SyncHost, options: Syn
     const dropbox = host.dropbox()?.mode
     options.publish({ ...status, ...(dropbox && { dropbox }) })
   }
-
-  const exchangeWith = Effect.fnUntraced(function* (open: () => Promise<ExchangeSession>) {
-    if (!(yield* exchange(yield* Effect.promise(open)))) return
-    publish({ connected: true, lastSync: yield* Clock.currentTimeMillis })
-  })
-
-  const parentFor = async ({ _tag, dropbox }: SetUp, signal: AbortSignal) => {
-    if (!dropbox) return host.choose(_tag === "Create", signal)
-    const found = host.dropbox()
-    return found?.mode === _tag ? found.parent : refuse("Invalid setup")
-  }
-
-  const carryOut = Effect.fnUntraced(function* (request: SyncRequest) {
-    if (request._tag === "Now") return yield* exchangeWith(() => resume(root, host))
-    if (request._tag === "Disconnect") {
-      yield* Effect.promise(() => disconnect(root))
-      return publish(OFF)
-    }
-    const parent = yield* Effect.promise((signal) => parentFor(request, signal))
-    if (parent === undefined || !available()) return
-    yield* exchangeWith(() => connect(root, host, parent, request.passphrase, request._tag === "Create"))
-  })
 
   const report = Effect.fnUntraced(function* ({ _tag }: SyncRequest, cause: Cause.Cause<never>) {
     yield* Effect.logWarning(`Sync failed: ${reasonOf(Cause.squash(cause))}`)
@@ -76,7 +54,8 @@ const makeController = Effect.fnUntraced(function* (host: SyncHost, options: Syn
     const setsUp = "passphrase" in request
     if (!available() || status.busy || setsUp === status.connected) return
     publish({ busy: true, problem: null })
-    yield* Effect.catchCause(carryOut(request), (cause) => report(request, cause))
+    const carryOut = Effect.flatMap(carryingOut, (run) => run(request))
+    yield* Effect.catchCause(carryOut, (cause) => report(request, cause))
     publish({ busy: false })
   })
 })

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { constants } from "node:fs"
 import { lstat, open, rename, rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
 import { isMissing } from "../../core/storage/disk.ts"
 import { refuse } from "./problem.ts"
 
@@ -34,3 +35,6 @@ export const exists = (path: string): Promise<boolean> =>
     () => true,
     (cause) => (isMissing(cause) ? false : Promise.reject(cause)),
   )
+
+/** Whether this device takes part. */
+export const configured = (root: string): Promise<boolean> => exists(join(root, LOCAL))

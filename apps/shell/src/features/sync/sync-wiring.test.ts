@@ -4,12 +4,13 @@ import { expect, it, vi } from "vitest"
 import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
 import { listen } from "../../core/state/state-fixture.ts"
 import type { Restored } from "./exchange.ts"
+import { configured } from "./files.ts"
 import { type Item, itemKey } from "./items.ts"
 import { reconcile } from "./journal.ts"
 import { folders, keeper, PASSPHRASE } from "./sync-fixture.ts"
 import { SyncHost } from "./sync-host.ts"
 import { listenForSync, wireSync } from "./sync-wiring.ts"
-import { configured, connect, resume } from "./vault.ts"
+import { connect, resume } from "./vault.ts"
 
 // Each test derives keys, which is slow on purpose.
 vi.setConfig({ testTimeout: 60_000 })

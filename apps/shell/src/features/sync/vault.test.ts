@@ -2,9 +2,10 @@ import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, symlin
 import { join } from "node:path"
 import { expect, test } from "vitest"
 import { dropboxFolder } from "./dropbox.ts"
+import { configured } from "./files.ts"
 import { reconcile } from "./journal.ts"
 import { folders, keeper, PASSPHRASE, pin, uuid } from "./sync-fixture.ts"
-import { configured, connect, resume } from "./vault.ts"
+import { connect, resume } from "./vault.ts"
 
 const KEYS_TAKE_TIME = { timeout: 60_000 }
 

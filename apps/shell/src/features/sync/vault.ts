@@ -5,7 +5,7 @@ import { type ProfileId, usablePassphrase } from "@ferrune/protocol"
 import { Schema } from "effect"
 import { profileDir } from "../../core/profiles/profile-files.ts"
 import { isInside } from "../../core/storage/recovery.ts"
-import { exists, HEADER, LOCAL, MAX_BYTES, read, VAULT, write } from "./files.ts"
+import { configured, exists, HEADER, LOCAL, MAX_BYTES, read, VAULT, write } from "./files.ts"
 import { DEVICE_ID } from "./items.ts"
 import { Checkpoint, Entries, type Entry, type Replica } from "./journal.ts"
 import { refuse } from "./problem.ts"
@@ -110,8 +110,6 @@ const exchange = async (
 
   return { previous, remote, commit }
 }
-
-export const configured = (root: string): Promise<boolean> => exists(join(root, LOCAL))
 
 /** Creates the vault in `parent`, or joins the one that is there. */
 export const connect = async (

@@ -1,0 +1,41 @@
+import { type AgencyReply, Channel, manageOrigin } from "@ferrune/protocol"
+import type { Feature } from "../../core/feature.ts"
+import { hearMainDocument } from "../../core/state/channels.ts"
+import type { TabRecord } from "../../core/state/records.ts"
+import { late } from "../../process/late.ts"
+import type { OfflinePages } from "../offline-pages/offline-pages.ts"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
+import type { Around } from "./tools.ts"
+
+/** Control+K in a page goes to the command field of the sidebar, where there is one. */
+const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
+  const isFree =
+    browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
+  if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
+  if (browser.profiles.shown.private || browser.tabs.active() !== tab) return false
+  if (!browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
+  browser.window.ui.page.focus()
+  // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
+  queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
+  return true
+}
+
+export const assistantOf = (
+  browser: Around,
+  workspace: () => string,
+  offlinePages: OfflinePages,
+  windows: TitledWindows,
+): Feature => {
+  const reply = (sent: AgencyReply) => browser.window.ui.page.send(Channel.agencyReply, sent)
+  const tools = late(async () =>
+    (await import("./tools.ts")).makeTools(browser, workspace, offlinePages, windows, reply),
+  )
+  hearMainDocument(
+    browser,
+    Channel.agency,
+    tools.calling(({ answer }) => answer),
+  )
+  // A document that begins anew knows nothing of a recording.
+  hearMainDocument(browser, Channel.ready, () => tools.ifLoaded()?.stopConsole())
+  return { pageKey: takesCommandKey(browser, reply) }
+}
