@@ -382,6 +382,19 @@ test("a window of a dark theme, which doesn't dazzle before it is painted, has i
   window.close()
 })
 
+test("a window that closes while pages are being made in it takes nothing else along", async () => {
+  const { devtools } = chromium
+  for (const delay of [0, 5, 10, 20, 40, 80]) {
+    const { window } = await openWindow()
+    for (const frame of ["one", "two"]) window.host?.tell("pages.create", { frame, partition: frame + delay })
+    await wait(delay)
+    window.close()
+    await soon(() => expect(window.isDestroyed).toBe(true))
+  }
+  expect(chromium.devtools).toBe(devtools)
+  expect(devtools.browser.isClosed).toBe(false)
+})
+
 test("a window that the user closes while it is still empty ends like any other", async () => {
   await chromium.stop()
   await start(SIZE)

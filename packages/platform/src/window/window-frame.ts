@@ -6,6 +6,8 @@ import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import { HostDocument } from "../host/host-document.ts"
+import { unlessGone } from "../page/answers.ts"
+import { onThisMachine } from "../this-machine.ts"
 
 export interface FrameOptions {
   /** With a size alone, the window lies in the middle of the screen. */
@@ -18,6 +20,7 @@ export interface FrameOptions {
 /** By then a window that was hidden has a focus of its own. */
 const APPEARS_WITHIN_MS = 1_000
 const FULL_SCREEN_CHECK_MS = 500
+const FINISHES_WITHIN_MS = 2_000
 
 const RESTORE_CHECK_MS = 10
 const RESTORE_CHECKS = 100
@@ -128,6 +131,11 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     const isBusy = this.#wanted !== undefined
     this.#wanted = bounds
     if (!isBusy) void this.#applyBounds(frame)
+  }
+
+  /** Settles when the document may go. One that hangs makes nothing more either. */
+  async finish(): Promise<void> {
+    await unlessGone(this.host.call("pages.finish", undefined, { timeout: onThisMachine(FINISHES_WITHIN_MS) }))
   }
 
   close(): void {

@@ -306,7 +306,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   async #leave(frame: WindowFrame): Promise<void> {
-    await this.#windows.whenDispensable(this)
+    await Promise.all([this.#windows.whenDispensable(this), frame.finish()])
     this.#mayGo = true
     frame.close()
   }

@@ -292,6 +292,26 @@ export const expectKept = (element: Element): void => {
   if (!element.isConnected) throw new Error("The frame was given up")
 }
 
+const unfinished = new Set<Promise<void>>()
+let isLeaving = false
+
+/** For what makes a frame: Chromium as a whole would end with a window that closes meanwhile. */
+export const finishing =
+  <Args>(make: (args: Args) => Promise<void>) =>
+  async (args: Args): Promise<void> => {
+    // Whoever waits for it hears that the window has closed.
+    if (isLeaving) return new Promise(() => {})
+    const made = make(args)
+    unfinished.add(made)
+    await made.finally(() => unfinished.delete(made))
+  }
+
+/** From now on no frame is made any more. */
+const finish = async (): Promise<void> => {
+  isLeaving = true
+  await Promise.allSettled(unfinished)
+}
+
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
   const element = createElement(frame)
@@ -415,7 +435,8 @@ export const functions = register({
     keepKeyboard(holder === undefined ? undefined : frames.get(holder)),
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
   "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
-  "pages.create": createFrame,
+  "pages.create": finishing(createFrame),
+  "pages.finish": finish,
   "pages.hearRequests": hearRequests,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

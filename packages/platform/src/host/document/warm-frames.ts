@@ -2,6 +2,7 @@ import {
   type ControlledFrame,
   createElement,
   expectKept,
+  finishing,
   hearRequests,
   loadBlank,
   type NewWindow,
@@ -80,7 +81,7 @@ const abandon = ({ frame }: { frame: string }): void => {
 }
 
 export const functions = register({
-  "pages.createOpener": createOpener,
-  "pages.createWarm": createWarmFrame,
+  "pages.createOpener": finishing(createOpener),
+  "pages.createWarm": finishing(createWarmFrame),
   "pages.abandon": abandon,
 })
