@@ -68,13 +68,16 @@ const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
   return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
 }
 
-/** Chromium's own calls to its maker. Two have no switch: they get an address that needs no network. */
+/**
+ * Chromium's own calls to its maker. Two have no switch: they get an address that needs no network. The updater's is one that
+ * Chromium refuses to load, since it halts its network for a crash report at any other than a server's.
+ */
 const WITHOUT_SERVICES = [
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-domain-reliability",
   "--disable-sync",
-  "--component-updater=url-source=data:,",
+  "--component-updater=url-source=http://127.0.0.1:1",
   '--gaia-config-contents={"urls":{"list_accounts_url":{"url":"data:,"}}}',
 ]
 const SERVICE_FEATURES = "AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints"
