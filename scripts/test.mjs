@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process"
+import { spawn } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join, relative } from "node:path"
@@ -9,47 +9,52 @@ const chromium = orExplain(setUp)
 orExplain(buildInterface)
 orExplain(buildOfflinePages)
 const env = { ...process.env, FERRUNE_CHROMIUM: chromium }
-const run = (program, args) => spawnSync(program, args, { cwd: root, stdio: "inherit", env }).status === 0
+const counts = { passed: 0, failed: 0 }
+const secondTries = []
 
-const results = join(tmpdir(), `ferrune-tests-${process.pid}.json`)
-const vitest = (project, ...more) => {
-  const args = [
-    "run",
-    "--project",
-    project,
-    "--reporter=default",
-    "--reporter=json",
-    `--outputFile=${results}`,
-    ...more,
-  ]
-  const passed = run(node, [join(root, "node_modules", "vitest", "vitest.mjs"), ...args])
+const run = (program, args, stdio) =>
+  new Promise((ended) => {
+    const child = spawn(program, args, { cwd: root, stdio, env })
+    const said = []
+    for (const stream of [child.stdout, child.stderr]) stream?.on("data", (bytes) => said.push(bytes))
+    child.on("close", (status) => ended({ passed: status === 0, said: Buffer.concat(said) }))
+  })
+
+/** What runs beside others tells everything at its end. */
+const tool = (path, ...args) => run(node, [join(root, "node_modules", ...path.split("/")), ...args], "pipe")
+
+const vitest = async (project, stdio, ...more) => {
+  const results = join(tmpdir(), `ferrune-tests-${process.pid}-${project}.json`)
+  const script = join(root, "node_modules", "vitest", "vitest.mjs")
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile=${results}`]
+  const done = await run(node, [script, "run", "--project", project, ...reporters, ...more], stdio)
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, "utf8"))
   counts.passed += numPassedTests
   counts.failed += numFailedTests
   for (const { name, assertionResults } of testResults)
     for (const { status, failureMessages, fullName } of assertionResults)
       if (status === "passed" && failureMessages.length > 0) secondTries.push(`${relative(root, name)}: ${fullName}`)
+  return done
+}
+
+const steps = {
+  Types: () => tool("typescript/bin/tsc", "-p", "."),
+  "Linter and formatting": () => tool("@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."),
+  // They end long before the browsers' tests, and leave those their processors.
+  "Unit tests": () => vitest("unit", "pipe", "--maxWorkers=3"),
+  // Whoever hunts a race runs the file by itself: there a test gets one try.
+  "Tests in the real browser": () => vitest("browser", "inherit", "--retry=1"),
+}
+
+const take = async ([name, step]) => {
+  const start = Date.now()
+  const { passed, said } = await step()
+  process.stdout.write(said)
+  console.log(`${passed ? "✓" : "✗"} ${name} (${((Date.now() - start) / 1000).toFixed(1)} s)\n`)
   return passed
 }
 
-const counts = { passed: 0, failed: 0 }
-const secondTries = []
-const steps = {
-  Types: () => run(node, [join(root, "node_modules", "typescript", "bin", "tsc"), "-p", "."]),
-  "Linter and formatting": () =>
-    run(node, [join(root, "node_modules", "@biomejs", "biome", "bin", "biome"), "check", "--error-on-warnings", "."]),
-  "Unit tests": () => vitest("unit"),
-  // Whoever hunts a race runs the file by itself: there a test gets one try.
-  "Tests in the real browser": () => vitest("browser", "--retry=1"),
-}
-
-let ok = true
-for (const [name, step] of Object.entries(steps)) {
-  const start = Date.now()
-  const passed = step()
-  console.log(`${passed ? "✓" : "✗"} ${name} (${((Date.now() - start) / 1000).toFixed(1)} s)\n`)
-  ok &&= passed
-}
+const ok = (await Promise.all(Object.entries(steps).map(take))).every(Boolean)
 if (secondTries.length > 0) console.log(`Needed a second try:\n${secondTries.map((name) => `  ${name}`).join("\n")}\n`)
 if (!ok && counts.failed === 0) counts.failed = 1
 console.log(`${counts.passed} passed, ${counts.failed} failed`)
