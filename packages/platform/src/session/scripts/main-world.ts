@@ -20,7 +20,11 @@ declare const HANDSHAKE: string
 /** What the application adds. */
 declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }>
 
-const { replace, install } = prepareReplacements()
+/** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
+const EXPECTED =
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,get,store,preventSilentAccess,requestMIDIAccess,queryLocalFonts,getScreenDetails,read,readText,requestStorageAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
+
+const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
 if (port) {
   askForMedia(port)

@@ -2,6 +2,7 @@ type Native = (...args: ReadonlyArray<unknown>) => unknown
 /** `target` is the class that `new` was used on. */
 type Run = (native: Native, self: unknown, args: ReadonlyArray<unknown>, target: Native | undefined) => unknown
 type Part = "value" | "get" | "set"
+type Make = (run: (called: Native, self: unknown, args: ReadonlyArray<unknown>, target?: Native) => unknown) => Native
 
 export interface Replacements {
   /** Replaces a method, an accessor or a class. Of several replacements the later one gets the earlier as `native`. */
@@ -23,9 +24,10 @@ declare const NAMING: string
 
 /**
  * Sign-in pages turn away browsers whose built-in functions have been tampered with. Ours have the text, the members and the
- * failures of those that they replace, also when another frame looks at them.
+ * failures of those that they replace, also when another frame looks at them. `expected` names the natives that most documents
+ * have replaced.
  */
-export const prepareReplacements = (): Replacements => {
+export const prepareReplacements = (expected: ReadonlyArray<string> = []): Replacements => {
   const { apply, defineProperty, getOwnPropertyDescriptor, getPrototypeOf, ownKeys, setPrototypeOf } = Reflect
   const { captureStackTrace } = Error
   const [Later, Misuse, Refusal] = [Promise.prototype, TypeError.prototype, DOMException.prototype]
@@ -90,10 +92,9 @@ export const prepareReplacements = (): Replacements => {
     }
   }
 
-  const openingOf = (replaced: Replaced): string => {
-    const { name } = replaced.native
-    return `(function(run){"use strict";const own={${isClass(replaced) ? `${name}:function ${name}` : `"${name}"`}/*`
-  }
+  /** By the name of the native. A class alone can be made with `new`. */
+  const openingOf = (name: string): string =>
+    `(function(run){"use strict";const own={${/^[A-Z]/.test(name) ? `${name}:function ${name}` : `"${name}"`}/*`
   const CLOSING = "*/(...args){return run(made,this,args,new.target)}},[made]=Object.values(own);return made})"
 
   const put = (replaced: Replaced, made: Native): void => {
@@ -109,13 +110,22 @@ export const prepareReplacements = (): Replacements => {
   /**
    * A function whose parameters begin more than 65,535 characters after its name has the text of a built-in one. To need
    * that comment only once, each function's text begins somewhere in it. Scripts of ours may `eval` under every policy.
+   *
+   * Chromium compiles the same text once for all documents of a process. As each text goes on with the names that follow,
+   * the expected ones come last, in one order, whether the document has them or not.
    */
   const install = (): void => {
-    let text = `${all.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${NAMING}`
-    const made = all.map((replaced): readonly [Replaced, Native] => {
+    const others = all.map(({ native }) => native.name).filter((name) => !expected.includes(name))
+    const names = [...new Set([...others, ...expected])]
+    let text = `${names.map(openingOf).join("")}${" ".repeat(2 ** 16)}${CLOSING}${NAMING}`
+    const makers = new Map<string, Make>()
+    for (const name of names) {
       // biome-ignore lint/security/noGlobalEval: the text is our own
-      const make = globalThis.eval(text)
-      text = text.slice(openingOf(replaced).length)
+      makers.set(name, globalThis.eval(text))
+      text = text.slice(openingOf(name).length)
+    }
+    const made = all.map((replaced): readonly [Replaced, Native] => {
+      const make = makers.get(replaced.native.name) as Make
       return [replaced, make(callerOf(replaced))]
     })
     // A class takes over the members of the one that it replaces.
