@@ -292,6 +292,20 @@ test("a small window that a rule leads to the extension's page is headed by the 
   }, PATIENCE)
 })
 
+test("an extension closes the small window that the user is in, and no tab", async () => {
+  const tab = await openPage("beside")
+  const open = `window.small = open("/within", "", "width=400,height=300"); 0`
+  await browser.ask({ _tag: "RunInPage", tab, code: open, userGesture: true })
+  const isReady = `small.document.hasFocus() && "content" in small.document.documentElement.dataset`
+  await vi.waitFor(async () => {
+    await user.click(720, 450)
+    expect(await browser.runInPage(tab, isReady)).toBe(true)
+  }, PATIENCE)
+  const close = `small.document.documentElement.dispatchEvent(new CustomEvent("check", { detail: "window" })); 0`
+  await browser.runInPage(tab, close)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "small.closed")).toBe(true), PATIENCE)
+})
+
 test("a window that a page opens on its own site gets all content scripts and styles", async () => {
   const opener = await openPage("opener")
   await browser.ask({ _tag: "RunInPage", tab: opener, code: `open("/opened") !== null`, userGesture: true })

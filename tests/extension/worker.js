@@ -139,7 +139,14 @@ const checks = {
   },
 }
 
+/** Closes all that is in the window which the user is in. */
+const closeWindow = async () => {
+  const tabs = await chrome.tabs.query({ currentWindow: true })
+  await chrome.tabs.remove(tabs.map(({ id }) => id))
+}
+
 const groups = {
+  window: { closeWindow },
   pages: checks,
   answers: answerChecks,
   tabs: { tabs: checkTabs },

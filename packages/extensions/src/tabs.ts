@@ -97,11 +97,13 @@ export class Tabs extends Emitter<TabsEvents> {
 
   /** What the window holds that the user is in: all tabs, or the one page of a small window. */
   get inFront(): ReadonlyArray<ExtensionTab> {
-    const page = this.#pages.values().find((page) => page.view.window?.hasFocus && this.#isAlone(this.ofPage(page)))
+    const hasFocus = ({ isPopup, view }: NativePage) => (isPopup ? view.isFocused : view.window?.hasFocus)
+    const page = this.#pages.values().find((page) => hasFocus(page) && this.#isAlone(this.ofPage(page)))
     return page ? [this.ofPage(page)] : this.listed
   }
 
   #isAlone({ page, row }: ExtensionTab): boolean {
+    if (page?.isPopup) return true
     const window = page?.view.window
     return row === undefined && window !== undefined && window !== this.active?.page.view.window
   }

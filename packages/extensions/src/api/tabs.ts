@@ -177,7 +177,8 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
     },
     "tabs.remove": (_, ids: Ids) => {
       for (const { page, row } of [ids].flat().map((id) => tabs.known(id)))
-        if (page) handlers.removeTab(page)
+        if (page?.isPopup) page.close()
+        else if (page) handlers.removeTab(page)
         else if (row) profile.tabs.close(row.id)
     },
     "tabs.move": move,
