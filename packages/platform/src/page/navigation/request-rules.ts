@@ -95,9 +95,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
 
   /** Has the page's requests held against the rules, if there are any for it. */
   async watch(page: NativePage, { host, name: frame, targetId }: ControlledFrame): Promise<void> {
-    const { tabId, partition } = page
+    const { tabId, partition, url } = page
     if (!this.#hasRules(partition)) return
-    await host.call("rules.watch", { frame, page: tabId, partition })
+    await host.call("rules.watch", { frame, page: tabId, partition, url })
     const names = [frame, targetId]
     const early = this.#early.get(frame) ?? this.#early.get(targetId)
     for (const name of names) {

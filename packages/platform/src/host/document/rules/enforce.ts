@@ -12,6 +12,8 @@ interface Watched {
   readonly frame: string
   page: number
   readonly partition: string
+  /** What it shows or is about to: its request may have gone before anybody watched. */
+  readonly url: string
 }
 
 const NO_PAGE = -1
@@ -67,11 +69,13 @@ const OWN_FILE = /^chrome-extension:\/\/[a-p]{32}\//
 /** One page's requests, held against the rules of its partition. */
 class PageRequests {
   readonly #page: Watched
-  readonly #askers: Askers = makeAskers()
+  readonly #askers: Askers
   readonly #waiting = new Map<string, ReadonlyArray<FoundRule>>()
 
   constructor(page: Watched) {
     this.#page = page
+    const { url } = page
+    this.#askers = makeAskers({ url, host: hostOf(url), allowed: new Map() })
   }
 
   decide(event: RequestEvent): void {
