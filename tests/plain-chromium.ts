@@ -2,7 +2,7 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import type { Readable, Writable } from "node:stream"
 import { findChromium } from "../packages/platform/src/chromium/find.ts"
-import { DevTools } from "../packages/platform/src/devtools.ts"
+import { DevTools, PIPE_FLAG } from "../packages/platform/src/devtools.ts"
 
 /** The installed Chromium as it comes, with a user of its own. */
 export const startPlainChromium = (profiles: string, ...flags: ReadonlyArray<string>) => {
@@ -10,7 +10,7 @@ export const startPlainChromium = (profiles: string, ...flags: ReadonlyArray<str
   const child = spawn(
     findChromium(),
     [
-      "--remote-debugging-pipe",
+      PIPE_FLAG,
       "--headless=new",
       "--no-first-run",
       "--disable-background-networking",

@@ -2,14 +2,14 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import type { Readable, Writable } from "node:stream"
 import { findChromium } from "../../packages/platform/src/chromium/find.ts"
-import { DevTools, type DevToolsSession } from "../../packages/platform/src/devtools.ts"
+import { DevTools, type DevToolsSession, PIPE_FLAG } from "../../packages/platform/src/devtools.ts"
 import { type Contender, FIRST_DRAWING, KEY_EVENTS } from "./contender.ts"
 
 export const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 /** Of what Ferrune turns off, it is spared whatever would go to the network. */
 const FLAGS = [
-  "--remote-debugging-pipe",
+  PIPE_FLAG,
   "--no-first-run",
   "--no-default-browser-check",
   "--disable-background-networking",

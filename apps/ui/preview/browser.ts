@@ -5,7 +5,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import type { ShellCommand } from "@ferrune/protocol"
-import { DevTools, type DevToolsSession, type ParamsOf } from "../../../packages/platform/src/devtools.ts"
+import { DevTools, type DevToolsSession, type ParamsOf, PIPE_FLAG } from "../../../packages/platform/src/devtools.ts"
 
 export type Size = { readonly width: number; readonly height: number; readonly scale?: number }
 type Point = { readonly x: number; readonly y: number }
@@ -14,7 +14,7 @@ type MouseButton = "left" | "right" | "middle"
 
 const FLAGS = [
   "--headless=new",
-  "--remote-debugging-pipe",
+  PIPE_FLAG,
   "--no-first-run",
   "--hide-scrollbars",
   "--force-color-profile=srgb",

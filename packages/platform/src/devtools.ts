@@ -1,7 +1,11 @@
 import type { Readable, Writable } from "node:stream"
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js"
+import { messageSize, readMessage, writeMessage } from "./devtools-messages.ts"
 import { Emitter } from "./emitter.ts"
 import { onThisMachine } from "./this-machine.ts"
+
+/** Large messages cost Chromium far less in this form than in JSON, which it reads and writes several times over. */
+export const PIPE_FLAG = "--remote-debugging-pipe=cbor"
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
@@ -129,9 +133,10 @@ export class DevToolsSession {
   }
 }
 
-/** The DevTools protocol over Chromium's pipe: one JSON text and a zero byte for each message. */
+/** The DevTools protocol over the pipe of a Chromium that was started with `PIPE_FLAG`. */
 export class DevTools {
   readonly browser: DevToolsSession
+  readonly #input: Readable
   readonly #output: Writable
   readonly #sessions = new Map<string, DevToolsSession>()
   readonly #waiting = new Map<number, Waiting>()
@@ -139,9 +144,12 @@ export class DevTools {
   onEvent: (() => void) | undefined
   #lastId = 0
   #partial: Array<Buffer> = []
+  #arrived = 0
+  #awaited = 0
 
   constructor(input: Readable, output: Writable) {
     this.browser = new DevToolsSession(this, undefined)
+    this.#input = input
     this.#output = output
     input.on("data", (chunk: Buffer) => this.#read(chunk))
     input.on("close", () => this.close())
@@ -169,14 +177,14 @@ export class DevTools {
     if (session.isCrashed && NEEDS_PROCESS.test(method))
       return Promise.reject(new DevToolsError(method, "Crashed", `${method}: the page has crashed`))
     const id = ++this.#lastId
-    const text = `${JSON.stringify({ id, method, params, sessionId: session.id })}\0`
-    if (text.length > MAX_MESSAGE_BYTES / 4 && Buffer.byteLength(text) > MAX_MESSAGE_BYTES)
+    const message = writeMessage({ id, method, params, sessionId: session.id })
+    if (message.length > MAX_MESSAGE_BYTES)
       return Promise.reject(new DevToolsError(method, "TooLarge", `${method}: the message is too large`))
     return new Promise((resolve, reject) => {
       const waiting: Waiting = { session, method, resolve, reject }
       this.#waiting.set(id, waiting)
       this.#limit(id, waiting, options.timeout)
-      this.#output.write(text)
+      this.#output.write(message)
     })
   }
 
@@ -198,15 +206,35 @@ export class DevTools {
   }
 
   #read(chunk: Buffer): void {
-    let start = 0
-    for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
-      const last = chunk.subarray(start, end)
-      const bytes = this.#partial.length === 0 ? last : Buffer.concat([...this.#partial, last])
-      this.#partial = []
-      start = end + 1
-      this.#receive(JSON.parse(bytes.toString("utf8")) as Message)
+    this.#partial.push(chunk)
+    this.#arrived += chunk.length
+    if (this.#arrived < this.#awaited) return
+    let bytes = this.#partial.length === 1 ? chunk : Buffer.concat(this.#partial)
+    let size = messageSize(bytes)
+    const messages: Array<Buffer> = []
+    while (size !== undefined && size <= bytes.length) {
+      messages.push(bytes.subarray(0, size))
+      bytes = bytes.subarray(size)
+      size = messageSize(bytes)
     }
-    if (start < chunk.length) this.#partial.push(chunk.subarray(start))
+    this.#partial = [bytes]
+    this.#arrived = bytes.length
+    this.#awaited = size ?? Number.POSITIVE_INFINITY
+    for (const message of messages) this.#decode(message)
+    if (size !== undefined) return
+    console.error("Chromium's pipe carries something that is no message")
+    this.#input.destroy()
+  }
+
+  #decode(bytes: Buffer): void {
+    let message: Message
+    try {
+      message = readMessage(bytes) as Message
+    } catch (cause) {
+      console.error("A message of Chromium's could not be read", cause)
+      return
+    }
+    this.#receive(message)
   }
 
   #receive(message: Message): void {

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
-import { DevTools } from "../devtools.ts"
+import { DevTools, PIPE_FLAG } from "../devtools.ts"
 import { keepFile } from "./keep-file.ts"
 import { withoutOpeners } from "./openers.ts"
 
@@ -83,7 +83,7 @@ const WITHOUT_SERVICES = [
 const SERVICE_FEATURES = "AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints"
 
 const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: LaunchOptions): Array<string> => [
-  "--remote-debugging-pipe",
+  PIPE_FLAG,
   "--no-startup-window",
   `--user-data-dir=${profileFolder}`,
   "--class=ferrune-browser",

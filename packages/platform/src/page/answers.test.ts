@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { PassThrough } from "node:stream"
 import { expect, test, vi } from "vitest"
 import { DevTools } from "../devtools.ts"
+import { readMessage, writeMessage } from "../devtools-messages.ts"
 import { unlessGone } from "./answers.ts"
 
 test.each([
@@ -14,8 +15,8 @@ test.each([
   const [input, output] = [new PassThrough(), new PassThrough()]
   const answer = unlessGone(new DevTools(input, output).browser.send("Page.fly"))
   const [sent] = (await once(output, "data")) as [Buffer]
-  const { id } = JSON.parse(sent.subarray(0, -1).toString()) as { id: number }
-  input.write(`${JSON.stringify({ id, error: { message } })}\0`)
+  const { id } = readMessage(sent) as { id: number }
+  input.write(writeMessage({ id, error: { message } }))
   expect(await answer).toBeUndefined()
   expect(log).toHaveBeenCalledTimes(lines)
 })
