@@ -20,3 +20,9 @@ it("reads what only Chromium writes, and refuses what it can't read", () => {
   expect(() => readMessage(Buffer.alloc(1_000_000, 0x9f))).toThrow()
   expect(messageSize(Buffer.from('{"id":1}'))).toBeUndefined()
 })
+
+it("leaves a message as it is while others are written", () => {
+  const texts = Array.from({ length: 40 }, (_, at) => "é".repeat(at * 100))
+  const messages = texts.map((text) => writeMessage({ text, more: [text] }))
+  expect(messages.map(readMessage)).toEqual(texts.map((text) => ({ text, more: [text] })))
+})

@@ -6,6 +6,7 @@
 const ENVELOPE = 0xd8185a
 const ENVELOPE_HEAD = 7
 const USUAL_ROOM = 64 * 1024
+const SHORT = 32
 
 const MAP = 0xbf
 const ARRAY = 0x9f
@@ -22,190 +23,222 @@ const UTF16 = 2
 const UTF8 = 3
 const BINARY = 0xd6
 
-class Writer {
-  #bytes = Buffer.allocUnsafeSlow(USUAL_ROOM)
-  #at = 0
+/** Messages are written one after the other, and leave without being copied. */
+let room: Buffer = Buffer.allocUnsafeSlow(USUAL_ROOM)
+let begin = 0
+let end = 0
 
-  /** A large message leaves with the room that was made for it. */
-  message(value: object): Buffer {
-    this.#at = 0
-    this.#value(value)
-    const message = this.#bytes.subarray(0, this.#at)
-    if (this.#bytes.length === USUAL_ROOM) return Buffer.from(message)
-    this.#bytes = Buffer.allocUnsafeSlow(USUAL_ROOM)
-    return message
-  }
+const reserve = (size: number): void => {
+  if (end + size <= room.length) return
+  const written = end - begin
+  const next = Buffer.allocUnsafeSlow(Math.max(USUAL_ROOM, 2 * (written + size)))
+  room.copy(next, 0, begin, end)
+  room = next
+  begin = 0
+  end = written
+}
 
-  #room(size: number): void {
-    if (this.#at + size <= this.#bytes.length) return
-    const larger = Buffer.allocUnsafeSlow(Math.max(2 * this.#bytes.length, this.#at + size))
-    this.#bytes.copy(larger, 0, 0, this.#at)
-    this.#bytes = larger
-  }
+const writeByte = (byte: number): void => {
+  reserve(1)
+  room[end++] = byte
+}
 
-  #byte(byte: number): void {
-    this.#room(1)
-    this.#bytes[this.#at++] = byte
-  }
-
-  #head(type: number, size: number): void {
-    this.#room(5)
-    if (size < 24) this.#bytes[this.#at++] = (type << 5) | size
-    else if (size < 0x100) {
-      this.#bytes[this.#at++] = (type << 5) | 24
-      this.#bytes[this.#at++] = size
-    } else if (size < 0x10000) {
-      this.#bytes[this.#at++] = (type << 5) | 25
-      this.#at = this.#bytes.writeUInt16BE(size, this.#at)
-    } else {
-      this.#bytes[this.#at++] = (type << 5) | 26
-      this.#at = this.#bytes.writeUInt32BE(size, this.#at)
-    }
-  }
-
-  #value(value: unknown): void {
-    if (typeof value === "string") this.#string(value)
-    else if (typeof value === "number") this.#number(value)
-    else if (typeof value === "boolean") this.#byte(value ? TRUE : FALSE)
-    else if (typeof value === "object" && value !== null) this.#envelope(value)
-    else this.#byte(NULL)
-  }
-
-  #string(value: string): void {
-    if (!value.isWellFormed()) {
-      this.#head(UTF16, 2 * value.length)
-      this.#room(2 * value.length)
-      this.#at += this.#bytes.write(value, this.#at, "utf16le")
-      return
-    }
-    const size = Buffer.byteLength(value)
-    this.#head(UTF8, size)
-    this.#room(size)
-    this.#at += this.#bytes.write(value, this.#at, "utf8")
-  }
-
-  #number(value: number): void {
-    if ((value | 0) === value) this.#head(value < 0 ? NEGATIVE : POSITIVE, value < 0 ? -1 - value : value)
-    else if (!Number.isFinite(value)) this.#byte(NULL)
-    else {
-      this.#byte(DOUBLE)
-      this.#room(8)
-      this.#at = this.#bytes.writeDoubleBE(value, this.#at)
-    }
-  }
-
-  #envelope(value: object): void {
-    this.#room(ENVELOPE_HEAD)
-    const start = this.#at
-    this.#bytes.writeUIntBE(ENVELOPE, start, 3)
-    this.#at += ENVELOPE_HEAD
-    if (Array.isArray(value)) {
-      this.#byte(ARRAY)
-      for (const item of value) this.#value(item)
-    } else {
-      this.#byte(MAP)
-      for (const [key, item] of Object.entries(value)) {
-        if (item === undefined) continue
-        this.#string(key)
-        this.#value(item)
-      }
-    }
-    this.#byte(END)
-    this.#bytes.writeUInt32BE(this.#at - start - ENVELOPE_HEAD, start + 3)
+const writeHead = (type: number, size: number): void => {
+  reserve(5)
+  if (size < 24) room[end++] = (type << 5) | size
+  else if (size < 0x100) {
+    room[end++] = (type << 5) | 24
+    room[end++] = size
+  } else if (size < 0x10000) {
+    room[end++] = (type << 5) | 25
+    room[end++] = size >> 8
+    room[end++] = size
+  } else {
+    room[end++] = (type << 5) | 26
+    end = room.writeUInt32BE(size, end)
   }
 }
 
-class Reader {
-  readonly #bytes: Buffer
-  #at = 0
-
-  constructor(bytes: Buffer) {
-    this.#bytes = bytes
+/** Most are short, and calls into Node's own code would cost more than they are worth. */
+const writeShort = (value: string): boolean => {
+  const { length } = value
+  reserve(length + 2)
+  const start = end
+  if (length < 24) room[end++] = (UTF8 << 5) | length
+  else {
+    room[end++] = (UTF8 << 5) | 24
+    room[end++] = length
   }
-
-  value(): unknown {
-    const first = this.#byte()
-    switch (first) {
-      case ENVELOPE >> 16:
-        this.#skip(ENVELOPE_HEAD - 1)
-        return this.value()
-      case MAP:
-        return this.#map()
-      case ARRAY:
-        return this.#array()
-      case TRUE:
-        return true
-      case FALSE:
-        return false
-      case NULL:
-        return null
-      case DOUBLE:
-        return this.#bytes.readDoubleBE(this.#skip(8))
-      case BINARY:
-        return this.#bytes.toString("base64", this.#skip(this.#size(this.#byte())), this.#at)
+  for (let at = 0; at < length; at++) {
+    const code = value.charCodeAt(at)
+    if (code > 0x7f) {
+      end = start
+      return false
     }
-    const size = this.#size(first)
-    switch (first >> 5) {
-      case POSITIVE:
-        return size
-      case NEGATIVE:
-        return -1 - size
-      case UTF16:
-        return this.#bytes.toString("utf16le", this.#skip(size), this.#at)
-      case UTF8:
-        return this.#bytes.toString("utf8", this.#skip(size), this.#at)
-    }
-    throw new Error(`Chromium sent an unknown kind of value: ${first}`)
+    room[end++] = code
   }
+  return true
+}
 
-  #byte(): number {
-    return this.#bytes[this.#skip(1)]!
-  }
+const writeString = (value: string): void => {
+  if (value.length <= SHORT && writeShort(value)) return
+  const isText = value.isWellFormed()
+  const size = isText ? Buffer.byteLength(value) : 2 * value.length
+  writeHead(isText ? UTF8 : UTF16, size)
+  reserve(size)
+  end += room.write(value, end, isText ? "utf8" : "utf16le")
+}
 
-  /** Tells where what is skipped begins. */
-  #skip(size: number): number {
-    const start = this.#at
-    this.#at += size
-    if (this.#at > this.#bytes.length) throw new Error("Chromium sent less than it announced")
-    return start
-  }
-
-  #size(first: number): number {
-    const size = first & 31
-    if (size < 24) return size
-    if (size === 24) return this.#byte()
-    if (size === 25) return this.#bytes.readUInt16BE(this.#skip(2))
-    if (size === 26) return this.#bytes.readUInt32BE(this.#skip(4))
-    throw new Error(`Chromium sent an unknown size: ${first}`)
-  }
-
-  #map(): object {
-    const map: Record<string, unknown> = {}
-    while (this.#bytes[this.#at] !== END) {
-      const key = String(this.value())
-      const value = this.value()
-      // Assigned, this one would become the prototype.
-      if (key === "__proto__")
-        Object.defineProperty(map, key, { value, enumerable: true, configurable: true, writable: true })
-      else map[key] = value
-    }
-    this.#at += 1
-    return map
-  }
-
-  #array(): Array<unknown> {
-    const array: Array<unknown> = []
-    while (this.#bytes[this.#at] !== END) array.push(this.value())
-    this.#at += 1
-    return array
+const writeNumber = (value: number): void => {
+  if ((value | 0) === value) writeHead(value < 0 ? NEGATIVE : POSITIVE, value < 0 ? -1 - value : value)
+  else if (!Number.isFinite(value)) writeByte(NULL)
+  else {
+    writeByte(DOUBLE)
+    reserve(8)
+    end = room.writeDoubleBE(value, end)
   }
 }
 
-const writer = new Writer()
-export const writeMessage = (message: object): Buffer => writer.message(message)
+const writeEnvelope = (value: object): void => {
+  reserve(ENVELOPE_HEAD + 1)
+  const before = end - begin
+  end += ENVELOPE_HEAD
+  if (Array.isArray(value)) {
+    room[end++] = ARRAY
+    for (const item of value) writeValue(item)
+  } else {
+    room[end++] = MAP
+    for (const key in value) {
+      const item = (value as Record<string, unknown>)[key]
+      if (item === undefined) continue
+      writeString(key)
+      writeValue(item)
+    }
+  }
+  writeByte(END)
+  const start = begin + before
+  room[start] = ENVELOPE >> 16
+  room[start + 1] = ENVELOPE >> 8
+  room[start + 2] = ENVELOPE
+  const size = end - start - ENVELOPE_HEAD
+  room[start + 3] = size >> 24
+  room[start + 4] = size >> 16
+  room[start + 5] = size >> 8
+  room[start + 6] = size
+}
+
+const writeValue = (value: unknown): void => {
+  if (typeof value === "string") writeString(value)
+  else if (typeof value === "number") writeNumber(value)
+  else if (typeof value === "boolean") writeByte(value ? TRUE : FALSE)
+  else if (typeof value === "object" && value !== null) writeEnvelope(value)
+  else writeByte(NULL)
+}
+
+export const writeMessage = (message: object): Buffer => {
+  begin = end
+  writeEnvelope(message)
+  return room.subarray(begin, end)
+}
+
+let bytes: Buffer = room
+let at = 0
+
+/** Tells where what is skipped begins. */
+const skip = (size: number): number => {
+  const start = at
+  at += size
+  if (at > bytes.length) throw new Error("Chromium sent less than it announced")
+  return start
+}
+
+const readSize = (first: number): number => {
+  const size = first & 31
+  if (size < 24) return size
+  if (size === 24) return bytes[skip(1)]!
+  if (size === 25) return bytes.readUInt16BE(skip(2))
+  if (size === 26) return bytes.readUInt32BE(skip(4))
+  throw new Error(`Chromium sent an unknown size: ${first}`)
+}
+
+/** Fields' names come again and again, and to compare one costs less than to make it. */
+const names: Array<string> = Array.from({ length: 512 }, () => "")
+
+const readName = (): string => {
+  const size = bytes[at]! - (UTF8 << 5)
+  if (size < 1 || size > 23) return String(readValue())
+  const start = at + 1
+  const place = (37 * size + 7 * bytes[start]! + 17 * bytes[start + (size >> 1)]! + 131 * bytes[at + size]!) & 511
+  const name = names[place]!
+  let same = 0
+  while (same < size && name.charCodeAt(same) === bytes[start + same]) same++
+  if (same === size && name.length === size) at = start + size
+  else names[place] = String(readValue())
+  return names[place]!
+}
+
+const readMap = (): object => {
+  const map: Record<string, unknown> = {}
+  while (bytes[at] !== END) {
+    const name = readName()
+    const value = readValue()
+    // Assigned, this one would become the prototype.
+    if (name === "__proto__")
+      Object.defineProperty(map, name, { value, enumerable: true, configurable: true, writable: true })
+    else map[name] = value
+  }
+  at += 1
+  return map
+}
+
+const readArray = (): Array<unknown> => {
+  const array: Array<unknown> = []
+  while (bytes[at] !== END) array.push(readValue())
+  at += 1
+  return array
+}
+
+const readValue = (): unknown => {
+  const first = bytes[skip(1)]!
+  switch (first) {
+    case ENVELOPE >> 16:
+      skip(ENVELOPE_HEAD - 1)
+      return readValue()
+    case MAP:
+      return readMap()
+    case ARRAY:
+      return readArray()
+    case TRUE:
+      return true
+    case FALSE:
+      return false
+    case NULL:
+      return null
+    case DOUBLE:
+      return bytes.readDoubleBE(skip(8))
+    case BINARY:
+      return bytes.toString("base64", skip(readSize(bytes[skip(1)]!)), at)
+  }
+  const size = readSize(first)
+  switch (first >> 5) {
+    case POSITIVE:
+      return size
+    case NEGATIVE:
+      return -1 - size
+    case UTF8:
+      return bytes.toString("utf8", skip(size), at)
+    case UTF16:
+      return bytes.toString("utf16le", skip(size), at)
+  }
+  throw new Error(`Chromium sent an unknown kind of value: ${first}`)
+}
 
 /** Throws where the bytes are no whole message, or one that is nested too deep. */
-export const readMessage = (bytes: Buffer): unknown => new Reader(bytes).value()
+export const readMessage = (message: Buffer): unknown => {
+  bytes = message
+  at = 0
+  return readValue()
+}
 
 /** How long the message is that begins here, or at least; nothing where none does. */
 export const messageSize = (bytes: Buffer): number | undefined => {

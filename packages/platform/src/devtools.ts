@@ -184,8 +184,17 @@ export class DevTools {
       const waiting: Waiting = { session, method, resolve, reject }
       this.#waiting.set(id, waiting)
       this.#limit(id, waiting, options.timeout)
-      this.#output.write(message)
+      this.#write(message)
     })
+  }
+
+  /** What is sent in one go leaves together: each write to the pipe costs more than what it carries. */
+  #write(message: Buffer): void {
+    if (this.#output.writableCorked === 0) {
+      this.#output.cork()
+      process.nextTick(() => this.#output.uncork())
+    }
+    this.#output.write(message)
   }
 
   #limit(id: number, waiting: Waiting, timeout: number | undefined): void {
@@ -217,7 +226,7 @@ export class DevTools {
       bytes = bytes.subarray(size)
       size = messageSize(bytes)
     }
-    this.#partial = [bytes]
+    this.#partial = bytes.length === 0 ? [] : [bytes]
     this.#arrived = bytes.length
     this.#awaited = size ?? Number.POSITIVE_INFINITY
     for (const message of messages) this.#decode(message)
