@@ -7,8 +7,6 @@ import { share } from "./share.ts"
 type Point = { readonly x: number; readonly y: number }
 
 const MOVE = 16
-/** Without a pause between them, keys go on with a word that the page isn't given. */
-const WITH_PAUSES = { ...PATIENCE, interval: 600 }
 
 let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
@@ -98,7 +96,7 @@ test("a page that is clicked while it comes up has the keyboard, and none that n
     await vi.waitFor(async () => {
       await input("Input.dispatchKeyEvent", { type: "keyDown", key: "a", text: "a" })
       expect(await browser.runInPage(tab, "globalThis.heard")).toBe(true)
-    }, WITH_PAUSES)
+    }, PATIENCE)
   }
 })
 

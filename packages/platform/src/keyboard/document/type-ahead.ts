@@ -168,10 +168,13 @@ export const isKeptForField = (element: HTMLElement): boolean => {
 
 export const isFieldAwaited = (): boolean => isAwaited && keys.isKeeping()
 
+const isInField = ({ document }: Window): boolean =>
+  document.activeElement?.matches("input, textarea, [contenteditable]") === true
+
 /** Before the first click nobody has the keyboard. */
 const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefined => {
   const typesText = isText({ ...keys.describe(event), isUp: false, isStray: false }) && event.key !== " "
-  if (!typesText || target.document.activeElement?.matches("input, textarea, [contenteditable]")) return undefined
+  if (!typesText || isInField(target)) return undefined
   const frames = target === window ? [...document.querySelectorAll("iframe")] : []
   const documents = [target.document, ...frames.map((frame) => frame.contentDocument)]
   return documents.map(starterIn).find((element) => element != null) ?? undefined
@@ -179,7 +182,7 @@ const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefin
 
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
-  textAt = isText({ ...keys.describe(event), isUp: false, isStray: false }) ? Date.now() : NEVER
+  textAt = isInField(target) && isText({ ...keys.describe(event), isUp: false, isStray: false }) ? Date.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
   const isShortcut = opensField(keys.describe(event))
   const starter = isShortcut ? undefined : starterFor(target, event)
