@@ -121,6 +121,7 @@ export class Keyboard {
   /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
   expect(time = Date.now() - HEARD_WITHIN_MS): void {
     if (this.#undecided) return
+    this.#endWord()
     this.#expectedAt = time
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
@@ -220,6 +221,11 @@ export class Keyboard {
     return other === page || key.time >= this.#movedAt || this.#ranAt > (this.#cameAt.get(other) ?? 0)
   }
 
+  /** What comes after a click or a shortcut is no rest of it. */
+  #endWord(): void {
+    this.#word = { ...this.#word, until: 0 }
+  }
+
   #isRest(key: TypedKey): boolean {
     const isRest = goesOn(this.#word, key)
     if (isRest) this.#cut(key.time)
@@ -230,7 +236,7 @@ export class Keyboard {
   clicked(): void {
     if (this.#isLent) return
     this.#clickedAt = Date.now()
-    this.#word = { ...this.#word, until: 0 }
+    this.#endWord()
     if (!this.#undecided) return
     this.#drop()
     this.#serve(() => this.#leaveField())

@@ -306,7 +306,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   async #leave(frame: WindowFrame): Promise<void> {
-    await Promise.all([this.#windows.whenDispensable(this), frame.finish()])
+    await this.#windows.whenDispensable(this)
+    await frame.finish()
     this.#mayGo = true
     frame.close()
   }

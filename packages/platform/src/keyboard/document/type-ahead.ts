@@ -225,8 +225,8 @@ export const watchTyping = (target: Window): void => {
 
 export const functions = register({
   "typing.begin": begin,
-  /** When somebody last typed whose field is gone. */
-  "typing.cutAt": () => (focusedField() ? NEVER : textAt),
+  /** When somebody last typed whose field is gone, or about to go: a page that navigates can have the keyboard before. */
+  "typing.cutAt": () => textAt,
   "typing.open": open,
   "typing.type": type,
   "typing.leave": leave,
