@@ -20,10 +20,10 @@ const PAUSE_MS = { start: 2_000, open: 1_000, switch: 500, key: 50, memory: 5_00
 
 const ROWS = {
   window: { label: "Start to first window", unit: "ms", goal: 1.25 },
-  page: { label: "Start to first page", unit: "ms", goal: 2.1 },
-  open: { label: "Opening a small page", unit: "ms", goal: 0.75 },
+  page: { label: "Start to first page", unit: "ms", goal: 1.95 },
+  open: { label: "Opening a small page", unit: "ms", goal: 0.7 },
   drawn: { label: "Opening to first paint", unit: "ms", goal: undefined },
-  switch: { label: "Switching pages", unit: "ms", goal: 0.75 },
+  switch: { label: "Switching pages", unit: "ms", goal: 0.7 },
   memory: { label: `Memory of ${PAGES} pages`, unit: "MB", goal: 1.1 },
   key: { label: "Key press", unit: "ms", goal: 1 },
 } as const

@@ -51,9 +51,9 @@ export interface ToPage {
   readonly buried: () => void
   readonly carrier: () => HTMLInputElement
   readonly control: () => void
-  readonly inputMissed: () => void
   readonly freePointer: () => void
   readonly handsKeyboardOn: () => boolean
+  readonly inputMissed: () => void
   readonly keyboardLeft: () => boolean
   readonly keyboardWasAway: () => void
   readonly lend: (loan: Omit<Loan, "home">) => void
