@@ -168,11 +168,13 @@ export class Keyboard {
       if (isShortcut) this.#ranAt = Date.now()
       return isShortcut
     }
+    // What waits was typed for the field of an earlier shortcut.
+    if (this.#isRunning) this.#drop((press.time ?? Date.now()) - SAME_MOMENT_MS)
     this.expect()
     this.#isRunning = true
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
-    this.#serve((turn) => this.#follow(turn, press))
+    this.#serve((turn) => this.#follow(turn))
     return shortcuts.run(press, this.#host)
   }
 
@@ -271,11 +273,9 @@ export class Keyboard {
     return keys
   }
 
-  async #follow(turn: number, { time: pressedAt = Date.now() }: KeyPress): Promise<void> {
+  async #follow(turn: number): Promise<void> {
     const given = await this.#givenByShortcut()
     if (given !== "pages.focus") return this.#giveToField(turn)
-    // It closed the field that older ones were typed for.
-    this.#drop(pressedAt - SAME_MOMENT_MS)
     await this.#host.call("typing.leave")
     if (turn === this.#turn) await this.#leaveField()
   }
