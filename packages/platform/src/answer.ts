@@ -21,7 +21,11 @@ export const answerWith = (body: string | Uint8Array | null, options: AnswerOpti
   const bytes = async () => (typeof body === "string" ? new TextEncoder().encode(body) : (body ?? new Uint8Array()))
   const text = async () => new TextDecoder().decode(await bytes())
   return {
-    ...{ url, status, statusText, ok: status >= 200 && status < 300, headers: headersOf(headers) },
+    url,
+    status,
+    statusText,
+    ok: status >= 200 && status < 300,
+    headers: headersOf(headers),
     bytes,
     text,
     json: async () => JSON.parse(await text()),

@@ -56,6 +56,16 @@ export const checkWindow = (id: number | null | undefined): void => {
   if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
 }
 
+/** Be it awake, asleep or in a small window that a page opened. */
+export const closeTab = (
+  { handlers, profile }: Pick<PartitionContext, "handlers" | "profile">,
+  { page, row }: ExtensionTab,
+): void => {
+  if (page?.isPopup) page.close()
+  else if (page) handlers.removeTab(page)
+  else if (row) profile.tabs.close(row.id)
+}
+
 /** Titles are asked for with `*` for anything. */
 const matchesTitle = (wanted: string, title: string) =>
   new RegExp(
@@ -176,10 +186,7 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
       return change(caller, active(), (first ?? second ?? {}) as Wanted)
     },
     "tabs.remove": (_, ids: Ids) => {
-      for (const { page, row } of [ids].flat().map((id) => tabs.known(id)))
-        if (page?.isPopup) page.close()
-        else if (page) handlers.removeTab(page)
-        else if (row) profile.tabs.close(row.id)
+      for (const tab of [ids].flat().map((id) => tabs.known(id))) closeTab({ handlers, profile }, tab)
     },
     "tabs.move": move,
     "tabs.reload": (_, ...args: ReadonlyArray<number | { bypassCache?: boolean } | null>) => {

@@ -3,7 +3,7 @@ import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
-import { checkWindow, resolveUrl } from "./tabs.ts"
+import { checkWindow, closeTab, resolveUrl } from "./tabs.ts"
 
 interface GetOptions {
   readonly populate?: boolean
@@ -128,9 +128,7 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
       const own = (opened.get(extension) ?? []).flatMap((tab) => tabs.find(tab) ?? [])
       opened.delete(extension)
       if (own.length === 0) throw new Error("The browser's window stays open.")
-      for (const { page, row } of own)
-        if (page) handlers.removeTab(page)
-        else if (row) profile.tabs.close(row.id)
+      for (const tab of own) closeTab({ handlers, profile }, tab)
     },
   }
   return { api, refresh: () => void mainWindow(), close }

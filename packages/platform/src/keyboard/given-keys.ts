@@ -16,7 +16,7 @@ const TO_PROGRAM = 0xf001
 const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
 /** `Anyone` gets it as if the user had just typed it. */
-export type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
+type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
 
 /** Pages say under this number what became of the key. */
 export const numbered = (count: number): number => 1 + (count % 2_000)

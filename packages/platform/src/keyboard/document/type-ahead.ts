@@ -1,6 +1,7 @@
 import { loadedDocument } from "../../host/document/documents.ts"
 import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "../../host/document/modal.ts"
 import { emit, register } from "../../host/document/registry.ts"
+import type { HeldKey } from "../scripts/keys.ts"
 import { FIELD_LETTERS, opensField } from "../taken-keys.ts"
 import { keepKeys, type TypedKey } from "./kept-keys.ts"
 
@@ -44,8 +45,8 @@ export const awaitDocument = (isDrawn: Promise<unknown>): void => {
   drawn = isDrawn
 }
 
-const isBare = ({ control, meta, alt }: TypedKey): boolean => !control && !meta && !alt
-const isText = (key: TypedKey): boolean => isBare(key) && [...key.key].length === 1
+const isBare = ({ control, meta, alt }: HeldKey): boolean => !control && !meta && !alt
+const isText = (key: HeldKey): boolean => isBare(key) && [...key.key].length === 1
 const isPaste = ({ key, control, meta }: TypedKey): boolean => (control || meta) && key.toLowerCase() === "v"
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, LOOK_MS))
@@ -172,9 +173,8 @@ const isInField = ({ document }: Window): boolean =>
   document.activeElement?.matches("input, textarea, [contenteditable]") === true
 
 /** Before the first click nobody has the keyboard. */
-const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefined => {
-  const typesText = isText({ ...keys.describe(event), isUp: false, isStray: false }) && event.key !== " "
-  if (!typesText || isInField(target)) return undefined
+const starterFor = (target: Window, key: HeldKey): HTMLElement | undefined => {
+  if (!isText(key) || key.key === " " || isInField(target)) return undefined
   const frames = target === window ? [...document.querySelectorAll("iframe")] : []
   const documents = [target.document, ...frames.map((frame) => frame.contentDocument)]
   return documents.map(starterIn).find((element) => element != null) ?? undefined
@@ -182,10 +182,11 @@ const starterFor = (target: Window, event: KeyboardEvent): HTMLElement | undefin
 
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
-  textAt = isInField(target) && isText({ ...keys.describe(event), isUp: false, isStray: false }) ? Date.now() : NEVER
+  const key = keys.describe(event)
+  textAt = isInField(target) && isText(key) ? Date.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
-  const isShortcut = opensField(keys.describe(event))
-  const starter = isShortcut ? undefined : starterFor(target, event)
+  const isShortcut = opensField(key)
+  const starter = isShortcut ? undefined : starterFor(target, key)
   if (!isShortcut && starter === undefined) return
   begin()
   if (starter === undefined) return
