@@ -100,6 +100,7 @@ const PROFILE_ROWS = {
 
 const REQUEST_ROWS = {
   "declarativeNetRequest, changes": [["changed", "here", null], ["short?a=%20", null, "text/html"], true],
+  "declarativeNetRequest, rules that come after the page": ["loaded", "blocked"],
   "declarativeNetRequest, a damaged rule":
     'Rule with id 1 specifies "tabIds" key. Only session-scoped rules can specify the "tabIds" and "excludedTabIds" keys.',
   webRequest: [

@@ -49,6 +49,24 @@ export const requestChecks = {
     await chrome.declarativeNetRequest.updateSessionRules({ removeRuleIds: [1, 2] })
     return [...found, counted]
   },
+  "declarativeNetRequest, rules that come after the page": async ({ tab }) => {
+    const rulesetIds = ["fixed"]
+    await chrome.declarativeNetRequest.updateEnabledRulesets({ disableRulesetIds: rulesetIds })
+    const { id } = await chrome.tabs.create({ url: new URL("/early", tab.url).href, active: false })
+    const page = await complete(id)
+    await chrome.declarativeNetRequest.updateEnabledRulesets({ enableRulesetIds: rulesetIds })
+    const load = (host) => {
+      const url = new URL("/part", location)
+      url.hostname = host
+      return fetch(url, { mode: "no-cors" }).then(
+        () => "loaded",
+        () => "blocked",
+      )
+    }
+    const found = [await inPage(page, load, "127.0.0.1"), await inPage(page, load, "localhost")]
+    await chrome.tabs.remove(id)
+    return found
+  },
   "declarativeNetRequest, a damaged rule": () =>
     failure(
       chrome.declarativeNetRequest.updateDynamicRules({
