@@ -58,7 +58,7 @@ const setUp = async () => {
     extensions: { profile: EMPTY_PROFILE } as unknown as SessionHandlers["extensions"],
   }
   const extensions = new Extensions(windows, pages)
-  const store = new StoreClient("", () => chromium.version())
+  const store = new StoreClient("", async () => chromium.version)
   const application = new Application({ name: "Test", version: "1", folderName: "test" })
   application.setPath("userData", folder)
   const platform = { application, chromium, windows, pages, sessions, extensions, store }

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { inspect } from "node:util"
 import { Desktop, type Engine, type UiHost } from "@ferrune/engine"
 import { Extensions, StoreClient } from "@ferrune/extensions"
 import {
@@ -37,8 +38,8 @@ const EXTENSION_STORE = process.env.FERRUNE_EXTENSION_STORE || "https://clients2
 
 export interface Started {
   readonly application: Application
-  /** Still starting, perhaps. */
-  readonly chromium: Promise<Chromium>
+  /** Mostly still starting: the browser is made meanwhile. */
+  readonly chromium: Chromium
   readonly onLaunch: (listener: (launch: Launch) => void) => void
 }
 
@@ -51,27 +52,27 @@ const endWithoutChromium = (application: Application) => {
 const platformLayer = ({ application, chromium }: Started) =>
   Layer.effect(
     ChromiumPlatform,
-    Effect.map(
-      Effect.promise(() => Promise.all([chromium, loadSecurityKeys()])),
-      ([chromium, keys]) => {
-        chromium.on("gone", (how) => noteRun(`lost Chromium, which ended with ${how}`))
-        chromium.on("failed", () => endWithoutChromium(application))
-        const windows = new Windows(chromium)
-        application.setWindows(windows)
-        windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
-        const pages = new Pages(windows)
-        const arriving = join(application.path("userData"), "Arriving Downloads")
-        const sessions: Sessions = new Sessions(
-          windows,
-          pages,
-          arriving,
-          keys && [keys.questionOf((url) => sessions.certificates.isDistrusted(url))],
-        )
-        const extensions = new Extensions(windows, pages)
-        const store = new StoreClient(EXTENSION_STORE, () => chromium.version())
-        return { application, chromium, windows, pages, sessions, extensions, store, makeKeyRunner: keys?.makeRunner }
-      },
-    ),
+    Effect.map(Effect.promise(loadSecurityKeys), (keys) => {
+      chromium.on("gone", (how) => noteRun(`lost Chromium, which ended with ${how}`))
+      chromium.on("failed", () => endWithoutChromium(application))
+      const windows = new Windows(chromium)
+      application.setWindows(windows)
+      windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
+      const pages = new Pages(windows)
+      const arriving = join(application.path("userData"), "Arriving Downloads")
+      const sessions: Sessions = new Sessions(
+        windows,
+        pages,
+        arriving,
+        keys && [keys.questionOf((url) => sessions.certificates.isDistrusted(url))],
+      )
+      const extensions = new Extensions(windows, pages)
+      const store = new StoreClient(EXTENSION_STORE, async () => {
+        await chromium.ready
+        return chromium.version
+      })
+      return { application, chromium, windows, pages, sessions, extensions, store, makeKeyRunner: keys?.makeRunner }
+    }),
   )
 
 const reserveLayer = Layer.effect(
@@ -132,7 +133,7 @@ export interface Parts {
 
 /** Runs the browser until the process ends. */
 export const run = (started: Started, parts: Parts = {}): void => {
-  const { application } = started
+  const { application, chromium } = started
   catchStrays()
   application.on("willQuit", startQuitDeadline)
   // A session that ends, or a terminal that closes, hangs up.
@@ -142,6 +143,9 @@ export const run = (started: Started, parts: Parts = {}): void => {
       if (startQuitDeadline()) quitWithoutAsking(application)
     })
   }
+  chromium.ready.catch((cause) => {
+    if (!application.isQuitting) failToStart(application, inspect(cause))
+  })
   const running: Fiber.Fiber<unknown, unknown> = Effect.runFork(
     Layer.launch(compose(started, parts, () => running)).pipe(
       Effect.tapCause((cause) => {

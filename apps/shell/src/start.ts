@@ -18,7 +18,7 @@ const launch = async (application: Application, loadParts?: () => Promise<Parts>
   keepRunLog(application.path("logs"))
 
   // It takes the longest, so everything else is loaded while it starts.
-  const launched = Chromium.launch({
+  const chromium = await Chromium.launch({
     profileFolder: join(application.path("userData"), "Chromium"),
     interfaceFiles: join(import.meta.dirname, "..", "..", "ui", "dist"),
     // A mod that never rests holds up no other.
@@ -27,12 +27,6 @@ const launch = async (application: Application, loadParts?: () => Promise<Parts>
     firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
     firstFile: INTERFACE_DOCUMENT,
   })
-  const chromium = launched.then(async (chromium) => {
-    await chromium.ready
-    return chromium
-  })
-  chromium.catch(() => {})
-  await launched.catch(() => {})
   const { run } = await import("./runtime.ts")
   run({ application, chromium, onLaunch }, await loadParts?.())
   spareHighestCompiler()

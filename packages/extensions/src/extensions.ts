@@ -83,7 +83,7 @@ export class Extensions {
       if (page && request.isDocument) await this.#partitions.get(page.partition)?.whenStarted()
       return files.decide(request, (frame) => pages.ofFrame(frame))
     })
-    chromium.on("started", () => void this.#loadAgain())
+    chromium.on("restarted", () => void this.#loadAgain())
   }
 
   open(options: PartitionOptions): PartitionExtensions {

@@ -39,8 +39,9 @@ export interface ChromiumOptions {
 }
 
 interface ChromiumEvents {
-  /** Chromium runs, for the first time or again: whatever lived in the last one has to be made anew. */
   readonly started: DevTools
+  /** Whatever lived in the last Chromium has to be made anew in this one. */
+  readonly restarted: undefined
   /** Chromium ended without being asked to, with this status or signal; it starts again. */
   readonly gone: string
   /** Chromium can't be kept running. */
@@ -64,6 +65,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #certificate: Certificate
   readonly #identity: Identity
   #current: ChromiumProcess
+  #version = ""
   #isStopping = false
   #prepared: DevTools | undefined
   #firstWindow: Promise<WindowTarget> | undefined
@@ -105,7 +107,13 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#current.devtools
   }
 
-  /** False from the end of one process until the next one is ready. */
+  /** Tells this Chromium as soon as it is ready, and each that takes its place. */
+  whenStarted(tell: (devtools: DevTools) => void): void {
+    if (this.isRunning) tell(this.devtools)
+    this.on("started", tell)
+  }
+
+  /** False before a process is ready, and from its end on. */
   get isRunning(): boolean {
     return this.#prepared?.browser.isClosed === false
   }
@@ -127,10 +135,9 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#options.interfaceFiles
   }
 
-  /** E.g. "156.0.8078.159". */
-  async version(): Promise<string> {
-    const { product } = await this.devtools.browser.send("Browser.getVersion")
-    return product.slice(product.indexOf("/") + 1)
+  /** E.g. "156.0.8078.159"; empty until Chromium was ready. */
+  get version(): string {
+    return this.#version
   }
 
   /** The same at every start, so that what the interface stores stays. */
@@ -220,6 +227,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       },
       STARTING,
     )
+    const version = devtools.browser.send("Browser.getVersion", undefined, STARTING)
     const installed = this.#install()
     this.#firstWindow =
       firstWindow &&
@@ -228,7 +236,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
         isFirst: true,
       }))
     this.#firstWindow?.catch(() => {})
-    await Promise.all([discovering, installed])
+    const [{ product }] = await Promise.all([version, discovering, installed])
+    this.#version = product.slice(product.indexOf("/") + 1)
     this.#prepared = devtools
     this.emit("started", devtools)
   }
@@ -269,6 +278,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     try {
       this.#current = this.#launch()
       await this.#prepare()
+      this.emit("restarted", undefined)
     } catch (cause) {
       console.error("Chromium did not start again", cause)
       this.#current.process.kill("SIGKILL")

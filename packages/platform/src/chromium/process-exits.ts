@@ -7,12 +7,11 @@ import type { Chromium } from "./chromium.ts"
 export class ProcessExits extends Emitter<{ readonly exit: ProcessGone }> {
   constructor(chromium: Chromium) {
     super()
-    const watch = (devtools: DevTools) =>
-      void this.#watch(devtools).catch((cause: unknown) => {
+    chromium.whenStarted((devtools) => {
+      this.#watch(devtools).catch((cause: unknown) => {
         if (!devtools.browser.isClosed) console.error("Ended processes go unnoticed", cause)
       })
-    watch(chromium.devtools)
-    chromium.on("started", watch)
+    })
     chromium.on("gone", () => this.emit("exit", { process: "Browser", reason: "crashed" }))
   }
 

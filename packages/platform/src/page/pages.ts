@@ -65,7 +65,8 @@ export class Pages extends Emitter<PagesEvents> {
   /** Those that show the page of an extension. */
   readonly #covered = new WeakSet<ControlledFrame>()
   readonly #hosts = new WeakSet<HostDocument>()
-  #around: Promise<FrameSurroundings>
+  /** No page has a frame before Chromium runs. */
+  #around!: Promise<FrameSurroundings>
 
   constructor(windows: Windows) {
     super()
@@ -73,8 +74,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.rules = new RequestRules(windows, () => this.all)
     this.requests = new RequestWatch(windows, () => this.all)
     this.spelling = new Spelling(windows.chromium.profileFolder)
-    this.#around = this.#watch(windows.chromium.devtools)
-    windows.chromium.on("started", (devtools) => {
+    windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })
     new FloodBrake(windows)

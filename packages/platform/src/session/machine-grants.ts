@@ -42,7 +42,7 @@ export class MachineGrants {
     this.#chromium = chromium
     this.#pages = pages
     this.#permissions = permissions
-    chromium.on("started", () => this.#grants.clear())
+    chromium.on("restarted", () => this.#grants.clear())
     // A page may ask for something with its first line.
     pages.interception.add(({ frameId, url }) => {
       const page = pages.ofFrame(frameId)

@@ -1,6 +1,5 @@
 import type { DownloadRequest } from "@ferrune/engine"
 import { openWithSystem } from "../desktop/opener.ts"
-import type { DevTools } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
@@ -42,17 +41,15 @@ export class Sessions {
     this.#downloads = new Downloads(downloadFolder, (frameId) => this.#originOf(frameId))
     const sessionOf = (page: NativePage) => this.from(page.partition)
     this.questions = new PageQuestions(pages, windows.chromium, sessionOf, openWithSystem, ownQuestions)
-    const watch = (devtools: DevTools) => {
+    windows.chromium.whenStarted((devtools) => {
       void windows.whenFirstDrawn().then(() => grantFreePermissions(devtools.browser))
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
       )
-    }
+    })
     pages.on("framed", ({ page }) => this.#visited.add(page.partition))
     // Over a restart Chromium keeps such cookies for its first partition alone.
     windows.beforeLast = () => this.#keepCookies()
-    watch(windows.chromium.devtools)
-    windows.chromium.on("started", watch)
   }
 
   from(partition: string): NativeSession {

@@ -56,10 +56,10 @@ export class Windows extends Emitter<WindowsEvents> {
     super()
     this.chromium = chromium
     this.bridge = bridge
-    const guard = (devtools: DevTools) => closeStrays(devtools, (url) => this.emit("link", url))
-    guard(chromium.devtools)
-    chromium.on("started", guard)
-    chromium.on("started", () => this.#windows.forEach((window) => void window.open()))
+    chromium.whenStarted((devtools) => {
+      closeStrays(devtools, (url) => this.emit("link", url))
+      for (const window of this.#windows) void window.open()
+    })
   }
 
   get all(): ReadonlyArray<NativeWindow> {

@@ -25,10 +25,16 @@ export const engineLayer = Layer.effect(
     const platform = yield* ChromiumPlatform
     const { chromium, windows, pages, sessions } = platform
     const widevine = yield* followWidevine(windows)
-    const version = yield* Effect.promise(() => chromium.version())
     return Engine.of({
-      runtimeVersions: { shellRuntime: process.versions.node, chromium: version },
-      version: `Chromium ${version}`,
+      runtimeVersions: {
+        shellRuntime: process.versions.node,
+        get chromium() {
+          return chromium.version
+        },
+      },
+      get version() {
+        return `Chromium ${chromium.version}`
+      },
       processesGone: processesGone(new ProcessExits(chromium)),
       capabilities: {
         extensions: true,

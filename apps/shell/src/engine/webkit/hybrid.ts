@@ -33,6 +33,9 @@ const makeEngine = (
   const { automation } = chromium
   const engine: Engine["Service"] = {
     ...chromium,
+    get version() {
+      return chromium.version
+    },
     ...(automation && {
       automation: {
         ...automation,

@@ -44,8 +44,8 @@ export class NotificationGrants {
   readonly #foretold = new WeakMap<ControlledFrame, Promise<{ identifier: string } | undefined>>()
   /** When a notification was clicked, by its site. */
   readonly #clicks = new Map<string, number>()
-  #board: NoticeBoard
-  #workers: NotifyingWorkers
+  #board!: NoticeBoard
+  #workers!: NotifyingWorkers
 
   constructor(
     chromium: Chromium,
@@ -57,9 +57,7 @@ export class NotificationGrants {
     this.#permissions = permissions
     this.#sessionOf = sessionOf
     const holds = (page: NativePage, url: string) => this.#holds(page, url)
-    this.#board = new NoticeBoard(chromium.devtools)
-    this.#workers = new NotifyingWorkers(chromium.devtools, pages, holds)
-    chromium.on("started", (devtools) => {
+    chromium.whenStarted((devtools) => {
       this.#board = new NoticeBoard(devtools)
       this.#workers = new NotifyingWorkers(devtools, pages, holds)
     })
