@@ -50,6 +50,19 @@ test("a start whose folder can't be written says so, though there is no place fo
   expect(said).toMatch(/ENOTDIR.*Ferrune could not start\nSomething went wrong .* so it has to close\.\n/s)
 })
 
+test("a browser whose Chromium never gets ready ends as soon as it is told to, and takes that along", async () => {
+  const profile = join(folder.path, "silent")
+  const standIn = join(folder.path, "silent-chromium")
+  // Tells its parent to end once that has all but a window.
+  const script = `until [ -e "${profile}/extensions.json" ]; do sleep 0.1; done; kill $PPID; exec sleep 600`
+  writeFileSync(standIn, `#!/bin/sh\necho $$ > "${standIn}.pid"; ${script}\n`, { mode: 0o700 })
+  vi.stubEnv("FERRUNE_CHROMIUM", standIn)
+  const { status } = await startOnce(profile).finally(() => vi.unstubAllEnvs())
+  expect(status).toBe(0)
+  expect(readFileSync(join(profile, "logs", "runs.log"), "utf8")).not.toContain("held")
+  await vi.waitUntil(() => hasEnded(Number(readFileSync(`${standIn}.pid`, "utf8"))), PATIENCE)
+})
+
 test("the window draws though its interface comes slowly, and though one file never comes at the first try", async () => {
   const FILES = join(import.meta.dirname, "..", "apps", "ui", "dist")
   let documents = 0

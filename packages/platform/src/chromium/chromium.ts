@@ -166,6 +166,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const { devtools, process, exited } = this.#current
     if (!this.#isStopping) {
       this.#isStopping = true
+      // One that isn't ready has nothing to save, and would first finish its start.
+      if (!this.isRunning) process.kill("SIGKILL")
       this.#endUnless(devtools.browser.send("Browser.close").catch(() => process.kill()))
       this.#server.stop()
     }
@@ -238,6 +240,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#firstWindow?.catch(() => {})
     const [{ product }] = await Promise.all([version, discovering, installed])
     this.#version = product.slice(product.indexOf("/") + 1)
+    if (this.#isStopping) return
     this.#prepared = devtools
     this.emit("started", devtools)
   }
