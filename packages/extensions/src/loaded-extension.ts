@@ -154,8 +154,9 @@ export class LoadedExtension {
     return this.listened.has(event)
   }
 
+  /** A worker tells as it goes, and of nothing more once all of it has run. */
   listen(events: ReadonlyArray<string>): void {
-    this.#told.resolve()
+    if (events.length === 0) this.#told.resolve()
     for (const event of events) this.listened.add(event)
     this.#greetListener()
   }
