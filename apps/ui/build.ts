@@ -2,7 +2,7 @@
 import { cp, glob, mkdir, readFile, rm, writeFile } from "node:fs/promises"
 import { basename, dirname, join, relative } from "node:path"
 import { fileURLToPath } from "node:url"
-import { type BuildOptions, build, context, type Plugin } from "esbuild"
+import { type BuildOptions, build, context, type Metafile, type Plugin } from "esbuild"
 import { narrowImports } from "../../scripts/narrow-imports.ts"
 import { budgets } from "./part-budgets.ts"
 
@@ -44,10 +44,14 @@ const sources: Plugin = {
   },
 }
 
-/** It names the parts that all roots share and the main root, which would otherwise be asked for one after the other. */
-const writeDocument = async (outDir: string, built: ReadonlyArray<string>): Promise<void> => {
-  const shared = built.map((path) => basename(path)).filter((name) => /^(chunk|app)-/.test(name))
-  const links = shared.map((name) => `<link rel="modulepreload" href="./parts/${name}">`).join("")
+/**
+ * It names the parts that all roots share and the main root, which would otherwise be asked for one after the other. The largest
+ * come first: what is still on its way when another document of the window asks for it is fetched twice.
+ */
+const writeDocument = async (outDir: string, built: Metafile["outputs"]): Promise<void> => {
+  const shared = Object.entries(built).filter(([path]) => /^(chunk|app)-/.test(basename(path)))
+  const names = shared.toSorted(([, a], [, b]) => b.bytes - a.bytes).map(([path]) => basename(path))
+  const links = names.map((name) => `<link rel="modulepreload" href="./parts/${name}">`).join("")
   const document = await readFile(join(source, "index.html"), "utf8")
   await writeFile(join(outDir, "index.html"), document.replace("</head>", `${links}</head>`))
 }
@@ -64,7 +68,7 @@ const files = (outDir: string): Plugin => ({
     onEnd(async ({ metafile }) => {
       await mkdir(outDir, { recursive: true })
       await Promise.all([
-        writeDocument(outDir, Object.keys(metafile?.outputs ?? {})),
+        writeDocument(outDir, metafile?.outputs ?? {}),
         writeIcon(outDir),
         cp(join(look, "ferrune"), join(outDir, "ferrune"), { recursive: true }),
       ])
