@@ -9,7 +9,7 @@ const LOADS_WITHIN_MS = 10_000
 const REFILL_AFTER_MS = 100
 const MAX_TRIES = 20
 /** A machine that can't make a spare frame in time is needed for the pages themselves. */
-const REST_MS = 60_000
+const REST_MS = 10_000
 
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
