@@ -277,6 +277,8 @@ test("keys reach their owner first, then the page, then the application", async 
   await page.load(at("/keys"))
   await focus("field")
   await press("a")
+  // What a page gets once it may have it would come after a shortcut that is pressed meanwhile.
+  await eventually(() => run("heard.join()"), "a")
   for (const key of ["k", "t", "p", "d"]) await press(key, CONTROL)
   await vi.waitFor(() => expect(ran).toEqual(["Ctrl+T", "Ctrl+D"]), PATIENCE)
   await eventually(() => run("heard.join()"), "a,p,d")
