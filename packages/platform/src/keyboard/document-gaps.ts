@@ -1,6 +1,7 @@
 import { unlessGone } from "../page/answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
+import { sendWarning } from "./given-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
 
 interface Gap {
@@ -71,7 +72,7 @@ export class DocumentGaps {
 
   /** The user types for a field that is just opening: whatever still comes here has to be heard, but not by the page. */
   letIn(): void {
-    if (this.isOpen) void this.#ignoreInput(false)
+    if (this.isOpen) void this.#takeInput()
   }
 
   closeAll(): void {
@@ -93,26 +94,31 @@ export class DocumentGaps {
 
   #set(frame: PageFrame, gap: Gap | undefined): void {
     const wasOpen = this.isOpen
-    clearTimeout(this.#gaps.get(frame)?.limit)
+    const before = this.#gaps.get(frame)
+    clearTimeout(before?.limit)
     if (gap) this.#gaps.set(frame, gap)
     else this.#gaps.delete(frame)
     if (this.isOpen === wasOpen) return
     if (this.isOpen) this.#begin()
-    else this.#ignoreInput(false).then(this.#end)
+    else (before?.isCommitted ? this.#ignoreInput(false) : this.#takeInput()).then(this.#end)
   }
 
-  /** The document may stay after all, and won't have heard the shortcuts of the meantime. */
   #begin(): void {
     const { promise, resolve } = Promise.withResolvers<void>()
     this.ended = promise
     this.#end = resolve
-    const tree = this.#frame?.tree
-    for (const frame of tree?.all.filter(this.#hasKeyboard) ?? []) tree?.send(frame, "inputMissed")
     if (!this.#leaving()) void this.#ignoreInput(true)
   }
 
   #leaving(): Promise<unknown> | undefined {
     return this.#frame && keyboardOf(this.#frame.host).leaving
+  }
+
+  /** The document stays, at least for now, and hasn't heard the shortcuts of the meantime. */
+  async #takeInput(): Promise<void> {
+    const isTaken = this.#ignoreInput(false)
+    if (this.#frame) void sendWarning(this.#frame.host.session)
+    await isTaken
   }
 
   async #ignoreInput(ignore: boolean): Promise<void> {

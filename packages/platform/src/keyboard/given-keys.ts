@@ -13,6 +13,7 @@ const PROBES = 0xe000
 const TO_PAGE = 0xe800
 const TO_INTERFACE = 0xf000
 const TO_PROGRAM = 0xf001
+const WARNING = "\uf002"
 const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
 /** `Anyone` gets it as if the user had just typed it. */
@@ -43,6 +44,13 @@ export const sendMark = (
   const { keyCode: windowsVirtualKeyCode } = MARK
   return unlessGone(session.send("Input.dispatchKeyEvent", { type: "keyUp", windowsVirtualKeyCode, ...mark }))
 }
+
+/**
+ * Tells whoever has the keyboard that keys were missed there, in time for the next one. Chromium holds back all other words for a
+ * page that is on its way to another document.
+ */
+export const sendWarning = (session: DevToolsSession): Promise<unknown> =>
+  sendKey(session, { ...MARK, key: WARNING, code: "" }, "keyUp")
 
 let probes = 0
 

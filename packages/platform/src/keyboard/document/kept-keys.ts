@@ -95,7 +95,7 @@ export const keepKeys = (
   const readMark = (event: KeyboardEvent): void => {
     const sign = event.key.codePointAt(0) ?? 0
     if (sign < TO_PAGE) tellProbe({ key: event.key, since: performance.now() - typedAt, isComposing })
-    else mark = { sign, press: nameOf(event.location === 1 ? "keyup" : "keydown", event) }
+    else if (sign <= TO_PROGRAM) mark = { sign, press: nameOf(event.location === 1 ? "keyup" : "keydown", event) }
   }
 
   const isMine = (sign: number): boolean => {

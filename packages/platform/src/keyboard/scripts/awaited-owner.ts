@@ -36,7 +36,6 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
     if (!document.hasFocus()) keys.lose()
     return keys.answer(number, isLast, word)
   })
-  on("inputMissed", () => document.hasFocus() && ask())
   listen(window, "focus", (event) => hasMoved(event) && ask())
   listen(window, "blur", (event) => {
     if (!hasMoved(event)) return
@@ -55,7 +54,7 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
     },
     /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if (/^(Control|Meta)$/.test(event.key)) ask()
+      if (/^(Control|Meta|\uf002)$/.test(event.key)) ask()
       else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
         ask({ shortcutAt: keys.describe(event).time })
     },

@@ -53,7 +53,6 @@ export interface ToPage {
   readonly control: () => void
   readonly freePointer: () => void
   readonly handsKeyboardOn: () => boolean
-  readonly inputMissed: () => void
   readonly keyboardLeft: () => boolean
   readonly keyboardWasAway: () => void
   readonly lend: (loan: Omit<Loan, "home">) => void
