@@ -19,6 +19,8 @@ const LOCATE_TRIES = 5
 const FOLLOW_TRIES = 30
 /** Buttons often rise a little under the mouse. */
 const STEADY_PIXELS = 3
+/** What has only begun to move is farther away then. */
+const BEGINS_WITHIN_MS = 100
 
 /** From a wheel that turns without end a page never comes back: it takes no further input. */
 const FARTHEST = 1e9
@@ -39,9 +41,6 @@ interface Place {
   readonly start: Position & { readonly corner: Position }
   readonly point: Position
 }
-
-const isNear = (one: Position, other: Position): boolean =>
-  Math.hypot(one.x - other.x, one.y - other.y) <= STEADY_PIXELS
 
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
@@ -82,6 +81,15 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       return yield* Effect.delay(locate(tab, ref, tries - 1), SCROLLED_WITHIN_MS)
     })
 
+  const hasMoved = Effect.fnUntraced(function* (tab: TabId, ref: string, from: Position) {
+    const look = Effect.map(frames.onRef(tab, { op: "corner", ref }, Corner), ({ corner, isAnimated }) => ({
+      moved: Math.hypot(corner.x - from.x, corner.y - from.y) > STEADY_PIXELS,
+      isAnimated,
+    }))
+    const { moved, isAnimated } = yield* look
+    return moved || (isAnimated && (yield* Effect.delay(look, BEGINS_WITHIN_MS)).moved)
+  })
+
   /** Follows what is still on its way to its place, such as a panel that slides in. */
   const hover = Effect.fnUntraced(function* (tab: TabId, input: string) {
     const ref = yield* frames.refOf(input)
@@ -89,8 +97,8 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       const place = yield* whenActionable(locate(tab, ref))
       yield* mouse(tab, "mouseMoved", place.point)
       if (tries === 1 || (yield* hasDialog(tab))) return place
-      const now = yield* Effect.option(frames.onRef(tab, { op: "corner", ref }, Corner))
-      if (now._tag === "None" || isNear(now.value.corner, place.start.corner)) return place
+      const moved = yield* Effect.option(hasMoved(tab, ref, place.start.corner))
+      if (moved._tag === "None" || !moved.value) return place
     }
   })
 

@@ -70,7 +70,7 @@ export const SnapshotResult = answer({
 })
 export const TextResult = answer({ address: Schema.String, text: Schema.String, truncated: Schema.Boolean })
 const corner = Schema.Struct(place)
-export const Corner = answer({ corner })
+export const Corner = answer({ corner, isAnimated: Schema.Boolean })
 export const Point = answer({ ...place, corner, moved: Schema.Boolean })
 export const Focused = answer({ sensitive: Schema.Boolean, mode: Schema.Literals(["type", "set", "editor"]) })
 export const Value = answer({ value: Schema.String })

@@ -180,6 +180,15 @@ const cornerOf = (element: Element): object => {
   return { corner: { x, y } }
 }
 
+/** With what it lies in. */
+const isAnimated = (element: Element): boolean =>
+  document
+    .getAnimations()
+    .some(
+      ({ effect, playState }) =>
+        playState === "running" && (effect as KeyframeEffect | null)?.target?.contains(element),
+    )
+
 const locate = (element: HTMLElement): object => {
   places.moved()
   if (!fields.isSeen(element)) return refuse("NotActionable", `${describe(element)} is hidden`)
@@ -217,7 +226,7 @@ const act = (request: Extract<PageRequest, { readonly ref: string }>): object =>
       places.scrollTo(element, "nearest")
       return { ok: true, ...places.boxOf(element), scrollX, scrollY }
     case "corner":
-      return { ok: true, ...cornerOf(element) }
+      return { ok: true, ...cornerOf(element), isAnimated: isAnimated(element) }
     case "selectOptions":
       return selectOptions(element, request.values)
   }
