@@ -165,7 +165,7 @@ test("whoever cancels, the program ends, and the page hears why", async () => {
   await eventually(() => asked.length, 1)
   await run(`leaving.abort(new TypeError("Changed my mind"))`)
   expect(await left).toBe("TypeError: Changed my mind")
-  await eventually(() => ended, 1)
+  await eventually(() => ended, 2)
 })
 
 test("a page that goes on leaves the key free for the next", async () => {
