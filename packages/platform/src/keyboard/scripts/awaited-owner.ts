@@ -52,7 +52,10 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
-    /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
+    /**
+     * Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. The last of
+     * the three keys warns that others were missed here (`given-keys.ts`).
+     */
     comesUp: (event: KeyboardEvent): void => {
       if (/^(Control|Meta|\uf002)$/.test(event.key)) ask()
       else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
