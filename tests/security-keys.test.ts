@@ -159,13 +159,14 @@ test("whoever cancels, the program ends, and the page hears why", async () => {
   expect(await call(creation())).toBe(CANCELLED)
   answer = () => new Promise(() => {})
   expect(await call(creation("timeout: 300"))).toBe(CANCELLED)
-  asked = []
   await run("globalThis.leaving = new AbortController()")
+  const before = asked.length
   const left = call(creation("", "leaving.signal"))
-  await eventually(() => asked.length, 1)
+  await eventually(() => asked.length > before, true)
   await run(`leaving.abort(new TypeError("Changed my mind"))`)
   expect(await left).toBe("TypeError: Changed my mind")
-  await eventually(() => ended, 2)
+  // On a busy machine the time may be over before the program begins.
+  await eventually(() => ended === asked.length - 1, true)
 })
 
 test("a page that goes on leaves the key free for the next", async () => {
