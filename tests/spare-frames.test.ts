@@ -7,12 +7,12 @@ import { eventually, PATIENCE } from "./patience.ts"
 
 stagePages()
 
+const framesThere = async () =>
+  (await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })).targetInfos
+
 /** Opens a page once a spare frame waits; gives the process that the frame had before, and the page's. */
 const openInSpare = async (host: string) => {
-  await eventually(async () => {
-    const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
-    return targetInfos.some(({ url, attached }) => attached && url === "")
-  }, true)
+  await eventually(async () => (await framesThere()).some(({ url, attached }) => attached && url === ""), true)
   const opened = pages.create("persist:test")
   opened.view.setBounds(FILL)
   windows.all[0]?.addView(opened.view)
@@ -46,24 +46,19 @@ test("a new page takes the process that waited for it, and no other site gets th
   expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
 })
 
-const countFrames = async () => {
-  const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
-  return targetInfos.length
-}
-
 /** Gives how many more frames there are while a page loads, and soon after it. */
 const framesMadeBy = async (partition: string) => {
   const slow = pages.create(partition)
   slow.view.setBounds(FILL)
   windows.all[0]?.addView(slow.view)
   await slow.opened()
-  const before = await countFrames()
+  const { length: before } = await framesThere()
   const loaded = slow.load(withBody(`<img src="/late">`))
   await wait(1_500)
-  const [isLoading, during] = [slow.isLoading, await countFrames()]
+  const [isLoading, { length: during }] = [slow.isLoading, await framesThere()]
   await loaded
   await wait(1_000)
-  const after = await countFrames()
+  const { length: after } = await framesThere()
   slow.close()
   return [isLoading, during - before, after - before]
 }

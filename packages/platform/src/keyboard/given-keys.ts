@@ -1,6 +1,7 @@
 import type { DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
 import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
+import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "./signs.ts"
 
 /**
  * Keys that the main process gives to a document. Chromium sends every key to whoever has the keyboard, and a document couldn't
@@ -8,13 +9,7 @@ import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
  * one is. `document/kept-keys.ts` reads it.
  */
 
-/** The first of the characters that no keyboard has either. Those below the others only ask who has the keyboard. */
-const PROBES = 0xe000
-const TO_PAGE = 0xe800
-const TO_INTERFACE = 0xf000
-const TO_PROGRAM = 0xf001
-const WARNING = "\uf002"
-const MARK = { keyCode: 232, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
+const MARKING = { keyCode: MARK, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
 /** `Anyone` gets it as if the user had just typed it. */
 type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
@@ -41,8 +36,7 @@ export const sendMark = (
   { code, modifiers, isUp }: Press,
 ): Promise<unknown> => {
   const mark = { key: String.fromCodePoint(signOf(recipient)), code, modifiers, location: isUp ? 1 : 0 }
-  const { keyCode: windowsVirtualKeyCode } = MARK
-  return unlessGone(session.send("Input.dispatchKeyEvent", { type: "keyUp", windowsVirtualKeyCode, ...mark }))
+  return unlessGone(session.send("Input.dispatchKeyEvent", { type: "keyUp", windowsVirtualKeyCode: MARK, ...mark }))
 }
 
 /**
@@ -50,14 +44,14 @@ export const sendMark = (
  * page that is on its way to another document.
  */
 export const sendWarning = (session: DevToolsSession): Promise<unknown> =>
-  sendKey(session, { ...MARK, key: WARNING, code: "" }, "keyUp")
+  sendKey(session, { ...MARKING, key: WARNING, code: "" }, "keyUp")
 
 let probes = 0
 
 /** Settles when Chromium has dealt with it; who hears it tells its key. */
 export const sendProbe = (session: DevToolsSession): { readonly key: string; readonly sent: Promise<unknown> } => {
   const key = String.fromCodePoint(PROBES + (probes++ % 2_048))
-  return { key, sent: sendKey(session, { ...MARK, key, code: "" }, "keyUp") }
+  return { key, sent: sendKey(session, { ...MARKING, key, code: "" }, "keyUp") }
 }
 
 const textOf = ({ key, control, meta }: SentKey): string => {

@@ -97,8 +97,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       const place = yield* whenActionable(locate(tab, ref))
       yield* mouse(tab, "mouseMoved", place.point)
       if (tries === 1 || (yield* hasDialog(tab))) return place
-      const moved = yield* Effect.option(hasMoved(tab, ref, place.start.corner))
-      if (moved._tag === "None" || !moved.value) return place
+      if (!(yield* Effect.orElseSucceed(hasMoved(tab, ref, place.start.corner), () => false))) return place
     }
   })
 

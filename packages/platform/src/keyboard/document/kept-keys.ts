@@ -1,5 +1,6 @@
 import { type CutWord, goesOn } from "../cut-word.ts"
 import type { HeldKey } from "../scripts/keys.ts"
+import { MARK, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "../signs.ts"
 import { isCommandKey } from "./command-key.ts"
 
 /** A key that a document may not have, or not yet. It waits in the main process. */
@@ -38,8 +39,6 @@ export const keepKeys = (
   tell: (key: TypedKey) => void,
   tellProbe: (probe: HeardProbe) => void,
 ) => {
-  const MARK = 232
-  const [TO_PAGE, TO_INTERFACE, TO_PROGRAM] = [0xe800, 0xf000, 0xf001]
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000

@@ -1,6 +1,7 @@
 import type {} from "../../page/scripts/document/driver.ts"
 import type { CutWord } from "../cut-word.ts"
 import type { keepKeys } from "../document/kept-keys.ts"
+import { WARNING } from "../signs.ts"
 import { FIELD_LETTERS } from "../taken-keys.ts"
 
 /** A document has the keyboard, and doesn't know whom the next keys are meant for. */
@@ -52,12 +53,9 @@ export const awaitOwner = (keys: ReturnType<typeof keepKeys>) => {
       isControlLast = /^(Control|Meta)$/.test(key) && !shiftKey && !altKey
       if ((ctrlKey || metaKey) && !shiftKey && !altKey && FIELD_LETTERS.includes(key.toLowerCase())) ask()
     },
-    /**
-     * Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. The last of
-     * the three keys warns that others were missed here (`given-keys.ts`).
-     */
+    /** Shortcuts are taken before any document hears them go down, and the main process may hear of them later still. */
     comesUp: (event: KeyboardEvent): void => {
-      if (/^(Control|Meta|\uf002)$/.test(event.key)) ask()
+      if (["Control", "Meta", WARNING].includes(event.key)) ask()
       else if (isControlLast && FIELD_LETTERS.includes(event.key.toLowerCase()))
         ask({ shortcutAt: keys.describe(event).time })
     },
