@@ -3,13 +3,14 @@ import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import { type CutWord, goesOn } from "./cut-word.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey } from "./given-keys.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import { reservedKeysHeard } from "./reserved-keys.ts"
+import { RestOfWord } from "./rest-of-word.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
 import { opensField } from "./taken-keys.ts"
+import { type WaitingKey, WaitingKeys } from "./waiting-keys.ts"
 
 /** A page that is asked about a shortcut may never answer. */
 const UNDECIDED_MS = 5_000
@@ -18,14 +19,7 @@ const TELLS_WITHIN_MS = 2_000
 const LATE_MS = 2_000
 /** A shortcut that was taken before any document is told of later than what is typed after it. */
 const HEARD_WITHIN_MS = 1_000
-/** Whoever would have got an older key is gone. */
-const WAITS_AT_MOST_MS = 15_000
-/** A document that is busier than another tells its keys later. */
-const SAME_MOMENT_MS = 20
 const LEAVES_WITHIN_MS = 500
-const PAUSE_MS = 500
-/** Whoever types into nothing looks up in the end. */
-const NOTICES_WITHIN_MS = 10_000
 /** A key that opens a dialog gets no answer while the dialog is open. */
 const DEALS_WITHIN_MS = 300
 const PATIENTLY = 0
@@ -50,14 +44,12 @@ export class Keyboard {
   /** When a shortcut ran that may have brought another page, and when the application last gave the keyboard to somebody. */
   #ranAt = 0
   #movedAt = 0
-  #waiting: Array<TypedKey> = []
-  readonly #typedIn = new WeakMap<TypedKey, NativePage>()
+  readonly #waiting = new WaitingKeys()
+  readonly #rest = new RestOfWord()
   /** Settles when the keys that were given last have arrived. */
   #arrived: Promise<unknown> = Promise.resolve()
   /** Settles when the page that asked last knows that what is typed there is its own. */
   #answered: Promise<unknown> = Promise.resolve()
-  /** What was typed before then is given, or lost. */
-  #givenUntil = 0
   /** A program has it for a moment. */
   #isLent = false
   #returnedAt = Number.NEGATIVE_INFINITY
@@ -71,8 +63,6 @@ export class Keyboard {
   #decidedAt = 0
   /** When a shortcut was pressed that opens a field. */
   #expectedAt = 0
-  #word: CutWord = { since: 0, until: 0 }
-  #cutAt = 0
 
   constructor(host: HostDocument) {
     this.#host = host
@@ -97,11 +87,9 @@ export class Keyboard {
   }
 
   take(key: TypedKey, page?: NativePage): void {
-    if (page && !key.isStray) this.#typedIn.set(key, page)
-    if (key.isStray && !this.#isLent) {
-      // What a page tells later still could be its own invention.
-      if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
-    } else if (key.time > this.#givenUntil - SAME_MOMENT_MS) this.#waiting.push(key)
+    if (!key.isStray || this.#isLent) this.#waiting.add(key, page)
+    // What a page tells later still could be its own invention.
+    else if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
   }
 
   beginLoan(): void {
@@ -111,7 +99,7 @@ export class Keyboard {
   endLoan(): void {
     this.#isLent = false
     this.#returnedAt = performance.now()
-    for (const key of this.#next()) this.take(key)
+    for (const key of this.#waiting.takeStrays()) this.take(key)
   }
 
   toldAll(): void {
@@ -121,7 +109,7 @@ export class Keyboard {
   /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
   expect(time = Date.now() - HEARD_WITHIN_MS): void {
     if (this.#undecided) return
-    this.#endWord()
+    this.#rest.end()
     this.#expectedAt = time
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
@@ -140,14 +128,9 @@ export class Keyboard {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
   }
 
-  #drop(before = Date.now()): void {
-    this.#waiting = this.#waiting.filter(({ time }) => time >= before)
-    this.#givenUntil = before
-  }
-
   /** What was typed for a field that nobody knows any more is for no page: one could send it. */
   #lose(): void {
-    this.#drop()
+    this.#waiting.drop()
     this.#cut(Date.now())
     this.decide()
   }
@@ -169,7 +152,7 @@ export class Keyboard {
       return isShortcut
     }
     // What waits was typed for the field of an earlier shortcut.
-    if (this.#isRunning) this.#drop((press.time ?? Date.now()) - SAME_MOMENT_MS)
+    if (this.#isRunning) this.#waiting.drop(press.time ?? Date.now())
     this.expect()
     this.#isRunning = true
     if (!wasInPage) this.toldAll()
@@ -180,11 +163,11 @@ export class Keyboard {
 
   /** Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. */
   async give(page: NativePage | "Interface", release: (isLast: boolean) => Promise<unknown>): Promise<void> {
-    const isFor = (key: TypedKey) => page === "Interface" || (this.#isFor(page, key) && !this.#isRest(key))
+    const isFor = (key: WaitingKey) => page === "Interface" || (this.#isFor(page, key) && !this.#rest.has(key))
     const recipient = page === "Interface" ? page : "Page"
-    while ((await release(this.#waiting.length === 0)) === false) {
+    while ((await release(this.#waiting.isEmpty)) === false) {
       // Another shortcut came meanwhile, and has a say in what waits.
-      const keys = this.#undecided ? [] : this.#next().filter(isFor)
+      const keys = this.#undecided ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
@@ -197,50 +180,35 @@ export class Keyboard {
     const given = this.give(page, async () => {
       await page.gaps.ended
       await this.#meantForPage()
-      const isLast = this.#waiting.length === 0
-      return page.frame?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#word }, PATIENTLY)
+      const isLast = this.#waiting.isEmpty
+      return page.frame?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#rest.word }, PATIENTLY)
     })
     this.#answered = unlessGone(given)
   }
 
   /** Settles when a page has what was typed there, unless a shortcut's field may get that. */
   async hasGiven(): Promise<void> {
-    const isOwing = this.#waiting.length > 0 && !this.#undecided
+    const isOwing = !this.#waiting.isEmpty && !this.#undecided
     await (isOwing ? Promise.race([this.#answered, wait(TELLS_WITHIN_MS)]) : this.#arrived)
   }
 
   /** A field is gone that was typed into then. */
   #cut(time: number): void {
-    if (time <= this.#clickedAt) return
-    if (time > this.#word.until) this.#cutAt = time
-    const until = Math.max(this.#word.until, time + PAUSE_MS)
-    this.#word = { since: this.#expectedAt, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
+    if (time > this.#clickedAt) this.#rest.cut(time, this.#expectedAt)
   }
 
   /** Chromium moves the keyboard late: what is typed after the order for it can still reach the page before. */
-  #isFor(page: NativePage, key: TypedKey): boolean {
-    const other = this.#typedIn.get(key) ?? page
-    return other === page || key.time >= this.#movedAt || this.#ranAt > (this.#cameAt.get(other) ?? 0)
-  }
-
-  /** What comes after a click or a shortcut is no rest of it. */
-  #endWord(): void {
-    this.#word = { ...this.#word, until: 0 }
-  }
-
-  #isRest(key: TypedKey): boolean {
-    const isRest = goesOn(this.#word, key)
-    if (isRest) this.#cut(key.time)
-    return isRest
+  #isFor(page: NativePage, { page: typedIn = page, time }: WaitingKey): boolean {
+    return typedIn === page || time >= this.#movedAt || this.#ranAt > (this.#cameAt.get(typedIn) ?? 0)
   }
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
     if (this.#isLent) return
     this.#clickedAt = Date.now()
-    this.#endWord()
+    this.#rest.end()
     if (!this.#undecided) return
-    this.#drop()
+    this.#waiting.drop()
     this.#serve(() => this.#leaveField())
   }
 
@@ -263,14 +231,6 @@ export class Keyboard {
         if (!this.#host.isClosed) console.error("What was typed ahead is lost", cause)
       },
     )
-  }
-
-  #next(): ReadonlyArray<TypedKey> {
-    const oldest = Date.now() - WAITS_AT_MOST_MS
-    const keys = this.#waiting.filter(({ time }) => time > oldest).sort((one, other) => one.time - other.time)
-    this.#waiting = []
-    this.#givenUntil = keys.at(-1)?.time ?? this.#givenUntil
-    return keys
   }
 
   async #follow(turn: number): Promise<void> {
@@ -300,19 +260,16 @@ export class Keyboard {
     let isOpened = false
     while (turn === this.#turn) {
       // Not before the field is there: what it can't take is lost.
-      const isTyped = this.#waiting.length > 0
+      const isTyped = !this.#waiting.isEmpty
       const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
       // One that was there closed with a key that it was given.
       if (owner !== "Field" && !isOpened) this.#cut(Date.now())
       isOpened ||= owner === "Field"
       if (owner === "Page") return this.#leaveField()
-      const keys = isTyped ? this.#next().filter(({ isUp, time }) => !isUp && time >= this.#expectedAt) : []
+      const keys = isTyped ? this.#waiting.takeAll().filter(({ isUp, time }) => !isUp && time >= this.#expectedAt) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
-      if (await this.#host.call("typing.release", this.#waiting.length === 0)) {
-        this.#givenUntil = Date.now()
-        return
-      }
+      if (await this.#host.call("typing.release", this.#waiting.isEmpty)) return this.#waiting.drop()
     }
   }
 }

@@ -1,0 +1,31 @@
+import { type CutWord, goesOn } from "./cut-word.ts"
+import type { HeldKey } from "./scripts/keys.ts"
+
+const PAUSE_MS = 500
+/** Whoever types into nothing looks up in the end. */
+const NOTICES_WITHIN_MS = 10_000
+
+/** What is still typed of the last word that was cut off. */
+export class RestOfWord {
+  word: CutWord = { since: 0, until: 0 }
+  #cutAt = 0
+
+  /** Its field was typed into then, and got nothing from before `since`. */
+  cut(time: number, since: number): void {
+    if (time > this.word.until) this.#cutAt = time
+    const until = Math.max(this.word.until, time + PAUSE_MS)
+    this.word = { since, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
+  }
+
+  /** What comes after a click or a shortcut is no rest of it. */
+  end(): void {
+    this.word = { ...this.word, until: 0 }
+  }
+
+  /** With each of its keys it goes on for longer. */
+  has(key: HeldKey): boolean {
+    const isRest = goesOn(this.word, key)
+    if (isRest) this.cut(key.time, this.word.since)
+    return isRest
+  }
+}

@@ -1,0 +1,50 @@
+import type { NativePage } from "../page/page.ts"
+import type { TypedKey } from "./document/kept-keys.ts"
+
+/** Whoever would have got an older key is gone. */
+const WAITS_AT_MOST_MS = 15_000
+/** A document that is busier than another tells its keys later. */
+const SAME_MOMENT_MS = 20
+
+export interface WaitingKey extends TypedKey {
+  /** Where it was typed, unless a program had the keyboard. */
+  readonly page: NativePage | undefined
+}
+
+/** Keys that nobody has got yet. Each is taken from here once; what a document tells too late for that is lost. */
+export class WaitingKeys {
+  #keys: ReadonlyArray<WaitingKey> = []
+  /** What was typed before then is given, or lost. */
+  #doneUntil = 0
+
+  get isEmpty(): boolean {
+    return this.#keys.length === 0
+  }
+
+  add(key: TypedKey, page?: NativePage): void {
+    if (key.time > this.#doneUntil - SAME_MOMENT_MS)
+      this.#keys = [...this.#keys, { ...key, page: key.isStray ? undefined : page }]
+  }
+
+  /** In the order of typing. */
+  takeAll(): ReadonlyArray<WaitingKey> {
+    const oldest = Date.now() - WAITS_AT_MOST_MS
+    const keys = this.#keys.filter(({ time }) => time > oldest).toSorted((one, other) => one.time - other.time)
+    this.#keys = []
+    this.#doneUntil = keys.at(-1)?.time ?? this.#doneUntil
+    return keys
+  }
+
+  /** Those that were typed while a program had the keyboard. */
+  takeStrays(): ReadonlyArray<WaitingKey> {
+    const strays = this.#keys.filter(({ isStray }) => isStray)
+    this.#keys = this.#keys.filter(({ isStray }) => !isStray)
+    return strays
+  }
+
+  /** Nobody gets what was typed before that shortcut, or until now. */
+  drop(pressedAt?: number): void {
+    this.#doneUntil = pressedAt === undefined ? Date.now() : pressedAt - SAME_MOMENT_MS
+    this.#keys = this.#keys.filter(({ time }) => time >= this.#doneUntil)
+  }
+}
