@@ -260,7 +260,7 @@ test("a click on a button whose text stands outside its shadow tree reaches it",
 })
 
 test("a click follows what is still on its way to its place", async () => {
-  const slide = "@keyframes slide { from { translate: 600px } } button { animation: slide 1s }"
+  const slide = "@keyframes slide { from { translate: 600px } } button { animation: slide 1s ease-in }"
   await page.load(withBody(`<style>${slide}</style><button onclick="document.title = 'Caught'">Moving</button>`))
   const ref = await refOf("Moving")
   await run("document.getAnimations()[0].currentTime = 0")

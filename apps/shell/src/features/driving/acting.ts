@@ -19,7 +19,7 @@ const LOCATE_TRIES = 5
 const FOLLOW_TRIES = 30
 /** Buttons often rise a little under the mouse. */
 const STEADY_PIXELS = 3
-/** What has only begun to move is farther away then. */
+/** What has only begun to move is farther away then. Without this pause the tries would be over before the way is. */
 const BEGINS_WITHIN_MS = 100
 
 /** From a wheel that turns without end a page never comes back: it takes no further input. */
@@ -87,7 +87,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
       isAnimated,
     }))
     const { moved, isAnimated } = yield* look
-    return moved || (isAnimated && (yield* Effect.delay(look, BEGINS_WITHIN_MS)).moved)
+    return (moved || isAnimated) && (yield* Effect.delay(look, BEGINS_WITHIN_MS)).moved
   })
 
   /** Follows what is still on its way to its place, such as a panel that slides in. */
