@@ -80,7 +80,7 @@ export class Extensions {
     })
     pages.interception.add(async (request) => {
       const page = pages.ofFrame(request.frameId)
-      if (page && request.isDocument) await this.#partitions.get(page.partition)?.whenStarted()
+      if (page && request.isDocument) await this.#partitions.get(page.partition)?.whenRuled()
       return files.decide(request, (frame) => pages.ofFrame(frame))
     })
     chromium.on("restarted", () => void this.#loadAgain())

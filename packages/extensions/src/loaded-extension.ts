@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto"
-import { setTimeout as wait } from "node:timers/promises"
 import { ActionState } from "./action-state.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { Hub } from "./hub.ts"
@@ -25,10 +24,7 @@ export interface ExtensionPlace {
   readonly locale: string
 }
 
-const FIRST_RUN_MS = 5_000
-const GREETING_TRIES = 50
-const GREETING_PAUSE_MS = 100
-const GREETING_PATIENCE_MS = 1_000
+const FIRST_RUN_MS = 60_000
 
 /** Older manifests name hosts among their permissions. */
 export const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
@@ -53,9 +49,8 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
-  readonly #told = Promise.withResolvers<void>()
+  readonly #firstRun = Promise.withResolvers<void>()
   readonly #hub: Hub
-  #greeting: readonly ["greeting", event: string, args: ReadonlyArray<unknown>] | undefined
 
   constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
@@ -70,6 +65,7 @@ export class LoadedExtension {
     this.kept = kept
     this.action = new ActionState(this.text(manifest.action?.default_title ?? "") || this.name, manifest.action)
     this.#hub = hub
+    if (manifest.background?.service_worker === undefined) this.#firstRun.resolve()
   }
 
   get origin(): string {
@@ -136,51 +132,28 @@ export class LoadedExtension {
     this.action.forget(page)
   }
 
-  /** Once its worker listens to it. */
-  greet(event: string, ...args: ReadonlyArray<unknown>): void {
-    this.#greeting = ["greeting", event, args]
-    this.#greetListener()
+  /** Chromium has it, and starts its worker, which may hang. */
+  started(): void {
+    setTimeout(this.#firstRun.resolve, FIRST_RUN_MS).unref()
   }
 
-  /** Settles once its worker has run for the first time, and has said what it listens to. */
-  async hasRun(): Promise<void> {
-    if (this.manifest.background?.service_worker === undefined) return
-    await Promise.race([this.#told.promise, wait(FIRST_RUN_MS, undefined, { ref: false })])
+  /** A worker tells as it goes, and of nothing more once it can be spoken to. */
+  listen(events: ReadonlyArray<string>): void {
+    if (events.length === 0) this.#firstRun.resolve()
+    for (const event of events) this.listened.add(event)
   }
 
   /** Whether any of its contexts listens. */
   async hears(event: string): Promise<boolean> {
-    if (!this.listened.has(event)) await this.hasRun()
+    await this.#firstRun.promise
     return this.listened.has(event)
-  }
-
-  /** A worker tells as it goes, and of nothing more once all of it has run. */
-  listen(events: ReadonlyArray<string>): void {
-    if (events.length === 0) this.#told.resolve()
-    for (const event of events) this.listened.add(event)
-    this.#greetListener()
-  }
-
-  /** A quick worker listens before it is known how to greet it. */
-  #greetListener(): void {
-    const greeting = this.#greeting
-    if (greeting === undefined || !this.listened.has(greeting[1])) return
-    this.#greeting = undefined
-    void this.insist(greeting)
-  }
-
-  /** A worker that speaks already can't always be spoken to: what reaches it too early may stay without any answer. */
-  async insist(message: Sent): Promise<void> {
-    for (let tries = 0; tries < GREETING_TRIES; tries++) {
-      const taken = this.send(message).catch(() => undefined)
-      if (await Promise.race([taken, wait(GREETING_PATIENCE_MS, undefined, { ref: false })])) return
-      await wait(GREETING_PAUSE_MS, undefined, { ref: false })
-    }
   }
 
   /** Wakes it only when it has ever listened. */
   tell(event: string, ...args: ReadonlyArray<unknown>): void {
-    if (this.listened.has(event)) void this.send(["event", event, args]).catch(() => {})
+    void this.hears(event)
+      .then((isHeard) => (isHeard ? this.send(["event", event, args]) : undefined))
+      .catch(() => {})
   }
 
   /** What lies in an area of its storage, all of it when no keys are given. Nothing when only its worker can tell. */
@@ -188,7 +161,9 @@ export class LoadedExtension {
     return this.#hub.stored.read(this.nativeId, area, keys)
   }
 
-  send(message: Sent): Promise<{ readonly value: unknown } | undefined> {
+  /** What a worker is sent before it has run for the first time, Chromium never delivers. */
+  async send(message: Sent): Promise<{ readonly value: unknown } | undefined> {
+    await this.#firstRun.promise
     return this.#hub.send(this.nativeId, message)
   }
 }

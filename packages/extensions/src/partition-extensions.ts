@@ -56,7 +56,7 @@ export interface PartitionOptions {
   readonly sidePanels: Omit<SidePanelOptions, "request">
 }
 
-const START_PATIENCE_MS = 10_000
+const RULES_PATIENCE_MS = 10_000
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
@@ -66,13 +66,14 @@ const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
   else kept.change({ scripts: [], userScripts: [], userWorlds: [], alarms: [] })
 }
 
+/** The first thing that it hears. */
 const greet = (extension: LoadedExtension): void => {
   const { manifest, kept } = extension
   const { version: before } = kept.values
   kept.change({ version: manifest.version })
-  if (before === undefined) extension.greet("runtime.onInstalled", { reason: "install" })
-  else if (before === manifest.version) extension.greet("runtime.onStartup")
-  else extension.greet("runtime.onInstalled", { reason: "update", previousVersion: before })
+  if (before === undefined) extension.tell("runtime.onInstalled", { reason: "install" })
+  else if (before === manifest.version) extension.tell("runtime.onStartup")
+  else extension.tell("runtime.onInstalled", { reason: "update", previousVersion: before })
 }
 
 interface PartitionEvents {
@@ -99,7 +100,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #rules: ReturnType<typeof makeRules>
   readonly #requests: ReturnType<typeof makeWebRequests>
   readonly #loaded = new Map<string, LoadedExtension>()
-  readonly #starts = new Set<Promise<void>>()
+  readonly #preparations = new Set<Promise<void>>()
   readonly #removals = new Map<string, Promise<void>>()
   readonly #functions: ApiFunctions
   readonly #refreshes: ReadonlyArray<() => void>
@@ -216,6 +217,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       this.#loading.hub,
     )
     dropOutdated(extension)
+    greet(extension)
     this.#loaded.set(id, extension)
     // A page that is made from now on has its scripts. One that is already loading would take none.
     await this.worlds.refresh(extension)
@@ -224,40 +226,45 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     return extension
   }
 
-  /** Documents wait for it, since it may have something to do with them. */
-  start(extension: LoadedExtension): Promise<void> {
-    const start = this.#start(extension)
-    const settled = start.then(
-      () => {},
-      () => {},
-    )
-    this.#starts.add(settled)
-    void settled.then(() => this.#starts.delete(settled))
-    return start
-  }
-
-  /** Settles when every extension runs that was on its way, or takes too long. */
-  async whenStarted(): Promise<void> {
-    if (this.#starts.size === 0) return
-    await Promise.race([Promise.all(this.#starts), wait(START_PATIENCE_MS, undefined, { ref: false })])
-  }
-
-  async #start(extension: LoadedExtension): Promise<void> {
-    const { id, folder, copy, manifest, key } = extension
-    const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
+  async start(extension: LoadedExtension): Promise<void> {
+    const { id, copy } = extension
+    const prepared = this.#prepare(extension)
+    this.#preparations.add(prepared)
     try {
-      await this.#loading.whenShown
-      await makeCopy({ source: folder, target: copy, manifest, key, script })
-      greet(extension)
-      await Promise.all([this.#loading.load(copy), this.#rules.use(extension)])
-      await extension.hasRun()
+      await prepared.finally(() => this.#preparations.delete(prepared))
+      await this.#loading.load(copy)
+      extension.started()
     } catch (cause) {
-      if (this.#loaded.get(id) === extension) this.#loaded.delete(id)
-      await this.worlds.refresh(extension)
-      await rm(copy, { recursive: true, force: true })
-      this.emit("changed", undefined)
+      // Nobody need wait for its worker.
+      extension.listen([])
+      if (this.#loaded.get(id) === extension) {
+        await this.#forget(extension)
+        await rm(copy, { recursive: true, force: true })
+      }
       throw cause
     }
+  }
+
+  /** Settles when the rules of every extension hold, or take too long. Documents wait for no more than that. */
+  async whenRuled(): Promise<void> {
+    if (this.#preparations.size === 0) return
+    await Promise.race([Promise.allSettled(this.#preparations), wait(RULES_PATIENCE_MS, undefined, { ref: false })])
+  }
+
+  async #prepare(extension: LoadedExtension): Promise<void> {
+    const { folder: source, copy: target, manifest, key } = extension
+    const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
+    await this.#loading.whenShown
+    await makeCopy({ source, target, manifest, key, script })
+    await this.#rules.use(extension)
+  }
+
+  async #forget(extension: LoadedExtension): Promise<void> {
+    this.#loaded.delete(extension.id)
+    if (this.#loaded.size === 0) this.#stopFollowing()
+    await Promise.all([this.#rules.drop(extension), this.worlds.refresh(extension)])
+    this.#requests.refresh()
+    this.emit("changed", undefined)
   }
 
   workerFailed(worker: string, causes: ReadonlyArray<WorkerFailure>): void {
@@ -278,17 +285,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async unload(id: string): Promise<void> {
     const extension = this.#loaded.get(id)
     if (extension === undefined) return
-    this.#loaded.delete(id)
-    if (this.#loaded.size === 0) this.#stopFollowing()
     this.popups.closeOf(extension)
+    const forgotten = this.#forget(extension)
     await extension.kept.flush()
-    await Promise.all([
-      this.#loading.unload(extension.nativeId),
-      this.#rules.drop(extension),
-      this.worlds.refresh(extension),
-    ])
-    this.#requests.refresh()
-    this.emit("changed", undefined)
+    await Promise.all([this.#loading.unload(extension.nativeId), forgotten])
   }
 
   /** Whether somebody would notice that it is replaced: its pages are open, or it wants to be told first and is awake. */

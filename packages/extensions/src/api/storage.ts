@@ -15,7 +15,7 @@ const telling = new WeakMap<LoadedExtension, Promise<unknown>>()
 export const isStorageHeard = (extension: LoadedExtension): boolean => telling.has(extension)
 
 export const hearStorage = (extension: LoadedExtension): Promise<unknown> => {
-  const told = telling.get(extension) ?? extension.insist(["tellStorage"])
+  const told = telling.get(extension) ?? extension.send(["tellStorage"])
   telling.set(extension, told)
   return told
 }

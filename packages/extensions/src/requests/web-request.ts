@@ -97,8 +97,9 @@ export const makeWebRequests = (
     const { host, port, ...asked } = challenge
     const details = { ...asked, url, tabId: page.tabId, challenger: { host, port }, timeStamp: Date.now() }
     for (const extension of all()) {
-      const isAsked = extension.has("webRequestAuthProvider") && extension.listened.has("webRequest.onAuthRequired")
-      const answer = isAsked && extension.reaches(url) ? await extension.send(["signIn", details]) : undefined
+      const mayAnswer = extension.has("webRequestAuthProvider") && extension.reaches(url)
+      const isAsked = mayAnswer && (await extension.hears("webRequest.onAuthRequired"))
+      const answer = isAsked ? await extension.send(["signIn", details]) : undefined
       const { cancel, authCredentials } = (answer?.value ?? {}) as {
         cancel?: boolean
         authCredentials?: { username: string; password: string }

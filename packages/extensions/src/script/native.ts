@@ -77,6 +77,13 @@ const CONNECTIONS = {
 }
 const { onMessageExternal } = runtime
 
+/** The worker's own script has run by then, and Chromium delivers what comes for it: nothing did while it was installed. */
+const whenActive = (run: () => void): void => {
+  const { serviceWorker } = globalThis as unknown as { serviceWorker: ServiceWorker }
+  if (serviceWorker.state === "activated") setTimeout(run)
+  else serviceWorker.addEventListener("statechange", () => whenActive(run), { once: true })
+}
+
 const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
   const owner = path.slice(0, -1).reduce<Space>((space, name) => space[name] as Space, chrome)
   return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
@@ -88,7 +95,6 @@ interface Started {
 }
 const NOTHING: Started = { alarms: [], isStorageHeard: false }
 
-let isGreeted = false
 let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
 /** Nothing when this context has no answer. */
@@ -101,11 +107,6 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "events":
       for (const [name, args] of sent[1]) events.fire(name, args)
       return undefined
-    case "greeting":
-      if (!isWorker) return undefined
-      if (!isGreeted) events.fire(sent[1], sent[2])
-      isGreeted = true
-      return Promise.resolve(true)
     case "signIn":
       return signIn(sent[1] as never)
     case "message":
@@ -283,5 +284,4 @@ keepAlarms(
   call,
   started.then(({ alarms }) => alarms),
 )
-// By then the extension's own script has run, and nobody need wait for its listeners any longer.
-if (isWorker) setTimeout(events.tell)
+if (isWorker) whenActive(events.tell)

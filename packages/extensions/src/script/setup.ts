@@ -15,8 +15,6 @@ export interface Setup {
 export type Sent =
   | readonly ["event", name: string, args: ReadonlyArray<unknown>]
   | readonly ["events", all: ReadonlyArray<readonly [name: string, args: ReadonlyArray<unknown>]>]
-  /** An event that comes once in a worker's life. */
-  | readonly ["greeting", name: string, args: ReadonlyArray<unknown>]
   /** A server asks for a name and a password. */
   | readonly ["signIn", details: object]
   | readonly ["message", message: unknown, sender: unknown, isByUser?: boolean]
