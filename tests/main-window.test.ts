@@ -88,6 +88,18 @@ journey("tabs are closed one after the other while the rows still move", "state=
   await expectSent(...["musee", "radio", "garde"].map((id) => ({ _tag: "CloseTab", id })))
 })
 
+journey("a press counts for the row where it began, though that moves on meanwhile", "state=day", async () => {
+  await page.evaluate(`{
+    const { document } = frames[0]
+    const start = document.startViewTransition.bind(document)
+    document.startViewTransition = ({ update, types }) =>
+      start({ types, update: () => new Promise((drawn) => setTimeout(() => drawn(update()), 100)) })
+  }`)
+  await page.click("[data-tab=garde]", "middle")
+  await page.drag("[data-tab=radio] .close", { x: 0, y: 0 })
+  await expectSent(...["garde", "radio"].map((id) => ({ _tag: "CloseTab", id })))
+})
+
 // One event for each swipe: a pause between two would end it.
 journey("a swipe shows the next profile, a short one the same again", "state=day", async () => {
   await page.evaluate(`globalThis.wheels = 0; frames[0].addEventListener("wheel", () => wheels++)`)

@@ -1,3 +1,4 @@
+import { passPresses } from "@ferrune/interface/runtime"
 import { RazaziVavId } from "@ferrune/protocol"
 import { render, type VNode } from "preact"
 import { ShellBridge } from "./bridge/shell-bridge.ts"
@@ -35,5 +36,6 @@ const view = Object.hasOwn(roots, asked) ? asked : "main"
 const element = document.getElementById("app")
 if (element !== null) {
   document.documentElement.dataset.view = view
+  passPresses()
   render(await (roots[view] ?? main)(parameters), element)
 }

@@ -1,6 +1,6 @@
 import { options } from "preact"
 import { command } from "./command.ts"
-import { passPresses } from "./pass-presses.ts"
+import { followTransition } from "./pass-presses.ts"
 
 let waiting: (() => void) | undefined
 let held = false
@@ -52,7 +52,7 @@ const holdForTransition = (type: string): void => {
     transition.skipTransition()
     release()
   }, LONGEST_HOLD)
-  passPresses(transition)
+  followTransition(transition)
   transition.ready.catch(ignoreSkipped)
   transition.updateCallbackDone.catch(reportError)
 }

@@ -5,5 +5,6 @@ export { focusElement, measureElement, named, rectOf, revealElement, selectEleme
 export { type EventOptions, onDocument, onWindow } from "./events.ts"
 export { memo } from "./memo.ts"
 export { type Mount, type Mounted, mount, WithMounts } from "./mount.ts"
+export { passPresses } from "./pass-presses.ts"
 export type { Next } from "./program.ts"
 export { type Emit, Subscription, subscription } from "./subscription.ts"

@@ -1,29 +1,59 @@
-const CLICKS = ["click", "dblclick", "auxclick", "contextmenu"] as const
+const CLICKS = ["click", "dblclick", "auxclick", "contextmenu"]
+/** No hand is quite still. */
+const STILL_PIXELS = 4
 
-/**
- * The browser hides what moves in a transition from the pointer. A press ends the transition instead, and its click
- * goes to what really lies there: whoever closes one tab after the other must not wait for the rows.
- */
-export const passPresses = (transition: ViewTransition): void => {
-  const pressed = (press: PointerEvent) => {
-    transition.skipTransition()
-    const hidden = document.elementFromPoint(press.clientX, press.clientY)
-    if (hidden !== null && hidden !== press.target) redirectClick(hidden)
-  }
-  document.addEventListener("pointerdown", pressed, { capture: true })
-  transition.finished.finally(() => document.removeEventListener("pointerdown", pressed, { capture: true }))
+interface Press {
+  readonly element: Element
+  readonly at: PointerEvent
+  /** Its click may come to something else by itself. */
+  readonly isMoved: boolean
 }
 
-const redirectClick = (element: Element): void => {
-  const ending = new AbortController()
-  const { signal } = ending
-  const redirect = (event: MouseEvent) => {
-    ending.abort()
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    if (element.contains(document.elementFromPoint(event.clientX, event.clientY)))
-      element.dispatchEvent(new MouseEvent(event.type, event))
-  }
-  for (const type of CLICKS) document.addEventListener(type, redirect, { capture: true, signal })
-  document.addEventListener("pointerdown", () => ending.abort(), { capture: true, signal })
+let running: ViewTransition | undefined
+let press: Press | undefined
+
+const goesDown = (at: PointerEvent): void => {
+  running?.skipTransition()
+  const element = running ? document.elementFromPoint(at.clientX, at.clientY) : at.target
+  press = element instanceof Element ? { element, at, isMoved: running !== undefined } : undefined
+}
+
+/** Its clicks come at once. */
+const ends = (): void => {
+  const ended = press
+  setTimeout(() => {
+    if (press === ended) press = undefined
+  })
+}
+
+const isSamePlace = ({ element, at }: Press, { clientX, clientY }: MouseEvent): boolean =>
+  Math.hypot(clientX - at.clientX, clientY - at.clientY) <= STILL_PIXELS ||
+  element.contains(document.elementFromPoint(clientX, clientY))
+
+const redirect = (event: MouseEvent): void => {
+  if (!event.isTrusted || !press?.isMoved || press.element.contains(event.target as Node)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  if (isSamePlace(press, event)) press.element.dispatchEvent(new MouseEvent(event.type, event))
+}
+
+/**
+ * The browser hides what moves in a transition from the pointer, and a row may have moved on when its press ends. So a press ends
+ * the transition, and its click goes to what lay there when it began: whoever closes one tab after the other must not wait for
+ * the rows.
+ */
+export const passPresses = (): void => {
+  const listen = (type: string, listener: (event: never) => void) =>
+    document.addEventListener(type, listener as EventListener, { capture: true })
+  listen("pointerdown", goesDown)
+  for (const type of ["pointerup", "pointercancel"]) listen(type, ends)
+  for (const type of CLICKS) listen(type, redirect)
+}
+
+export const followTransition = (transition: ViewTransition): void => {
+  running = transition
+  if (press) press = { ...press, isMoved: true }
+  transition.finished.finally(() => {
+    if (running === transition) running = undefined
+  })
 }
