@@ -1,5 +1,12 @@
 import { readFile } from "node:fs/promises"
-import { type CompiledRules, compileRules, type RequestRule, type RequestRules } from "@ferrune/platform"
+import {
+  type CompiledRules,
+  compileRules,
+  type RequestRule,
+  type RequestRules,
+  type RulesText,
+  textOf,
+} from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
 import { patternSource } from "../manifest/match-pattern.ts"
@@ -68,13 +75,18 @@ export class ExtensionRules {
 
   apply(extension: LoadedExtension, set: string, isUsed: boolean): Promise<void> {
     const name = { partition: this.#partition, extension: extension.nativeId, set }
-    return this.#enforced.set(name, isUsed ? () => this.compiled(extension, set) : undefined)
+    return this.#enforced.set(name, isUsed ? () => this.#textOf(extension, set) : undefined)
   }
 
   async compiled(extension: LoadedExtension, set: string): Promise<CompiledRules> {
-    if (set === DYNAMIC || set === SESSION) return compileRules(await this.read(extension, set))
+    return compileRules(await this.read(extension, set))
+  }
+
+  async #textOf(extension: LoadedExtension, set: string): Promise<RulesText> {
+    const compile = async () => textOf(await this.compiled(extension, set))
+    if (set === DYNAMIC || set === SESSION) return { text: await compile() }
     const state = JSON.stringify([set, extension.version, extension.kept.values.disabledRules[set] ?? []])
-    return compiledIn(extension.copy, state, () => this.read(extension, set))
+    return compiledIn(extension.copy, state, compile)
   }
 
   async read(extension: LoadedExtension, set: string): Promise<ReadonlyArray<RequestRule>> {

@@ -1,5 +1,5 @@
 import { Emitter } from "../../emitter.ts"
-import type { RulesReach, SentRules } from "../../host/document/rules/active-rules.ts"
+import type { RulesReach } from "../../host/document/rules/active-rules.ts"
 import type { AppliedRule } from "../../host/document/rules/enforce.ts"
 import type { CompiledRules } from "../../host/document/rules/rule-index.ts"
 import type { HostDocument } from "../../host/host-document.ts"
@@ -32,8 +32,10 @@ interface RequestRulesEvents {
   readonly opened: RuleOpened
 }
 
+/** Rules as `textOf` writes them. A window reads a file ten times as fast as it gets the same through the pipe. */
+export type RulesText = { readonly file: string } | { readonly text: string }
 /** Reads the rules anew for each window, since they are too many to be kept. */
-export type ReadRules = () => Promise<CompiledRules>
+export type ReadRules = () => Promise<RulesText>
 
 const OWN_PAGE = /^chrome-extension:/
 const PIECE_LETTERS = 200_000
@@ -45,8 +47,11 @@ const piecesOf = (text: string): ReadonlyArray<string> =>
     text.slice(piece * PIECE_LETTERS, (piece + 1) * PIECE_LETTERS),
   )
 
-export const base64Of = ({ buffer, byteOffset, byteLength }: Uint32Array): string =>
+const base64Of = ({ buffer, byteOffset, byteLength }: Uint32Array): string =>
   Buffer.from(buffer, byteOffset, byteLength).toString("base64")
+
+export const textOf = ({ places, table, ...rules }: CompiledRules): string =>
+  JSON.stringify({ ...rules, places: base64Of(places), table: base64Of(table) })
 
 const keyOf = ({ partition, extension, set }: RuleSetName): string => `${partition} ${extension} ${set}`
 
@@ -145,11 +150,16 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   }
 
   async #sendNow(host: HostDocument, name: RuleSetName, read: ReadRules | undefined): Promise<void> {
-    if (read === undefined) return host.call("rules.use", name, PATIENCE)
-    const { text, places, table, ...more } = await read()
-    for (const piece of piecesOf(text)) await host.call("rules.add", { ...name, piece }, PATIENCE)
-    const rules: SentRules = { ...more, places: base64Of(places), table: base64Of(table) }
-    await host.call("rules.use", { ...name, rules }, PATIENCE)
+    const rules = await read?.()
+    if (rules && "file" in rules) await this.#carry(host, name, rules.file)
+    else if (rules) for (const piece of piecesOf(rules.text)) await host.call("rules.add", { ...name, piece }, PATIENCE)
+    await host.call("rules.use", name, PATIENCE)
+  }
+
+  async #carry(host: HostDocument, name: RuleSetName, file: string): Promise<void> {
+    const objectId = await host.reach("rules.carrier", name, PATIENCE)
+    await host.session.send("DOM.setFileInputFiles", { objectId, files: [file] }, PATIENCE)
+    await host.session.send("Runtime.releaseObject", { objectId })
   }
 
   #tell(applied: ReadonlyArray<AppliedRule>): void {

@@ -1,13 +1,8 @@
+import { element } from "../modal.ts"
 import { register } from "../registry.ts"
 import type { ExtensionRules } from "./judge.ts"
 import type { RuledRequest } from "./rule.ts"
 import { type CompiledRules, RuleIndex } from "./rule-index.ts"
-
-/** Numbers travel as base64 text. */
-export interface SentRules extends Omit<CompiledRules, "text" | "places" | "table"> {
-  readonly places: string
-  readonly table: string
-}
 
 interface RulesOwner {
   readonly partition: string
@@ -63,11 +58,15 @@ const ownedBy = ({ partition, extension }: RulesOwner): Owned => {
   return owned
 }
 
-const numbersIn = (text: string): Uint32Array =>
-  new Uint32Array(Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0)).buffer)
+const numbersIn = (text: string): Uint32Array => new Uint32Array(Uint8Array.fromBase64(text).buffer)
 
-/** Rules come in pieces, so that the window never stands still, and count once all are there. */
-const coming = new Map<string, Array<string>>()
+const rulesIn = (text: string): CompiledRules => {
+  const { places, table, ...rules } = JSON.parse(text) as CompiledRules & { places: string; table: string }
+  return { ...rules, places: numbersIn(places), table: numbersIn(table) }
+}
+
+/** Rules come in a file, or in pieces, so that the window never stands still. They count once all are there. */
+const coming = new Map<string, Array<string | HTMLInputElement>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
 export const functions = register({
@@ -81,12 +80,18 @@ export const functions = register({
     coming.set(keyOf(name), pieces)
     pieces.push(piece)
   },
-  "rules.use": ({ rules, ...name }: SetName & { rules?: SentRules }) => {
+  /** Gives what the main process puts the file in. */
+  "rules.carrier": (name: SetName): HTMLInputElement => {
+    const carrier = element("input", { type: "file" })
+    coming.set(keyOf(name), [carrier])
+    return carrier
+  },
+  /** Those that came, or none any more. */
+  "rules.use": async (name: SetName) => {
     const { partition, set } = name
-    const text = (coming.get(keyOf(name)) ?? []).join("")
+    const parts = coming.get(keyOf(name))?.map((part) => (typeof part === "string" ? part : (part.files?.[0] ?? "")))
     coming.delete(keyOf(name))
-    const index =
-      rules && new RuleIndex({ ...rules, text, places: numbersIn(rules.places), table: numbersIn(rules.table) })
+    const index = parts && new RuleIndex(rulesIn(await new Blob(parts).text()))
     const { sets } = ownedBy(name)
     if (index === undefined) sets.delete(set)
     else sets.set(set, index)
