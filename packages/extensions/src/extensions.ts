@@ -60,10 +60,8 @@ export class Extensions {
     }
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
-    pages.nameOwner = (page, url) => {
-      const id = extensionIn(url)
-      return this.#partitions.get(page.partition)?.all.find(({ nativeId }) => nativeId === id)?.name
-    }
+    pages.nameOwner = (url) => this.#of(url)?.name
+    pages.extensionPages.whenLoaded = async (url) => this.#of(url)?.whenLoaded
     windows.schemes.showOutside(async (document, url) => {
       const id = extensionIn(document)
       return id === undefined ? undefined : fileForPage(this.#find(id)[0].options.session, url)
@@ -110,6 +108,12 @@ export class Extensions {
     const shown = [...this.#partitions.values()].find(({ options }) => options.handlers.isShown())
     const extension = shown?.get(id)
     if (extension) shown?.press(extension, command)
+  }
+
+  /** Whose page has that address. */
+  #of(url: string): LoadedExtension | undefined {
+    const id = extensionIn(url)
+    return [...this.#partitions.values()].flatMap(({ all }) => all).find(({ nativeId }) => nativeId === id)
   }
 
   /** Whoever asks is known by the id of its copy, which Chromium vouches for. */

@@ -49,6 +49,7 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  readonly #loaded = Promise.withResolvers<void>()
   readonly #firstRun = Promise.withResolvers<void>()
   readonly #hub: Hub
 
@@ -132,9 +133,21 @@ export class LoadedExtension {
     this.action.forget(page)
   }
 
-  /** Chromium has it, and starts its worker, which may hang. */
-  started(): void {
+  /** Settles once Chromium has it, or has refused it. */
+  get whenLoaded(): Promise<void> {
+    return this.#loaded.promise
+  }
+
+  /** Chromium starts its worker, which may hang. */
+  loaded(): void {
+    this.#loaded.resolve()
     setTimeout(this.#firstRun.resolve, FIRST_RUN_MS).unref()
+  }
+
+  /** Nobody need wait for it any longer. */
+  refused(): void {
+    this.#loaded.resolve()
+    this.#firstRun.resolve()
   }
 
   /** A worker tells as it goes, and of nothing more once it can be spoken to. */

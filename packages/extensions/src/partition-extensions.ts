@@ -233,10 +233,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     try {
       await prepared.finally(() => this.#preparations.delete(prepared))
       await this.#loading.load(copy)
-      extension.started()
+      extension.loaded()
     } catch (cause) {
-      // Nobody need wait for its worker.
-      extension.listen([])
+      extension.refused()
       if (this.#loaded.get(id) === extension) {
         await this.#forget(extension)
         await rm(copy, { recursive: true, force: true })

@@ -48,7 +48,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** Whoever has had a load fail knows the reason better than Chromium. */
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   /** The name of whoever a page belongs to, where the user knows it better than the host. */
-  nameOwner = (_page: NativePage, _url: string): string | undefined => undefined
+  nameOwner = (_url: string): string | undefined => undefined
   readonly spelling: Spelling
   readonly #windows: Windows
   readonly #turns = new Turns()

@@ -10,6 +10,8 @@ const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
  */
 export class ExtensionPages {
   readonly #origin = `https://extension-${randomUUID()}.invalid`
+  /** Settles when Chromium has the extension: its page would stay dead above a stand-in that came sooner. */
+  whenLoaded: (url: string) => Promise<void> = async () => {}
 
   isStandIn(loaded: string): boolean {
     return loaded.startsWith(`${this.#origin}/`)
@@ -29,9 +31,13 @@ export class ExtensionPages {
     return [`${this.#origin}/*`, `https://*.${EXTENSION_FILES}/*`]
   }
 
-  decide({ url, isDocument, isRedirect }: PausedRequest, isMainFrame: () => boolean): RequestAnswer | undefined {
+  async decide(
+    { url, isDocument, isRedirect }: PausedRequest,
+    isMainFrame: () => boolean,
+  ): Promise<RequestAnswer | undefined> {
     if (!this.isStandIn(url)) return undefined
     if (!isDocument || isRedirect || !isMainFrame()) return { _tag: "Deny" }
+    await this.whenLoaded(this.toShown(url))
     const headers = {
       "content-type": "text/html",
       "content-security-policy": "default-src 'none'",

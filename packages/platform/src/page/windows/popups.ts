@@ -264,7 +264,7 @@ export class Popups {
     frame.tell("card", { opener: opener.frame.name, width, height, x, y })
     popup.on("event", (event) => {
       if (event._tag === "Navigated")
-        frame.tell("cardOrigin", { origin: popup.pages.nameOwner(popup, event.url) ?? siteNameOf(event.url) })
+        frame.tell("cardOrigin", { origin: popup.pages.nameOwner(event.url) ?? siteNameOf(event.url) })
       if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)
     })
     void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())
