@@ -6,7 +6,7 @@ interface Press {
   readonly element: Element
   readonly at: PointerEvent
   /** Its click may come to something else by itself. */
-  readonly isMoved: boolean
+  isMoved: boolean
 }
 
 let running: ViewTransition | undefined
@@ -34,7 +34,8 @@ const redirect = (event: MouseEvent): void => {
   if (!event.isTrusted || !press?.isMoved || press.element.contains(event.target as Node)) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  if (isSamePlace(press, event)) press.element.dispatchEvent(new MouseEvent(event.type, event))
+  const { element } = press
+  if (element.isConnected && isSamePlace(press, event)) element.dispatchEvent(new MouseEvent(event.type, event))
 }
 
 /**
@@ -52,7 +53,7 @@ export const passPresses = (): void => {
 
 export const followTransition = (transition: ViewTransition): void => {
   running = transition
-  if (press) press = { ...press, isMoved: true }
+  if (press) press.isMoved = true
   transition.finished.finally(() => {
     if (running === transition) running = undefined
   })
