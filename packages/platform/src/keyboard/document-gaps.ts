@@ -105,7 +105,8 @@ export class DocumentGaps {
 
   #begin(): void {
     const { promise, resolve } = Promise.withResolvers<void>()
-    this.ended = promise
+    const [frame, since] = [this.#frame, Date.now()]
+    this.ended = promise.then(() => frame && keyboardOf(frame.host).missed(frame, since))
     this.#end = resolve
     if (!this.#leaving()) void this.#ignoreInput(true)
   }

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
+import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
@@ -195,6 +196,11 @@ export class Keyboard {
   /** A field is gone that was typed into then. */
   #cut(time: number): void {
     if (time > this.#clickedAt) this.#rest.cut(time, this.#expectedAt)
+  }
+
+  /** Until now that page took no input. */
+  missed(frame: ControlledFrame, since: number): void {
+    if (this.page?.frame === frame) this.#rest.missed(since)
   }
 
   /** Chromium moves the keyboard late: what is typed after the order for it can still reach the page before. */

@@ -9,12 +9,21 @@ const NOTICES_WITHIN_MS = 10_000
 export class RestOfWord {
   word: CutWord = { since: 0, until: 0 }
   #cutAt = 0
+  /** When nobody heard last whether it went on, which is no pause. */
+  #deaf = { since: 0, until: 0 }
 
   /** Its field was typed into then, and got nothing from before `since`. */
   cut(time: number, since: number): void {
     if (time > this.word.until) this.#cutAt = time
-    const until = Math.max(this.word.until, time + PAUSE_MS)
+    const last = this.#deaf.since <= time + PAUSE_MS ? Math.max(time, this.#deaf.until) : time
+    const until = Math.max(this.word.until, last + PAUSE_MS)
     this.word = { since, until: Math.min(until, this.#cutAt + NOTICES_WITHIN_MS) }
+  }
+
+  /** The page that had the keyboard took no input until now. */
+  missed(since: number): void {
+    this.#deaf = { since, until: Date.now() }
+    if (since <= this.word.until) this.cut(since, this.word.since)
   }
 
   /** What comes after a click or a shortcut is no rest of it. */

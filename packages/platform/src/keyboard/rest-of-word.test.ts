@@ -1,0 +1,30 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { RestOfWord } from "./rest-of-word.ts"
+import type { HeldKey } from "./scripts/keys.ts"
+
+const START = 1_000_000
+const letterAt = (after: number) => ({ key: "a", time: START + after }) as HeldKey
+
+let rest: RestOfWord
+beforeEach(() => {
+  vi.useFakeTimers({ now: START })
+  rest = new RestOfWord()
+  rest.cut(START, START - 100)
+  return () => vi.useRealTimers()
+})
+
+test("the rest of a word goes on from key to key, until a pause", () => {
+  expect([400, 800, 1_200].map((after) => rest.has(letterAt(after)))).toEqual([true, true, true])
+  expect(rest.has(letterAt(1_800))).toBe(false)
+})
+
+test("while a page takes no input, nobody knows of a pause", () => {
+  vi.setSystemTime(START + 900)
+  rest.missed(START + 200)
+  expect(rest.has(letterAt(1_000))).toBe(true)
+  rest.end()
+  expect(rest.has(letterAt(1_000))).toBe(false)
+  // It is told later that a field is gone.
+  rest.cut(START + 100, START - 100)
+  expect(rest.has(letterAt(1_000))).toBe(true)
+})
