@@ -112,17 +112,22 @@ export class Extensions {
 
   /** Whose page has that address. */
   #of(url: string): LoadedExtension | undefined {
-    const id = extensionIn(url)
-    return [...this.#partitions.values()].flatMap(({ all }) => all).find(({ nativeId }) => nativeId === id)
+    return this.#search(extensionIn(url))?.[1]
   }
 
   /** Whoever asks is known by the id of its copy, which Chromium vouches for. */
   #find(nativeId: string): [PartitionExtensions, LoadedExtension] {
+    const found = this.#search(nativeId)
+    if (found === undefined) throw new Error("The extension is gone")
+    return found
+  }
+
+  #search(nativeId: string | undefined): [PartitionExtensions, LoadedExtension] | undefined {
     for (const partition of this.#partitions.values()) {
       const extension = partition.all.find((one) => one.nativeId === nativeId)
       if (extension) return [partition, extension]
     }
-    throw new Error("The extension is gone")
+    return undefined
   }
 
   /** After Chromium ended, nothing of them is left in the next one. */
