@@ -516,6 +516,10 @@ test("no input of a program reaches a question of the browser", async () => {
   const pressed = press("Enter")
   for (let y = 20; y < 600; y += 40) for (let x = 20; x < 800; x += 90) await click(x, y)
   expect(await Promise.race([asked, "unanswered"])).toBe("unanswered")
+  // The question goes while a program borrows the keyboard for a click.
+  await run("setTimeout(() => { for (const end = Date.now() + 250; Date.now() < end; ); })", hidden)
+  const clicked = click()
+  await wait(100)
   await host?.session.send("Input.dispatchKeyEvent", {
     type: "rawKeyDown",
     key: "Escape",
@@ -523,6 +527,7 @@ test("no input of a program reaches a question of the browser", async () => {
     windowsVirtualKeyCode: 27,
   })
   expect(await asked).toMatchObject({ button: 0 })
-  await pressed
-  expect(await run("log.at(-1)", hidden)).toBe("Enter")
+  await Promise.all([clicked, pressed])
+  expect(await run("log.includes('Enter')", hidden)).toBe(true)
+  await eventually(() => run("document.hasFocus()"), true)
 })

@@ -49,11 +49,11 @@ interface Loan {
 
 const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
   const name = await host.call("pages.returnKeyboard")
-  const shown = frames.find((frame) => frame.name === name)
-  const inner = shownAt(home) === shown && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
+  const isShownAt = (place: Place | undefined) => (shownAt(place)?.name ?? null) === (name ?? null)
+  const inner = isShownAt(home) && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
   const isBack = (place: Place | undefined) =>
     home
-      ? place !== undefined && shownAt(place) === shown && (!inner || frameAt(place) === inner)
+      ? place !== undefined && isShownAt(place) && (!inner || frameAt(place) === inner)
       : shownAt(place) !== frames[0]
   const place = await whenMoved(host, isBack)
   const others = frames.flatMap(({ tree }) =>

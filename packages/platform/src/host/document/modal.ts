@@ -63,6 +63,9 @@ export const mayBeCovered = (): boolean => performance.now() < coveredUntil
 /** What has the keyboard in the dialogs. */
 export const focusedInModal = (): Element | null => root?.activeElement ?? null
 
+/** What gets it from them. */
+export const focusedBeneathModals = (): Element | null | undefined => next
+
 export const viewGivenKeyboard = (): HTMLElement | undefined => (given?.isConnected ? given : undefined)
 
 /** Changes whenever a view is given the keyboard. */
@@ -117,11 +120,11 @@ export const createModal = (className: string): HTMLDialogElement => {
     if (isCommandKey(event)) event.preventDefault()
   })
   dialog.addEventListener("beforetoggle", ({ newState }) => {
-    if (newState === "open" && openCount === 0) next = focusedElement()
-    openCount += newState === "open" ? 1 : -1
+    if (newState === "open" && openCount++ === 0) next = focusedElement()
   })
+  // Until then, whoever took the keyboard would lose it again.
   dialog.addEventListener("close", () => {
-    if (openCount === 0) focus(next)
+    if (--openCount === 0) focus(next)
   })
   return dialog
 }

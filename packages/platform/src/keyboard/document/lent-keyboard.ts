@@ -1,6 +1,7 @@
 import { loadedDocument } from "../../host/document/documents.ts"
 import {
   focus,
+  focusedBeneathModals,
   focusedElement,
   focusedInModal,
   hasModal,
@@ -13,8 +14,8 @@ import { isFieldAwaited, isKeptForField, keys } from "./type-ahead.ts"
 /** A page tells late that it has the keyboard again. */
 const NOTICED_WITHIN_MS = 300
 
-/** Who gets the keyboard back. */
-let holder: Element | null | undefined
+/** The first of them that is still there gets the keyboard back. */
+let holders: ReadonlyArray<Element | null | undefined> = []
 let givenBefore: string | undefined
 let returnedAt = Number.NEGATIVE_INFINITY
 
@@ -25,8 +26,8 @@ let returnedAt = Number.NEGATIVE_INFINITY
 export const keepKeyboard = (page: HTMLElement | undefined): boolean => {
   if (isFieldAwaited()) return false
   givenBefore = lastGiven()
-  holder = hasModal() ? focusedInModal() : (page ?? focusedElement())
-  keys.lend({ isBorrower: false, home: page || hasModal() ? undefined : holder?.ownerDocument.defaultView })
+  holders = hasModal() ? [focusedInModal(), focusedBeneathModals()] : [page ?? focusedElement()]
+  keys.lend({ isBorrower: false, home: page || hasModal() ? undefined : holders[0]?.ownerDocument.defaultView })
   return true
 }
 
@@ -49,9 +50,10 @@ export const isLent = (): boolean => keys.isLent() || performance.now() < return
 
 /** Gives who has it then. */
 export const returnKeyboard = (): Element | null => {
+  const holder = holders.find((element) => element?.isConnected)
   const element = (lastGiven() === givenBefore ? holder : openedMeanwhile()) as HTMLElement | null | undefined
   const focused = document.activeElement as HTMLElement | null
-  holder = undefined
+  holders = []
   returnedAt = performance.now()
   if (!element?.isConnected || isKeptForField(element)) return focused
   // The page would still count as the focused element, be it that Chromium took the keyboard without a word or that it goes
