@@ -270,10 +270,11 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   }
 
   async #enter(frame: PageFrame): Promise<FrameWorld> {
+    // The document may have something to say before its world is known.
+    const binding = { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }
+    void unlessGone(frame.session.send("Runtime.addBinding", binding))
     const world = await enterWorld(frame, DRIVER_WORLD, PATIENTLY)
     frame.world = world
-    const binding = { name: PUSH_BINDING, executionContextName: DRIVER_WORLD }
-    void unlessGone(world.session.send("Runtime.addBinding", binding))
     return world
   }
 
@@ -298,7 +299,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session: DevToolsSession,
     { executionContextId, payload: text }: Protocol.Runtime.BindingCalledEvent,
   ): void {
-    const frame = this.all.find((frame) => frame.session === session && frame.world?.contextId === executionContextId)
+    const { main } = this
+    const frame =
+      this.all.find((frame) => frame.session === session && frame.world?.contextId === executionContextId) ??
+      (main.session === session && main.world === undefined ? main : undefined)
     const [channel, payload] = JSON.parse(text) as [string, unknown]
     if (frame) this.emit("message", { frame, channel, payload } as PageMessage)
   }

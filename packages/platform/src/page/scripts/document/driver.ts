@@ -45,6 +45,8 @@ export const installDriver = (): void => {
   // A document that takes over a blank one's window has its questions too. What else was told was said of the other one.
   let waiting = (globalThis.ferrune?.leave() ?? []).filter(([channel]) => channel === "ask")
   let wake: ((isCurrent: boolean) => void) | undefined
+  /** The main process knows whose messages these are. Before that, only the main frame's are known by themselves. */
+  let isKnown = window === top
   const receivers = new Map<string, Set<(...payload: never) => unknown>>()
   const stopped = new AbortController()
 
@@ -60,6 +62,7 @@ export const installDriver = (): void => {
       return waiting
     },
     next: async () => {
+      isKnown = true
       wake?.(false)
       if (waiting.length === 0) {
         const isCurrent = await new Promise<boolean>((resolve) => {
@@ -76,7 +79,7 @@ export const installDriver = (): void => {
       wake?.(true)
     },
     push: (channel, payload) => {
-      if (globalThis.ferrunePush) globalThis.ferrunePush(JSON.stringify([channel, payload]))
+      if (globalThis.ferrunePush && isKnown) globalThis.ferrunePush(JSON.stringify([channel, payload]))
       else ferrune.send(channel, payload)
     },
     receive: (channel, ...payload) =>
