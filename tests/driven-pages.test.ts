@@ -505,29 +505,45 @@ test("a program opens no menu over the page that the user is on", async () => {
   expect(told).not.toContain("ContextMenu")
 })
 
-test("no input of a program reaches a question of the browser", async () => {
-  const { hidden, click, press } = await driveHidden(COUNTING)
+const askUser = () => {
   const host = windows.all[0]?.host
   const asked = askInWindow(
     { host },
     { message: "Allow?", detail: "", buttons: ["No", "Yes"], defaultButton: 1, cancelButton: 0 },
   )
+  const refuse = async () => {
+    await host?.session.send("Input.dispatchKeyEvent", {
+      type: "rawKeyDown",
+      key: "Escape",
+      code: "Escape",
+      windowsVirtualKeyCode: 27,
+    })
+    expect(await asked).toMatchObject({ button: 0 })
+  }
+  return { asked, refuse }
+}
+
+test("no input of a program reaches a question of the browser", async () => {
+  const { hidden, click, press } = await driveHidden(COUNTING)
+  const { asked, refuse } = askUser()
   await wait(700)
   const pressed = press("Enter")
   for (let y = 20; y < 600; y += 40) for (let x = 20; x < 800; x += 90) await click(x, y)
   expect(await Promise.race([asked, "unanswered"])).toBe("unanswered")
-  // The question goes while a program borrows the keyboard for a click.
+  await refuse()
+  await pressed
+  expect(await run("log.at(-1)", hidden)).toBe("Enter")
+})
+
+test("the user has the keyboard again when a question goes while a program borrows it", async () => {
+  const { hidden, click } = await driveHidden(COUNTING)
+  const { refuse } = askUser()
+  await wait(700)
+  // So the loan is still being prepared when the question goes.
   await run("setTimeout(() => { for (const end = Date.now() + 250; Date.now() < end; ); })", hidden)
   const clicked = click()
   await wait(100)
-  await host?.session.send("Input.dispatchKeyEvent", {
-    type: "rawKeyDown",
-    key: "Escape",
-    code: "Escape",
-    windowsVirtualKeyCode: 27,
-  })
-  expect(await asked).toMatchObject({ button: 0 })
-  await Promise.all([clicked, pressed])
-  expect(await run("log.includes('Enter')", hidden)).toBe(true)
+  await refuse()
+  await clicked
   await eventually(() => run("document.hasFocus()"), true)
 })

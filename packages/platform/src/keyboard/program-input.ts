@@ -49,7 +49,7 @@ interface Loan {
 
 const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
   const name = await host.call("pages.returnKeyboard")
-  const isShownAt = (place: Place | undefined) => (shownAt(place)?.name ?? null) === (name ?? null)
+  const isShownAt = (place: Place | undefined) => shownAt(place)?.name === name
   const inner = isShownAt(home) && !frameAt(home)?.isRemoved ? frameAt(home) : undefined
   const isBack = (place: Place | undefined) =>
     home

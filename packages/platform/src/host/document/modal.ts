@@ -120,9 +120,11 @@ export const createModal = (className: string): HTMLDialogElement => {
     if (isCommandKey(event)) event.preventDefault()
   })
   dialog.addEventListener("beforetoggle", ({ newState }) => {
-    if (newState === "open" && openCount++ === 0) next = focusedElement()
+    if (newState !== "open") return
+    if (openCount === 0) next = focusedElement()
+    openCount++
   })
-  // Until then, whoever took the keyboard would lose it again.
+  // It counts as open until it has given the keyboard back: whoever took that before would lose it again.
   dialog.addEventListener("close", () => {
     if (--openCount === 0) focus(next)
   })
