@@ -536,6 +536,22 @@ test("a killed renderer takes only its own pages along", async () => {
   await eventually(() => page.title, "Heard again")
 })
 
+test("a page that closes just as it asks for something doesn't take its window along", async () => {
+  const { session } = (await page.opened()).host
+  const answers = (code: string) =>
+    session.send("Runtime.evaluate", { expression: code, awaitPromise: true }).then(({ result }) => result.value)
+  const asking = await open("/there")
+  await run(`setTimeout(() => document.documentElement.requestPointerLock(), 400) && undefined`, asking)
+  // The window hears of both only afterwards, and of the end first.
+  const busy = answers("for (const until = Date.now() + 800; Date.now() < until; );")
+  asking.close()
+  await busy
+  for (let round = 0; round < 3; round++) {
+    await session.send("HeapProfiler.collectGarbage")
+    expect(await answers(`new Promise((done) => setTimeout(done, 100, "here"))`)).toBe("here")
+  }
+})
+
 test("fifty pages leave nothing behind", async () => {
   const { host } = await page.opened()
   const count = async () => {

@@ -102,6 +102,19 @@ const releases = new Map<string, ReadonlyArray<() => void>>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
 
+const unanswerable: Array<Event> = []
+
+/**
+ * False for what a page still asked when its frame was removed. Chromium ends the whole window over such a question once it is
+ * answered or forgotten, and so it is kept.
+ */
+export const mayAnswer = (frame: ControlledFrame, event: Event): boolean => {
+  if (frame.isConnected) return true
+  event.preventDefault()
+  unanswerable.push(event)
+  return false
+}
+
 const openWindow = (opener: string, event: FrameEvent): void => {
   event.preventDefault()
   const { window } = event
@@ -240,10 +253,12 @@ export const hearRequests = ({ frame }: { frame: string }): void => {
 const listen = (frame: string, element: ControlledFrame): void => {
   const on = (type: string, listener: (event: FrameEvent) => void) =>
     element.addEventListener(type, (event) => listener(event as FrameEvent))
+  const onQuestion = (type: string, ask: (frame: string, event: FrameEvent) => void) =>
+    on(type, (event) => mayAnswer(element, event) && ask(frame, event))
   watchAborts(frame, element)
-  on("newwindow", (event) => openWindow(frame, event))
-  on("dialog", (event) => openDialog(frame, event))
-  on("permissionrequest", (event) => askPermission(frame, event))
+  onQuestion("newwindow", openWindow)
+  onQuestion("dialog", openDialog)
+  onQuestion("permissionrequest", askPermission)
   on("buried", () => {
     if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
     emit("pages.buried", { frame })

@@ -5,6 +5,7 @@ import {
   finishing,
   hearRequests,
   loadBlank,
+  mayAnswer,
   type NewWindow,
   removeFrame,
 } from "./pages.ts"
@@ -22,6 +23,7 @@ const OPEN_WINDOW = 'open("none:", "", "noopener")'
 const openWindow = (opener: ControlledFrame): Promise<NewWindow> =>
   new Promise((resolve, reject) => {
     opener.addEventListener("newwindow", (event) => {
+      if (!mayAnswer(opener, event)) return reject(new Error("The frame was given up"))
       event.preventDefault()
       resolve((event as Event & { window: NewWindow }).window)
     })
