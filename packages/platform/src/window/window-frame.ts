@@ -83,23 +83,23 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     }
     const windowId = setUp()
     windowId.catch(() => {})
-    const host = await HostDocument.open(devtools, targetId, (session) =>
-      Promise.all([
-        options.isHidden && session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-        options.prepare(session, targetId),
-      ]),
-    ).catch((cause: unknown) => {
-      if (hasReloaded(cause) || isLate(cause)) return undefined
-      void browser.send("Target.closeTarget", { targetId }).catch(() => {})
-      throw cause
-    })
+    const host = await HostDocument.open(devtools, targetId, (session) => options.prepare(session, targetId)).catch(
+      (cause: unknown) => {
+        if (hasReloaded(cause) || isLate(cause)) return undefined
+        void browser.send("Target.closeTarget", { targetId }).catch(() => {})
+        throw cause
+      },
+    )
     if (host === undefined) {
       await browser.send("Target.closeTarget", { targetId })
       return WindowFrame.open(chromium, options)
     }
     if (isDot) await host.call("window.grow", bounds)
     if (!isFirst) await unmaximize(browser, await windowId, bounds)
-    return new WindowFrame(devtools, host, await windowId, bounds)
+    const frame = new WindowFrame(devtools, host, await windowId, bounds)
+    // Not sooner: the blank document before this one would leave with it, and Chromium's process for that would crash.
+    if (options.isHidden) frame.#pretendFocus(true)
+    return frame
   }
 
   /** Ends the pretence that kept a hidden window drawing. */
