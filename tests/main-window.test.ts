@@ -92,8 +92,8 @@ journey("a press counts for the row where it began, though that moves on meanwhi
   await page.evaluate(`{
     const { document } = frames[0]
     const start = document.startViewTransition.bind(document)
-    document.startViewTransition = ({ update, types }) =>
-      start({ types, update: () => new Promise((drawn) => setTimeout(() => drawn(update()), 100)) })
+    const pressed = () => new Promise((resolve) => document.addEventListener("pointerdown", resolve, { once: true }))
+    document.startViewTransition = ({ update, types }) => start({ types, update: () => pressed().then(update) })
   }`)
   await page.click("[data-tab=garde]", "middle")
   await page.drag("[data-tab=radio] .close", { x: 0, y: 0 })
