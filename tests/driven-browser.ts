@@ -1,5 +1,6 @@
 // Runs the whole browser in a process of its own, and does what the test's process asks of it.
 
+import { inspect } from "node:util"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
 import { Engine, UiHost } from "@ferrune/engine"
@@ -166,7 +167,7 @@ const addition = Layer.effectDiscard(
     process.on("message", ({ id, request }: Envelope) => {
       Effect.runPromise(answer(request)).then(
         (value) => process.send?.({ id, value }),
-        (cause) => process.send?.({ id, error: String(cause) }),
+        (cause) => process.send?.({ id, error: inspect(cause) }),
       )
     })
     yield* Effect.sync(() => [false, true].every(interfacePage)).pipe(
