@@ -23,8 +23,7 @@ const OPEN_WINDOW = 'open("none:", "", "noopener")'
 const openWindow = (opener: ControlledFrame): Promise<NewWindow> =>
   new Promise((resolve, reject) => {
     opener.addEventListener("newwindow", (event) => {
-      if (!mayAnswer(opener, event)) return reject(new Error("The frame was given up"))
-      event.preventDefault()
+      if (mayAnswer(opener, event)) event.preventDefault()
       resolve((event as Event & { window: NewWindow }).window)
     })
     opener.executeScript({ code: OPEN_WINDOW }).catch(reject)
