@@ -6,7 +6,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
 import { afterAll, beforeEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -41,10 +41,12 @@ const open = async (body: string): Promise<string> => {
     const tab = activeTabOf(state)
     return tab?.title === "/start" && !tab.loading && !tab.waking
   })
-  await vi.waitFor(async () => {
+  // Until its first picture is on the screen, a part of what the pointer does goes past it.
+  await eventually(() => browser.runInPage(activeTabId!, `performance.getEntriesByType("paint").length > 0`), true)
+  await eventually(async () => {
     await user.move(MIDDLE.x, MIDDLE.y)
-    expect(await browser.runInPage(activeTabId!, `document.documentElement.matches(":hover")`)).toBe(true)
-  }, PATIENCE)
+    return browser.runInPage(activeTabId!, `document.documentElement.matches(":hover")`)
+  }, true)
   return activeTabId!
 }
 
@@ -155,7 +157,7 @@ test("a window with a size knows its place on the screen, and can be moved and s
 })
 
 test("a window that a page opens by itself is none, until the user agrees", async () => {
-  const id = await open("")
+  const id = await open("Nothing to click")
   // Running a script counts as a click for a while.
   await browser.runInPage(id, `setTimeout(() => { answer = window.open("${OTHER}/other") }, 6_000); 1`)
   const { tabs } = await browser.state()
