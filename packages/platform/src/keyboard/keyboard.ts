@@ -51,8 +51,8 @@ export class Keyboard {
   #arrived: Promise<unknown> = Promise.resolve()
   /** Settles when the page that asked last knows that what is typed there is its own. */
   #answered: Promise<unknown> = Promise.resolve()
-  /** A program has it for a moment. */
-  #isLent = false
+  /** A program has it for a moment. Settles when that is over. */
+  #loan: PromiseWithResolvers<void> | undefined
   #returnedAt = Number.NEGATIVE_INFINITY
   /** A shortcut that opens a field went down, and its field isn't there yet. */
   #undecided: PromiseWithResolvers<void> | undefined
@@ -88,17 +88,18 @@ export class Keyboard {
   }
 
   take(key: TypedKey, page?: NativePage): void {
-    if (!key.isStray || this.#isLent) this.#waiting.add(key, page)
+    if (!key.isStray || this.#loan) this.#waiting.add(key, page)
     // What a page tells later still could be its own invention.
     else if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
   }
 
   beginLoan(): void {
-    this.#isLent = true
+    this.#loan = Promise.withResolvers()
   }
 
   endLoan(): void {
-    this.#isLent = false
+    this.#loan?.resolve()
+    this.#loan = undefined
     this.#returnedAt = performance.now()
     for (const key of this.#waiting.takeStrays()) this.take(key)
   }
@@ -162,13 +163,19 @@ export class Keyboard {
     return shortcuts.run(press, this.#host)
   }
 
-  /** Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. */
-  async give(page: NativePage | "Interface", release: (isLast: boolean) => Promise<unknown>): Promise<void> {
+  /**
+   * Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. Nothing is given
+   * while `isOpen` says that somebody else has a say in what waits.
+   */
+  async give(
+    page: NativePage | "Interface",
+    release: (isLast: boolean) => Promise<unknown>,
+    isOpen = () => this.#undecided !== undefined,
+  ): Promise<void> {
     const isFor = (key: WaitingKey) => page === "Interface" || (this.#isFor(page, key) && !this.#rest.has(key))
     const recipient = page === "Interface" ? page : "Page"
     while ((await release(this.#waiting.isEmpty)) === false) {
-      // Another shortcut came meanwhile, and has a say in what waits.
-      const keys = this.#undecided ? [] : this.#waiting.takeAll().filter(isFor)
+      const keys = isOpen() ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
@@ -178,12 +185,14 @@ export class Keyboard {
 
   /** For a document of a page that asks whom its keys are meant for. It may hang, and answers when it can. */
   giveToPage(page: NativePage, frame: PageFrame, number: number): void {
-    const given = this.give(page, async () => {
+    const tell = async () => {
       await page.gaps.ended
       await this.#meantForPage()
       const isLast = this.#waiting.isEmpty
       return page.frame?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#rest.word }, PATIENTLY)
-    })
+    }
+    // What is typed during a loan goes back to where the keyboard was.
+    const given = this.give(page, tell, () => (this.#undecided ?? this.#loan) !== undefined)
     this.#answered = unlessGone(given)
   }
 
@@ -210,7 +219,7 @@ export class Keyboard {
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
-    if (this.#isLent) return
+    if (this.#loan) return
     this.#clickedAt = Date.now()
     this.#rest.end()
     if (!this.#undecided) return
@@ -219,7 +228,7 @@ export class Keyboard {
   }
 
   async #meantForPage(): Promise<void> {
-    await reservedKeysHeard()
+    await Promise.all([reservedKeysHeard(), this.#loan?.promise])
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided?.promise

@@ -1,0 +1,58 @@
+import { EventEmitter } from "node:events"
+import { expect, test, vi } from "vitest"
+import type { HostDocument } from "../host/host-document.ts"
+import type { PageFrame } from "../page/frames/frame-tree.ts"
+import type { NativePage } from "../page/page.ts"
+import type { TypedKey } from "./document/kept-keys.ts"
+import { keyboardOf } from "./keyboard.ts"
+import { pressMouse } from "./program-input.ts"
+import { MARK, TO_INTERFACE } from "./signs.ts"
+
+/** A window whose keyboard is nowhere in particular, and what is sent to whoever has it. */
+const makeWindow = (calls: Record<string, () => unknown> = {}) => {
+  const sent: Array<string> = []
+  const send = async (_: string, { type, key }: { type: string; key: string }) => {
+    if (type === "keyDown" || key >= String.fromCodePoint(TO_INTERFACE)) sent.push(key)
+  }
+  const call = async (name: string) => calls[name]?.()
+  const host = Object.assign(new EventEmitter(), { session: { send }, call }) as unknown as HostDocument
+  return { host, sent }
+}
+
+const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => {
+  const frame = { host, tree: { all: [], ask } }
+  return { frame, opened: async () => frame, gaps: { ended: undefined }, url: "" } as unknown as NativePage
+}
+
+/** The user typed it while a program had the keyboard. */
+const stray = { key: "a", code: "KeyA", keyCode: MARK, time: Date.now(), isStray: true, isUp: false } as TypedKey
+
+test("what the user types just as a program gets the keyboard isn't lost", async () => {
+  const { host, sent } = makeWindow({
+    "pages.keepKeyboard": () => {
+      ;(host as unknown as EventEmitter).emit("keyboard.typed", stray)
+      return true
+    },
+  })
+  await pressMouse(
+    pageIn(host, async () => true),
+    async () => {},
+  )
+  await vi.waitFor(() => expect(sent).toEqual(["a"]))
+})
+
+test("a page that asks for its own keys meanwhile gets none that were typed elsewhere", async () => {
+  const { host, sent } = makeWindow({ "typing.cutAt": () => 0 })
+  const keyboard = keyboardOf(host)
+  const hasAll = Promise.withResolvers<boolean>()
+  const ask = vi.fn(async () => true).mockReturnValueOnce(hasAll.promise)
+  keyboard.giveToPage(pageIn(host, ask), {} as PageFrame, 1)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+
+  keyboard.beginLoan()
+  keyboard.take(stray)
+  hasAll.resolve(false)
+  await new Promise(setImmediate)
+  await keyboard.give("Interface", async (isLast) => isLast)
+  expect(sent).toEqual([String.fromCodePoint(TO_INTERFACE), "a"])
+})
