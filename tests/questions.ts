@@ -27,10 +27,13 @@ const textOf = (node: DomNode): string =>
 export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
   const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters, window })
 
-  const shown = async (): Promise<DomNode | undefined> => {
+  const boxes = async (): Promise<ReadonlyArray<DomNode>> => {
     const { root } = (await send("DOM.getDocument", { depth: -1, pierce: true })) as { readonly root: DomNode }
-    return partsOf(root).find(({ nodeName, attributes }) => nodeName === "DIALOG" && attributes?.includes("open"))
+    return partsOf(root).filter(({ nodeName }) => nodeName === "DIALOG")
   }
+
+  const shown = async (): Promise<DomNode | undefined> =>
+    (await boxes()).find(({ attributes }) => attributes?.includes("open"))
 
   const whenShown = async (): Promise<DomNode> => {
     for (let waited = 0; waited < PATIENCE.timeout; waited += 100) {
@@ -64,10 +67,9 @@ export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
     answer: async (label: string): Promise<string> => {
       for (;;) {
         const text = await press(label)
-        for (const end = Date.now() + DEAF_MS; Date.now() < end; await wait(50)) {
-          const box = await shown()
-          if (box === undefined || textOf(box) !== text) return text
-        }
+        // A box that is closed stays there for a frame, until it has told its answer.
+        for (const end = Date.now() + DEAF_MS; Date.now() < end; await wait(50))
+          if ((await boxes()).every((box) => textOf(box) !== text)) return text
       }
     },
   }
