@@ -88,9 +88,10 @@ export class Keyboard {
   }
 
   take(key: TypedKey, page?: NativePage): void {
-    if (!key.isStray || this.#loan) this.#waiting.add(key, page)
-    // What a page tells later still could be its own invention.
-    else if (performance.now() < this.#returnedAt + LATE_MS) void giveKey(this.#host.session, key, "Anyone")
+    const isLate = !this.#loan && performance.now() < this.#returnedAt + LATE_MS
+    if (key.isStray && isLate) void giveKey(this.#host.session, key, "Anyone")
+    // The window's own document tells of a loan's first keys before it answers that there is one. A page could invent them.
+    else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page)
   }
 
   beginLoan(): void {

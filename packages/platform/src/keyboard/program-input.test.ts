@@ -16,7 +16,7 @@ const makeWindow = (calls: Record<string, () => unknown> = {}) => {
   }
   const call = async (name: string) => calls[name]?.()
   const host = Object.assign(new EventEmitter(), { session: { send }, call }) as unknown as HostDocument
-  return { host, sent }
+  return { host, sent, keyboard: keyboardOf(host) }
 }
 
 const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => {
@@ -42,8 +42,7 @@ test("what the user types just as a program gets the keyboard isn't lost", async
 })
 
 test("a page that asks for its own keys meanwhile gets none that were typed elsewhere", async () => {
-  const { host, sent } = makeWindow({ "typing.cutAt": () => 0 })
-  const keyboard = keyboardOf(host)
+  const { host, sent, keyboard } = makeWindow({ "typing.cutAt": () => 0 })
   const hasAll = Promise.withResolvers<boolean>()
   const ask = vi.fn(async () => true).mockReturnValueOnce(hasAll.promise)
   keyboard.giveToPage(pageIn(host, ask), {} as PageFrame, 1)

@@ -90,14 +90,12 @@ const comesUp = async (page: NativePage, key: string): Promise<void> => {
 /** When a page last gave the keyboard back. Text that a program types key by key waits only once. */
 const returnedAt = new WeakMap<ControlledFrame, number>()
 
-const begin = async (
-  borrower: ControlledFrame,
-  home: Place | undefined,
-  isClick: boolean,
-): Promise<Loan | undefined> => {
+const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan | undefined> => {
   const { host } = borrower
+  const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const around = shownAt(home)
   if (!(await host.call("pages.keepKeyboard", { holder: around?.name }))) return undefined
+  keyboardOf(host).beginLoan()
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
   const told = frames.flatMap(({ tree }) =>
     tree.all.map((frame) => {
@@ -122,15 +120,12 @@ const sendMarked = ({ host }: ControlledFrame, press: Press, send: Input["send"]
 }
 
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
-type Begun = (answer: Promise<unknown> | undefined) => void
-
-const lendFrom = async (
-  home: Place | undefined,
+const lend = async (
   frame: ControlledFrame,
   { page, key, modifiers = 0, isDown, send }: Input,
-  begun: Begun,
+  begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  const loan = await begin(frame, home, key === undefined)
+  const loan = await begin(frame, key === undefined)
   if (loan === undefined) return begun(undefined)
   try {
     if (key !== undefined && !(await mayType(frame))) return begun(undefined)
@@ -139,18 +134,9 @@ const lendFrom = async (
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
     if (key !== undefined && isDown) await comesUp(page, key)
   } finally {
-    await bringBack(loan)
+    await bringBack(loan).finally(() => keyboardOf(loan.host).endLoan())
     returnedAt.set(frame, performance.now())
   }
-}
-
-const lend = async (frame: ControlledFrame, input: Input, begun: Begun): Promise<void> => {
-  const { host } = frame
-  const home = await whenPausing(host, performance.now() < (returnedAt.get(frame) ?? 0) + GOES_ON_WITHIN_MS)
-  const keyboard = keyboardOf(host)
-  // The window tells what is typed during a loan before it answers that there is one.
-  keyboard.beginLoan()
-  await lendFrom(home, frame, input, begun).finally(() => keyboard.endLoan())
 }
 
 const siteOf = ({ url }: NativePage): string | undefined => URL.parse(url)?.origin
