@@ -62,6 +62,9 @@ const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
   }
 }
 
+/** A small download may have ended before anybody looks, and extensions wait to be told of the end. */
+const asBegun = ({ error: _, ...item }: Item): Item => ({ ...item, state: STATES.Progressing, exists: false })
+
 /** What `onChanged` tells of. */
 const WATCHED = [
   "url",
@@ -208,10 +211,10 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
       for (const extension of listeners) extension.tell(`downloads.${event}`, value)
     }
     for (const [id, item] of now) {
-      const known = before.get(id)
-      if (known === undefined) tell("onCreated", item)
-      const changes = known ? WATCHED.filter((name) => known[name] !== item[name]) : []
-      if (known && changes.length > 0)
+      const known = before.get(id) ?? asBegun(item)
+      if (!before.has(id)) tell("onCreated", known)
+      const changes = WATCHED.filter((name) => known[name] !== item[name])
+      if (changes.length > 0)
         tell("onChanged", {
           id,
           ...Object.fromEntries(changes.map((name) => [name, { previous: known[name], current: item[name] }])),

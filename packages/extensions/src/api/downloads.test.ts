@@ -1,0 +1,38 @@
+import type { ProfileDownload } from "@ferrune/engine"
+import { expect, test } from "vitest"
+import type { PartitionContext } from "../partition-context.ts"
+import { makeDownloads } from "./downloads.ts"
+
+test("an extension hears of a download's beginning and end, also when both came before anybody looked", () => {
+  const told: Array<unknown> = []
+  let list: ReadonlyArray<ProfileDownload> = []
+  const extension = {
+    has: () => true,
+    tell: (event: string, { id, state }: { id: number; state: unknown }) => told.push([event, id, state]),
+  }
+  const profile = { downloads: { list: () => list } }
+  const { refresh } = makeDownloads({
+    profile,
+    isPrivate: false,
+    all: () => [extension],
+  } as unknown as PartitionContext)
+  const change = (...downloads: ReadonlyArray<Partial<ProfileDownload>>) => {
+    list = downloads.map(
+      (download) => ({ url: "https://a.example/b", path: "/none", startedAt: 0, ...download }) as never,
+    )
+    refresh()
+  }
+  change()
+  change({ id: "small", state: "Completed" })
+  change({ id: "small", state: "Completed" }, { id: "large", state: "Progressing" })
+  change({ id: "small", state: "Completed" }, { id: "large", state: "Interrupted" })
+
+  const ended = (current: string) => ({ previous: "in_progress", current })
+  const [small, large] = [told[0], told[2]].map((event) => (event as ReadonlyArray<unknown>)[1])
+  expect(told).toEqual([
+    ["downloads.onCreated", small, "in_progress"],
+    ["downloads.onChanged", small, ended("complete")],
+    ["downloads.onCreated", large, "in_progress"],
+    ["downloads.onChanged", large, ended("interrupted")],
+  ])
+})
