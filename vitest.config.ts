@@ -31,6 +31,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           maxWorkers: 2,
+          // A test that passes the second time leaves nothing but the message of the first.
+          chaiConfig: { truncateThreshold: 0 },
         },
       },
     ],

@@ -50,6 +50,8 @@ const setUp = async () => {
   const place = join(folder.path, "Extensions", ID, "1.0")
   mkdirSync(place, { recursive: true })
   cpSync(join(import.meta.dirname, "extension"), place, { recursive: true })
+  // Files are saved below the home folder.
+  vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(folder.path)
 }
 
