@@ -165,22 +165,22 @@ export class Keyboard {
   }
 
   /**
-   * Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. Nothing is given
-   * while `isOpen` says that somebody else has a say in what waits.
+   * Gives all that waits, and what is typed until nothing more has to wait. `release` is false while there is more. What `decision`
+   * gives has a say in what waits, and comes first.
    */
   async give(
     page: NativePage | "Interface",
     release: (isLast: boolean) => Promise<unknown>,
-    isOpen = () => this.#undecided !== undefined,
+    decision = () => this.#undecided,
   ): Promise<void> {
     const isFor = (key: WaitingKey) => page === "Interface" || (this.#isFor(page, key) && !this.#rest.has(key))
     const recipient = page === "Interface" ? page : "Page"
     while ((await release(this.#waiting.isEmpty)) === false) {
-      const keys = isOpen() ? [] : this.#waiting.takeAll().filter(isFor)
+      const keys = decision() ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
-      await this.#undecided?.promise
+      await decision()?.promise
     }
   }
 
@@ -193,7 +193,7 @@ export class Keyboard {
       return page.frame?.tree.ask(frame, "typingIsFor", { number, isLast, word: this.#rest.word }, PATIENTLY)
     }
     // What is typed during a loan goes back to where the keyboard was.
-    const given = this.give(page, tell, () => (this.#undecided ?? this.#loan) !== undefined)
+    const given = this.give(page, tell, () => this.#undecided ?? this.#loan)
     this.#answered = unlessGone(given)
   }
 
@@ -229,7 +229,7 @@ export class Keyboard {
   }
 
   async #meantForPage(): Promise<void> {
-    await Promise.all([reservedKeysHeard(), this.#loan?.promise])
+    await reservedKeysHeard()
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided?.promise
