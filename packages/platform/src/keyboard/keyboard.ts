@@ -6,7 +6,7 @@ import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { giveKey } from "./given-keys.ts"
-import { hearProbe } from "./keyboard-place.ts"
+import { hearProbe, shownAt, whenMoved } from "./keyboard-place.ts"
 import { reservedKeysHeard } from "./reserved-keys.ts"
 import { RestOfWord } from "./rest-of-word.ts"
 import type { KeyPress, Shortcuts } from "./shortcuts.ts"
@@ -176,6 +176,9 @@ export class Keyboard {
     const isFor = (key: WaitingKey) => page === "Interface" || (this.#isFor(page, key) && !this.#rest.has(key))
     const recipient = page === "Interface" ? page : "Page"
     while ((await release(this.#waiting.isEmpty)) === false) {
+      // A document that hands the keyboard on to a frame in it has no use for a key.
+      if (page !== "Interface" && !this.#waiting.isEmpty && !decision())
+        await whenMoved(this.#host, (place) => shownAt(place) === page.frame)
       const keys = decision() ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])

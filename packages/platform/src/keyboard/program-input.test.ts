@@ -5,8 +5,9 @@ import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
+import { hearProbe } from "./keyboard-place.ts"
 import { pressMouse } from "./program-input.ts"
-import { MARK, TO_INTERFACE } from "./signs.ts"
+import { MARK, PROBES, TO_INTERFACE, TO_PAGE } from "./signs.ts"
 
 /** A window whose keyboard is nowhere in particular, and what is sent to whoever has it. */
 const makeWindow = (calls: Record<string, () => unknown> = {}) => {
@@ -54,4 +55,22 @@ test("a page that asks for its own keys meanwhile gets none that were typed else
   await new Promise(setImmediate)
   await keyboard.give("Interface", async (isLast) => isLast)
   expect(sent).toEqual([String.fromCodePoint(TO_INTERFACE), "a"])
+})
+
+test("a page gets what was typed once none of its documents hands the keyboard on any more", async () => {
+  const { host, keyboard } = makeWindow({ "typing.cutAt": () => 0 })
+  const frame = {} as PageFrame
+  const page = pageIn(host, vi.fn(async () => true).mockResolvedValueOnce(false))
+  const steps: Array<string> = []
+  vi.spyOn(host.session, "send").mockImplementation(async (_, event) => {
+    const { type, key = "" } = event as { type: string; key?: string }
+    if (type === "keyDown") steps.push(key)
+    if (key < String.fromCodePoint(PROBES) || key >= String.fromCodePoint(TO_PAGE)) return
+    await null
+    const isPassing = steps.push("asked") < 3
+    hearProbe({ key, since: 0, isComposing: false, isPassing }, { page, frame })
+  })
+  keyboard.take({ ...stray, isStray: false }, page)
+  keyboard.giveToPage(page, frame, 1)
+  await vi.waitFor(() => expect(steps).toEqual(["asked", "asked", "asked", "a"]))
 })
