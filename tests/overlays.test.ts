@@ -163,6 +163,16 @@ test.each([
   expect(await inPage("heard")).toBe("")
 })
 
+test("the later one of two shortcuts decides what opens, also where a page hangs that may use the first", async () => {
+  await open("hanging")
+  await inPage("setTimeout(() => { for (const end = Date.now() + 2_000; Date.now() < end; ); }); 0")
+  const isFirstHeard = press("Ctrl+L")
+  await wait(100)
+  await press("Ctrl+T")
+  await Promise.all([isFirstHeard, inPage("0")])
+  expect((await browser.state()).overlay).toMatchObject({ mode: "NewTab" })
+})
+
 test("a page that takes the keyboard from the command bar hears nothing of the word that is being typed", async () => {
   await open("taking")
   await askFor("gar")

@@ -64,6 +64,8 @@ export class Keyboard {
   #decidedAt = 0
   /** When a shortcut was pressed that opens a field. */
   #expectedAt = 0
+  /** When the one was pressed that ran last. */
+  #pressedAt = 0
 
   constructor(host: HostDocument) {
     this.#host = host
@@ -154,8 +156,16 @@ export class Keyboard {
       if (isShortcut) this.#ranAt = Date.now()
       return isShortcut
     }
+    const pressedAt = press.time ?? Date.now()
+    // A page that hangs leaves open for a while whether it uses a shortcut, and a later one has its field by now. The clock may
+    // have been set back since.
+    if (pressedAt < this.#pressedAt && this.#pressedAt <= Date.now()) {
+      if (!this.#isRunning) this.decide()
+      return true
+    }
+    this.#pressedAt = pressedAt
     // What waits was typed for the field of an earlier shortcut.
-    if (this.#isRunning) this.#waiting.drop(press.time ?? Date.now())
+    if (this.#isRunning) this.#waiting.drop(pressedAt)
     this.expect()
     this.#isRunning = true
     if (!wasInPage) this.toldAll()
