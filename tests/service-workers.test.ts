@@ -40,8 +40,7 @@ const leaveTwice = async (leave: () => unknown): Promise<void> => {
   await click()
   expect(await run("[draft, heard]")).toEqual([1, [true]])
   leave()
-  await eventually(() => run("typeof draft"), "undefined")
-  expect(asked).toHaveBeenCalledTimes(2)
+  await eventually(async () => [await run("typeof draft"), asked.mock.calls.length], ["undefined", 2])
 }
 
 test.each([

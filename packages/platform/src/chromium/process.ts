@@ -99,7 +99,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   // A floating video has no sound of its own to mute.
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,ConnectionAllowlists,BlockingFocusWithoutUserActivation",
   // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
-  `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess`,
+  // A page takes a second click on a link for a double as long as it hasn't noticed that the first was denied.
+  `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess,IgnoreDuplicateNavs`,
   "--enable-unsafe-extension-debugging",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,

@@ -82,7 +82,7 @@ export class LeaveQuestion {
     const isAgreed = await this.mayGoOn()
     if (!isAgreed || !isDetoured) return isAgreed
     this.#agreedAt = performance.now()
-    void detour?.repeat()
+    detour?.repeat()
     return false
   }
 

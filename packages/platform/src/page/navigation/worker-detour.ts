@@ -46,10 +46,8 @@ export class WorkerDetour {
     return bypass !== undefined
   }
 
-  /** A page drops a navigation as a double until it knows that the first has ended, and answers nothing before it has. */
-  async repeat(): Promise<void> {
-    const { tree, session } = this.#frame
-    await unlessGone(session.send("Runtime.getIsolateId"))
+  repeat(): void {
+    const { tree } = this.#frame
     tree.send(tree.main, "repeatDeparture")
   }
 
