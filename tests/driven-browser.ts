@@ -101,6 +101,12 @@ const addition = Layer.effectDiscard(
         .map((view) => view.page)
         .find((page) => page.url().includes("/index.html") && page.url().includes("view=overlay") === overlay)
 
+    /** A window that is still opening, or opens again after a crash, hears what it is told once it is there. */
+    const runInInterface = (code: string, overlay: boolean): Effect.Effect<unknown, unknown> =>
+      Effect.suspend(
+        () => interfacePage(overlay)?.run(code) ?? runInInterface(code, overlay).pipe(Effect.delay("10 millis")),
+      )
+
     const answer = (request: Request): Effect.Effect<unknown, unknown> => {
       switch (request._tag) {
         case "State":
@@ -121,7 +127,7 @@ const addition = Layer.effectDiscard(
         case "Memory":
           return Effect.sync(keptMemory)
         case "RunInInterface":
-          return Effect.suspend(() => interfacePage(request.overlay)?.run(request.code) ?? Effect.undefined)
+          return runInInterface(request.code, request.overlay)
         case "RunInPage":
           return Effect.suspend(
             () =>

@@ -1,5 +1,5 @@
 import { register } from "./registry.ts"
-import { frameOf } from "./shown-frames.ts"
+import { frameOf, frames } from "./shown-frames.ts"
 
 interface Wish {
   readonly frame: string
@@ -11,7 +11,11 @@ interface Wish {
 
 const stills = new WeakMap<HTMLElement, HTMLImageElement>()
 
-const removeStill = ({ frame }: { frame: string }): void => stills.get(frameOf(frame))?.remove()
+/** A page that has closed meanwhile took it along. */
+const removeStill = ({ frame }: { frame: string }): void => {
+  const page = frames.get(frame)
+  if (page) stills.get(page)?.remove()
+}
 
 const showStill = async (page: HTMLElement, address: string): Promise<void> => {
   const still = new Image()
