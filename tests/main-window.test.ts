@@ -90,14 +90,12 @@ journey("tabs are closed one after the other while the rows still move", "state=
 
 journey("a press counts for the row where it began, though that moves on meanwhile", "state=day", async () => {
   await page.evaluate(`{
-    const { document } = frames[0]
-    const start = document.startViewTransition.bind(document)
-    const pressed = () => new Promise((resolve) => document.addEventListener("pointerdown", resolve, { once: true }))
-    document.startViewTransition = ({ update, types }) => start({ types, update: () => pressed().then(update) })
+    const close = () => preview.change({ tabs: preview.state.tabs.filter(({ id }) => id !== "garde") })
+    frames[0].document.addEventListener("pointerdown", close, { once: true })
   }`)
-  await page.click("[data-tab=garde]", "middle")
   await page.drag("[data-tab=radio] .close", { x: 0, y: 0 })
-  await expectSent(...["garde", "radio"].map((id) => ({ _tag: "CloseTab", id })))
+  await page.until(`!frames[0].document.querySelector("[data-tab=garde]")`)
+  await expectSent({ _tag: "CloseTab", id: "radio" })
 })
 
 // One event for each swipe: a pause between two would end it.
