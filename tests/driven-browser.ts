@@ -101,11 +101,12 @@ const addition = Layer.effectDiscard(
         .map((view) => view.page)
         .find((page) => page.url().includes("/index.html") && page.url().includes("view=overlay") === overlay)
 
-    /** A window that is still opening, or opens again after a crash, hears what it is told once it is there. */
-    const runInInterface = (code: string, overlay: boolean): Effect.Effect<unknown, unknown> =>
-      Effect.suspend(
-        () => interfacePage(overlay)?.run(code) ?? runInInterface(code, overlay).pipe(Effect.delay("10 millis")),
-      )
+    /** Waits for a window that is still opening, or opens again after a crash. */
+    const whenOpen = (overlay: boolean): Effect.Effect<NonNullable<ReturnType<typeof interfacePage>>> =>
+      Effect.suspend(() => {
+        const page = interfacePage(overlay)
+        return page ? Effect.succeed(page) : whenOpen(overlay).pipe(Effect.delay("10 millis"))
+      })
 
     const answer = (request: Request): Effect.Effect<unknown, unknown> => {
       switch (request._tag) {
@@ -127,7 +128,7 @@ const addition = Layer.effectDiscard(
         case "Memory":
           return Effect.sync(keptMemory)
         case "RunInInterface":
-          return runInInterface(request.code, request.overlay)
+          return whenOpen(request.overlay).pipe(Effect.flatMap((page) => page.run(request.code)))
         case "RunInPage":
           return Effect.suspend(
             () =>
@@ -176,10 +177,7 @@ const addition = Layer.effectDiscard(
         (cause) => process.send?.({ id, error: inspect(cause) }),
       )
     })
-    yield* Effect.sync(() => [false, true].every(interfacePage)).pipe(
-      Effect.delay("10 millis"),
-      Effect.repeat({ until: (areThere) => areThere }),
-    )
+    yield* Effect.forEach([false, true], whenOpen)
     process.send?.({ id: 0, value: "ready" })
   }),
 )

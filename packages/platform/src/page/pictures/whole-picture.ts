@@ -38,7 +38,7 @@ const putBack = async (frame: ControlledFrame, session: DevToolsSession): Promis
   await unlessGone(frame.call("enlarge"))
   await whenDrawn(frame)
   await unlessGone(session.send("Emulation.clearDeviceMetricsOverride"))
-  void whenDrawn(frame).then(() => !frame.isGone && frame.tell("removeStill"))
+  void whenDrawn(frame).then(() => frame.tell("removeStill"))
 }
 
 type Request = Protocol.Page.CaptureScreenshotRequest & { readonly clip: Protocol.Page.Viewport }
