@@ -199,6 +199,22 @@ test("a word that is typed into the find bar while its page goes elsewhere doesn
   expect(await inPage("heard")).toMatch(/^z+$/)
 })
 
+test("a word goes to nobody once its field has lost the keyboard, though the page gets that meanwhile", async () => {
+  await open("next")
+  await browser.send({ _tag: "RunAction", id: "FindInPage" })
+  await eventually(() => inOverlay("document.hasFocus() && document.activeElement.localName"), "input")
+  const leave = async () => {
+    await inOverlay(`document.querySelector("button").focus()`)
+    await wait(200)
+    await browser.send({ _tag: "CloseOverlay" })
+    await pageHasKeyboard()
+  }
+  await type("a")
+  await typeWhile(leave())
+  await press("Enter")
+  expect(await inPage("heard")).toBe("")
+})
+
 test("the command bar opens over a page that waits for its server", async () => {
   await open("waiting")
   await inPage(`location = "/never"; 0`)

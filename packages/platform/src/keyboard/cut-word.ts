@@ -9,6 +9,9 @@ export interface CutWord {
   readonly until: number
 }
 
+/** As long as that, it is one. */
+export const PAUSE_MS = 500
+
 const TYPES = /^(.|Enter|Tab|Backspace)$/u
 
 export const goesOn = ({ since, until }: CutWord, { key, control, meta, alt, time }: HeldKey): boolean =>

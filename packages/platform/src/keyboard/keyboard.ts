@@ -60,7 +60,8 @@ export class Keyboard {
   /** Settles when a page that lost the keyboard has told of all that was typed there. */
   #hasTold = Promise.withResolvers<void>()
   #turn = 0
-  #clickedAt = 0
+  /** When the user last clicked, or pressed a shortcut that opens a field. */
+  #wordEndedAt = 0
   #decidedAt = 0
   /** When a shortcut was pressed that opens a field. */
   #expectedAt = 0
@@ -112,10 +113,16 @@ export class Keyboard {
   }
 
   /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
-  expect(time = Date.now() - HEARD_WITHIN_MS): void {
+  expect(time?: number): void {
+    // A page that hears a later one has the keyboard again: nobody types into the field of the last one any more.
+    if (this.#isRunning && time !== undefined && time > this.#pressedAt) {
+      this.#turn++
+      this.#waiting.drop(time)
+      this.decide()
+    }
     if (this.#undecided) return
     this.#rest.end()
-    this.#expectedAt = time
+    this.#expectedAt = time ?? Date.now() - HEARD_WITHIN_MS
     const undecided = Promise.withResolvers<void>()
     this.#undecided = undecided
     this.#hasTold = Promise.withResolvers()
@@ -149,6 +156,11 @@ export class Keyboard {
     this.#undecided = undefined
   }
 
+  /** The page used a shortcut itself, unless a later one runs by now. */
+  leaveToPage(): void {
+    if (!this.#isRunning) this.#serve(() => this.#leaveField())
+  }
+
   /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
   run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
     if (!opensField(press)) {
@@ -164,6 +176,7 @@ export class Keyboard {
       return true
     }
     this.#pressedAt = pressedAt
+    this.#wordEndedAt = pressedAt
     // What waits was typed for the field of an earlier shortcut.
     if (this.#isRunning) this.#waiting.drop(pressedAt)
     this.expect()
@@ -218,7 +231,7 @@ export class Keyboard {
 
   /** A field is gone that was typed into then. */
   #cut(time: number): void {
-    if (time > this.#clickedAt) this.#rest.cut(time, this.#expectedAt)
+    if (time > this.#wordEndedAt) this.#rest.cut(time, this.#expectedAt)
   }
 
   /** Until now that page took no input. */
@@ -234,7 +247,7 @@ export class Keyboard {
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
     if (this.#loan) return
-    this.#clickedAt = Date.now()
+    this.#wordEndedAt = Date.now()
     this.#rest.end()
     if (!this.#undecided) return
     this.#waiting.drop()
@@ -298,7 +311,8 @@ export class Keyboard {
       if (owner === "Page") return this.#leaveField()
       const keys = isTyped ? this.#waiting.takeAll().filter(({ isUp, time }) => !isUp && time >= this.#expectedAt) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
-      if (await this.#host.call("typing.release", this.#waiting.isEmpty)) return this.#waiting.drop()
+      const isReleased = await this.#host.call("typing.release", this.#waiting.isEmpty)
+      if (isReleased && turn === this.#turn) return this.#waiting.drop()
     }
   }
 }

@@ -1,5 +1,5 @@
-import { EventEmitter } from "node:events"
 import { expect, test, vi } from "vitest"
+import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
@@ -7,6 +7,7 @@ import type { TypedKey } from "./document/kept-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import { pressMouse } from "./program-input.ts"
+import type { Shortcuts } from "./shortcuts.ts"
 import { MARK, PROBES, TO_INTERFACE, TO_PAGE } from "./signs.ts"
 
 /** A window whose keyboard is nowhere in particular, and what is sent to whoever has it. */
@@ -16,8 +17,9 @@ const makeWindow = (calls: Record<string, () => unknown> = {}) => {
     if (type === "keyDown" || key >= String.fromCodePoint(TO_INTERFACE)) sent.push(key)
   }
   const call = async (name: string) => calls[name]?.()
-  const host = Object.assign(new EventEmitter(), { session: { send }, call }) as unknown as HostDocument
-  return { host, sent, keyboard: keyboardOf(host) }
+  const events = new Emitter<{ "keyboard.typed": TypedKey; "keyboard.given": string }>()
+  const host = Object.assign(events, { session: { send }, call, tell: () => {} }) as unknown as HostDocument
+  return { host, events, sent, keyboard: keyboardOf(host) }
 }
 
 const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => {
@@ -29,9 +31,9 @@ const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => 
 const stray = { key: "a", code: "KeyA", keyCode: MARK, time: Date.now(), isStray: true, isUp: false } as TypedKey
 
 test("what the user types just as a program gets the keyboard isn't lost", async () => {
-  const { host, sent } = makeWindow({
+  const { host, events, sent } = makeWindow({
     "pages.keepKeyboard": () => {
-      ;(host as unknown as EventEmitter).emit("keyboard.typed", stray)
+      events.emit("keyboard.typed", stray)
       return true
     },
   })
@@ -73,4 +75,43 @@ test("a page gets what was typed once none of its documents hands the keyboard o
   keyboard.take({ ...stray, isStray: false }, page)
   keyboard.giveToPage(page, frame, 1)
   await vi.waitFor(() => expect(steps).toEqual(["asked", "asked", "asked", "a"]))
+})
+
+test("what is typed after a shortcut that a page uses itself isn't lost as the field of the last one closes", async () => {
+  const closes = Promise.withResolvers<boolean>()
+  const release = vi.fn<() => unknown>(() => true).mockReturnValueOnce(closes.promise)
+  const calls = { "typing.open": () => "Field", "typing.release": release, "typing.cutAt": () => 0 }
+  const { host, sent, keyboard } = makeWindow(calls)
+  const page = pageIn(host, vi.fn(async () => true).mockResolvedValueOnce(false))
+  const time = Date.now()
+  const shortcuts = { run: () => true } as unknown as Shortcuts
+  keyboard.run(shortcuts, { ...stray, key: "l", control: true, time: time - 50 }, false)
+  await vi.waitFor(() => expect(release).toHaveBeenCalled())
+
+  keyboard.expect(time)
+  keyboard.take({ ...stray, isStray: false, time: time + 1 }, page)
+  closes.resolve(true)
+  await new Promise(setImmediate)
+  keyboard.leaveToPage()
+  keyboard.giveToPage(page, {} as PageFrame, 1)
+  await vi.waitFor(() => expect(sent).toContain("a"))
+})
+
+test("what is typed after a shortcut is no rest of the word before, though that is told of later", async () => {
+  const cut = Promise.withResolvers<number>()
+  const cutAt = vi.fn<() => unknown>(() => 0).mockReturnValueOnce(cut.promise)
+  const { host, events, sent, keyboard } = makeWindow({ "typing.cutAt": cutAt, "typing.release": () => true })
+  const page = pageIn(host, vi.fn(async () => true).mockResolvedValueOnce(false))
+  keyboard.giveToPage(page, {} as PageFrame, 1)
+  await vi.waitFor(() => expect(cutAt).toHaveBeenCalled())
+
+  const time = Date.now()
+  const run = () => {
+    events.emit("keyboard.given", "pages.focus")
+    return true
+  }
+  keyboard.run({ run } as unknown as Shortcuts, { ...stray, key: "t", control: true, time }, false)
+  keyboard.take({ ...stray, isStray: false, time: time + 1 }, page)
+  cut.resolve(time - 50)
+  await vi.waitFor(() => expect(sent).toContain("a"))
 })

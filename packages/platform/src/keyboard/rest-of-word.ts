@@ -1,7 +1,6 @@
-import { type CutWord, goesOn } from "./cut-word.ts"
+import { type CutWord, goesOn, PAUSE_MS } from "./cut-word.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 
-const PAUSE_MS = 500
 /** Whoever types into nothing looks up in the end. */
 const NOTICES_WITHIN_MS = 10_000
 

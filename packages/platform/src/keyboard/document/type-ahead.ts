@@ -1,6 +1,7 @@
 import { loadedDocument } from "../../host/document/documents.ts"
 import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "../../host/document/modal.ts"
 import { emit, register } from "../../host/document/registry.ts"
+import { goesOn, PAUSE_MS } from "../cut-word.ts"
 import type { HeldKey } from "../scripts/keys.ts"
 import { FIELD_LETTERS, opensField } from "../taken-keys.ts"
 import { keepKeys, type TypedKey } from "./kept-keys.ts"
@@ -35,7 +36,10 @@ let takenFrom: HTMLElement | undefined
 let drawn: Promise<unknown> | undefined
 /** Control went down, and no document heard another key since. */
 let isControlLast = false
-/** When text was last typed into a field here, or a field came for it, and nothing since that ends the typing. */
+/**
+ * When text was last typed into a field here, or a field came for it, and nothing since that ends the typing. A word whose field is
+ * gone goes on until the keyboard leaves.
+ */
 let textAt = NEVER
 /** Typing has opened its field. Pressed again, the same element would close it. */
 let isStarted = false
@@ -183,7 +187,8 @@ const starterFor = (target: Window, key: HeldKey): HTMLElement | undefined => {
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
   const key = keys.describe(event)
-  textAt = isInField(target) && isText(key) ? Date.now() : NEVER
+  const isTyping = isInField(target) ? isText(key) : goesOn({ since: NEVER, until: textAt + PAUSE_MS }, key)
+  textAt = isTyping ? Date.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
   const isShortcut = opensField(key)
   const starter = isShortcut ? undefined : starterFor(target, key)

@@ -42,7 +42,7 @@ export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): v
     page,
     key,
     () => runShortcut(page, key, shortcuts),
-    () => opensField(key) && keyboard?.decide(),
+    () => opensField(key) && keyboard?.leaveToPage(),
   )
 }
 
