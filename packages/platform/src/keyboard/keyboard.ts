@@ -165,7 +165,7 @@ export class Keyboard {
   run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
     if (!opensField(press)) {
       const isShortcut = shortcuts.run(press, this.#host)
-      if (isShortcut) this.#ranAt = Date.now()
+      if (isShortcut && press.key !== "Escape") this.#ranAt = Date.now()
       return isShortcut
     }
     const pressedAt = press.time ?? Date.now()

@@ -115,3 +115,23 @@ test("what is typed after a shortcut is no rest of the word before, though that 
   cut.resolve(time - 50)
   await vi.waitFor(() => expect(sent).toContain("a"))
 })
+
+test.each([
+  ["Escape", []],
+  ["BrowserForward", ["a"]],
+])("what is typed in a page after %s is for the next page only if that key may have brought it", async (key, heard) => {
+  const { host, events, sent, keyboard } = makeWindow({ "typing.cutAt": () => 0 })
+  const ask = vi.fn(async () => true).mockResolvedValueOnce(false)
+  const [before, next] = [pageIn(host, ask), pageIn(host, ask)]
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 100 })
+  keyboard.cameTo(before)
+  vi.advanceTimersByTime(10)
+  keyboard.run({ run: () => true } as unknown as Shortcuts, { ...stray, key }, true)
+  keyboard.take({ ...stray, isStray: false, time: Date.now() }, before)
+  vi.advanceTimersByTime(10)
+  events.emit("keyboard.given", "pages.focus")
+  vi.useRealTimers()
+  keyboard.giveToPage(next, {} as PageFrame, 1)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2))
+  expect(sent).toEqual(heard)
+})
