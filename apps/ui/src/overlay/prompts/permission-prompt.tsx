@@ -1,5 +1,5 @@
 import { Button, glyphIcon } from "@ferrune/interface/kit"
-import { focusElement, named, onDocument, onWindow } from "@ferrune/interface/runtime"
+import { command, focusElement, named, onDocument } from "@ferrune/interface/runtime"
 import {
   type BrowserState,
   type PermissionPrompt as PermissionRequest,
@@ -15,12 +15,12 @@ import { promptHost } from "./prompt-host.ts"
 
 // A page that makes the prompt appear under a click must not get that click for an answer.
 export const PROMPT_ARMING_MS = 500
+const KEYBOARD_COMES_WITHIN_MS = 100
 const CARD = "PermissionPrompt.card"
 
 type Own = {
   /** The request whose buttons answer. */
   readonly armed: PromptId | null
-  readonly hasKeyboard: boolean
 }
 
 export type PermissionPromptMessage =
@@ -29,7 +29,6 @@ export type PermissionPromptMessage =
   | { readonly _tag: "ClickedBlock" }
   | { readonly _tag: "CompletedWaitBeforeArming"; readonly id: PromptId }
   | { readonly _tag: "MovedPointer" }
-  | { readonly _tag: "LostKeyboard" }
 
 const ANSWERS = { ClickedAllow: "Allow", ClickedAllowOnce: "AllowOnce", ClickedBlock: "Block" } as const
 
@@ -40,11 +39,26 @@ const WaitBeforeArming = wait("prompt/WaitBeforeArming")
 const armLater = (id: PromptId) =>
   WaitBeforeArming({ millis: PROMPT_ARMING_MS }, () => ({ _tag: "CompletedWaitBeforeArming", id }) as const)
 
+const hasKeyboard = (): boolean => document.hasFocus() && document.activeElement?.closest(".prompt") != null
+
 // Chromium also tells of a resting pointer when something new comes to lie under it.
 const pointerMoves = onDocument("pointermove", ({ movementX, movementY }): PermissionPromptMessage | undefined =>
-  movementX === 0 && movementY === 0 ? undefined : { _tag: "MovedPointer" },
+  (movementX === 0 && movementY === 0) || hasKeyboard() ? undefined : { _tag: "MovedPointer" },
 )
-const keyboardLeaves = onWindow("blur", (): PermissionPromptMessage => ({ _tag: "LostKeyboard" }))
+
+/**
+ * A page that leaves the full screen gets the keyboard back without a word. Chromium still takes it to be here then, and moves it
+ * nowhere until that page has lost it once.
+ */
+const loosenKeyboard = command("prompt/LoosenKeyboard", {
+  run: async () => {
+    await new Promise((resolve) => setTimeout(resolve, KEYBOARD_COMES_WITHIN_MS))
+    const isOpen = document.querySelector(".prompt:not([inert])") !== null
+    const holder = parent.document.activeElement as HTMLElement | null
+    // A dialog keeps it.
+    if (isOpen && !hasKeyboard() && holder?.matches(".view")) holder.blur()
+  },
+})
 
 const answerWith = ({ id }: PermissionRequest, answer: PromptAnswer) =>
   sendCommand({ _tag: "AnswerPermissionPrompt", id, answer })
@@ -94,10 +108,10 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
   name: "PermissionPrompt",
   shows: (state) => requestIn(state)?.id ?? null,
   exitMillis: 150,
-  initial: { armed: null, hasKeyboard: false },
+  initial: { armed: null },
   opened: (state) => {
     const request = requestIn(state)
-    return [{ armed: null, hasKeyboard: false }, request === null ? [] : [armLater(request.id)]]
+    return [{ armed: null }, request === null ? [] : [armLater(request.id)]]
   },
   askToClose: (shown) => {
     const request = requestIn(shown)
@@ -111,14 +125,12 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
         return [message.id === request.id ? { ...model, armed: request.id } : model]
       // While a page has the keyboard, it can open a list over the prompt.
       case "MovedPointer":
-        return [{ ...model, hasKeyboard: true }, [focusElement(CARD)]]
-      case "LostKeyboard":
-        return [{ ...model, hasKeyboard: false }]
+        return [model, [focusElement(CARD), loosenKeyboard({})]]
       default:
         return [model, model.armed === request.id ? [answerWith(request, ANSWERS[message._tag])] : []]
     }
   },
-  subscriptions: ({ hasKeyboard }) => [hasKeyboard ? keyboardLeaves : pointerMoves],
+  subscriptions: () => [pointerMoves],
   style: (shown) => anchorVariables(addressAnchor(shown)),
   view: (props) => {
     const request = requestIn(props.shown)
