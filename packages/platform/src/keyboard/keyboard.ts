@@ -94,7 +94,7 @@ export class Keyboard {
     const isLate = !this.#loan && performance.now() < this.#returnedAt + LATE_MS
     if (key.isStray && isLate) void giveKey(this.#host.session, key, "Anyone")
     // The window's own document tells of a loan's first keys before it answers that there is one. A page could invent them.
-    else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page)
+    else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page ?? this.#page)
   }
 
   beginLoan(): void {

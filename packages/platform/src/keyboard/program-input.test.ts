@@ -118,7 +118,7 @@ test("what is typed after a shortcut is no rest of the word before, though that 
 
 test.each([
   ["Escape", []],
-  ["BrowserForward", ["a"]],
+  ["BrowserForward", ["a", "b"]],
 ])("what is typed in a page after %s is for the next page only if that key may have brought it", async (key, heard) => {
   const { host, events, sent, keyboard } = makeWindow({ "typing.cutAt": () => 0 })
   const ask = vi.fn(async () => true).mockResolvedValueOnce(false)
@@ -128,6 +128,8 @@ test.each([
   vi.advanceTimersByTime(10)
   keyboard.run({ run: () => true } as unknown as Shortcuts, { ...stray, key }, true)
   keyboard.take({ ...stray, isStray: false, time: Date.now() }, before)
+  // The interface hears some of it.
+  keyboard.take({ ...stray, isStray: false, key: "b", time: Date.now() })
   vi.advanceTimersByTime(10)
   events.emit("keyboard.given", "pages.focus")
   vi.useRealTimers()

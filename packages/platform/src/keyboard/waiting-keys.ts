@@ -7,7 +7,7 @@ const WAITS_AT_MOST_MS = 15_000
 const SAME_MOMENT_MS = 20
 
 export interface WaitingKey extends TypedKey {
-  /** Where it was typed, unless a program had the keyboard. */
+  /** Where it was typed, or who had the keyboard before the interface. Nobody while a program has it. */
   readonly page: NativePage | undefined
 }
 
