@@ -395,6 +395,21 @@ test("a window that closes while pages are being made in it takes nothing else a
   expect(devtools.browser.isClosed).toBe(false)
 })
 
+test("a window that is closing doesn't come back when its document or Chromium dies meanwhile", async () => {
+  const other = await openWindow()
+  const deaths = [
+    (window: NativeWindow) => void window.host?.session.send("Page.crash").catch(() => {}),
+    () => process.kill(chromium.processId ?? 0, "SIGKILL"),
+  ]
+  for (const die of deaths) {
+    const { window } = await openWindow()
+    window.close()
+    die(window)
+    await soon(() => expect(window.isDestroyed).toBe(true))
+  }
+  other.window.close()
+})
+
 test("a window that the user closes while it is still empty ends like any other", async () => {
   await chromium.stop()
   await start(SIZE)

@@ -216,8 +216,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     else this.#finish()
   }
 
-  /** For `Windows`: opens the window's document, again after Chromium ended. */
+  /** For `Windows`: opens the window's document, again after Chromium ended. One that was closing by then has ended with it. */
   async open(): Promise<void> {
+    if (this.#isClosing) return this.#finish()
     const { chromium } = this.#windows
     if (!chromium.isRunning) return
     this.openingSince = performance.now()
