@@ -38,12 +38,18 @@ const open = async (url: string, title: string) => {
   return activeTabId!
 }
 
+const openSupport = () => open(`${services.manage}/api/manage/designer-sso?app=support&next=/`, "Support")
+
 const setUp = async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
   // Files are saved below the home folder.
   vi.stubEnv("HOME", folder.path)
   browser = await DrivenBrowser.start(join(folder.path, "data"))
+  // The first request may take longer than the panel waits, on a busy machine.
+  await eventually(async () => (await askWorkspace({ op: "Feed", scope: "" }))?.status, "login")
+  await open(`${services.manage}/manage/login?ok`, "Manage")
+  await open(`${services.manage}/manage/s/${bakery}/crm`, "Boulangerie du Port · crm")
 }
 const tearDown = async () => {
   await browser.quit()
@@ -53,10 +59,6 @@ const tearDown = async () => {
 share(setUp, tearDown)
 
 test("the panel's requests are answered with the profile's own sign-in, for the workspace that it is in", async () => {
-  // The first request may take longer than the panel waits, on a busy machine.
-  await eventually(async () => (await askWorkspace({ op: "Feed", scope: "" }))?.status, "login")
-  await open(`${services.manage}/manage/login?ok`, "Manage")
-  await open(`${services.manage}/manage/s/${bakery}/crm`, "Boulangerie du Port · crm")
   expect((await browser.state()).workspaceId).toBe(bakery)
 
   const feed = await askWorkspace({ op: "Feed" })
@@ -127,7 +129,7 @@ test("the home page's data belongs to the workspace that is signed in", async ()
     meetings: ["9:30 · Devis de mariage", "11:00 · Livraison & factures", "14:15 · Visite de l’atelier"],
     tasks: 3,
   })
-  await open(`${services.manage}/api/manage/designer-sso?app=support&next=/`, "Support")
+  await openSupport()
   const { person } = JSON.parse((await askAssistant({ op: "Directory" }))?.value ?? "{}")
   expect(person).toEqual({ name: "Claire Morvan", organisation: "Groupe du Port", role: "Gérante" })
   const overview = JSON.parse((await askAssistant({ op: "Overview" }))?.value ?? "[]")
@@ -136,6 +138,7 @@ test("the home page's data belongs to the workspace that is signed in", async ()
 })
 
 test("a support request goes out once, to the recipient that the user saw", async () => {
+  await openSupport()
   const tab = await open(`${services.support}docs/`, "Le pain de seigle")
   const request = { tab, subject: " Four ", text: "Il chauffe trop." }
   const recipient = await askAssistant({ op: "Recipient", tab })
@@ -164,9 +167,10 @@ test("a capture is edited in place of the page, and saved among the downloads", 
 })
 
 test("tabs are grouped, compared, narrowed and laid out side by side", async () => {
-  const { tabs, activeTabId: tab } = await browser.state()
-  const other = tabs.find(({ title }) => title === "Support")!
-  const compared = await askAssistant({ op: "Compare", tab: tab!, text: other.id, otherUrl: other.url })
+  const support = await openSupport()
+  const tab = await open(`${services.support}docs/`, "Le pain de seigle")
+  const other = (await browser.state()).tabs.find(({ id }) => id === support)!
+  const compared = await askAssistant({ op: "Compare", tab, text: other.id, otherUrl: other.url })
   expect(compared?.value).toMatch(/^Page A · localhost\nLaissez .*\n\nPage B · localhost\nSupport/s)
   const watch = { op: "Watch", tab: other.id, otherUrl: other.url } as const
   const before = await askAssistant(watch)
@@ -175,10 +179,10 @@ test("tabs are grouped, compared, narrowed and laid out side by side", async () 
   await browser.runInPage(other.id, `document.querySelector("p").textContent = "Autre chose"`)
   expect((await askAssistant(watch))?.value).not.toBe(before?.value)
 
-  expect(await askAssistant({ op: "Resize", tab: tab!, text: "mobile" })).toMatchObject({
+  expect(await askAssistant({ op: "Resize", tab, text: "mobile" })).toMatchObject({
     message: "Largeur cible · 390 px",
   })
-  await eventually(() => browser.runInPage(tab!, "innerWidth"), 390)
+  await eventually(() => browser.runInPage(tab, "innerWidth"), 390)
 
   const text = [tab, other.id, "none"].join("|")
   expect(await askAssistant({ op: "GroupClient", text, subject: "  " })).toMatchObject({ message: "Groupe créé · 2" })
@@ -210,7 +214,9 @@ test("a local server is shown in three widths at once, in a window that can be c
     const widths = ((await inWindow(panes)) as Array<Array<[[number, string]]>>)[0]?.map(([[width]]) => width) ?? []
     return widths.toSorted((one, other) => one - other).map((width) => Math.round(width / 10))
   }, [39, 77, 128])
-  await inWindow(`document.querySelector("iframe").contentDocument.querySelector("[aria-label=Close]").click()`)
+  const close = `document.querySelector("iframe").contentDocument.querySelector("[aria-label=Close]")`
+  await eventually(() => inWindow(`${close} !== null`), [true])
+  await inWindow(`${close}.click()`)
   await eventually(() => inWindow("1"), [])
 })
 
