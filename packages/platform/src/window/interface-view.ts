@@ -29,6 +29,9 @@ const SPEAKS_WITHIN_MS = 5_000
 /** One that is open is at work, and has that many times as long. */
 const WORKS_LONGER = 4
 const MOST_PATIENCE_MS = 300_000
+/** How far a document has come, and which files it has. */
+const PROGRESS = `[document.readyState, ...performance.getEntriesByType("resource")
+  .map(({ name, responseStatus }) => responseStatus + " " + new URL(name).pathname)].join(", ")`
 
 export type InvokeHandler = (payload: unknown) => Promise<unknown>
 
@@ -176,7 +179,13 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     this.#watch = setTimeout(() => {
       if (this.#document === undefined) return giveUp("did not open", patience)
       const longer = patience * WORKS_LONGER
-      this.#watch = setTimeout(giveUp, longer, "opened but said nothing", patience + longer).unref()
+      this.#watch = setTimeout(() => {
+        // Asked before the document goes. One that hangs fails then.
+        this.run(PROGRESS)
+          .catch(String)
+          .then((progress) => console.warn("The silent document was", progress))
+        giveUp("opened but said nothing", patience + longer)
+      }, longer).unref()
     }, patience).unref()
   }
 
