@@ -373,6 +373,41 @@ test("a window shows what its first view is asked for, and nothing of the file t
   ])
 })
 
+test.each([
+  ["document", "", `<!doctype html><script type="module" src="/there.js"></script>`],
+  ["script", `<script type="module" src="/lost"></script>`, "port.send('there')"],
+  ["part", `<script type="module" src="/importing.js"></script>`, "port.send('there')"],
+  ["style", `<link rel="stylesheet" href="/lost"><script type="module" src="/styled.js"></script>`, "p { color: red }"],
+])("an interface document that didn't get its %s is loaded again at once", async (what, markup, content) => {
+  const file = `${what}.${{ document: "html", style: "css" }[what] ?? "js"}`
+  const page = markup === "" ? file : `without-${what}.html`
+  if (markup !== "") writeFileSync(join(folder, page), `<!doctype html>${markup.replace("/lost", `/${file}`)}`)
+  writeFileSync(join(folder, "there.js"), "port.send('there')")
+  writeFileSync(join(folder, "importing.js"), "await import('/part.js')")
+  writeFileSync(join(folder, "styled.js"), "if (document.styleSheets[0]?.cssRules.length) port.send('there')")
+  const warned = vi.spyOn(console, "warn").mockImplementationOnce(() => writeFileSync(join(folder, file), content))
+  const { window } = await openWindow()
+  const ui = windows.createInterfaceView()
+  const there = nextMessage(ui, "there")
+  window.addView(ui.view)
+  ui.load(`/${page}`)
+  await there
+  expect(warned.mock.calls).toEqual([[expect.stringMatching(`lost .*/${file}, and is loaded again$`)]])
+  warned.mockRestore()
+  window.close()
+})
+
+test("a window that shows an error in place of its document is opened again at once", async () => {
+  const opened = vi.spyOn(chromium, "openWindow").mockImplementationOnce(async () => {
+    const url = `${chromium.origin}/none.html`
+    const { targetId } = await chromium.devtools.browser.send("Target.createTarget", { url, newWindow: true })
+    return { targetId, bounds: FILL, isDot: false }
+  })
+  const { window } = await openWindow()
+  expect(opened).toHaveBeenCalledTimes(2)
+  window.close()
+})
+
 test("a window of a dark theme, which doesn't dazzle before it is painted, has its size as soon as it is open", async () => {
   chromium.ground.keep("#102030")
   const window = windows.createWindow({ ...SIZE, appearsEmpty: true })

@@ -10,12 +10,16 @@ import { HOST_SCRIPT } from "./host-script.ts"
 const BINDING = "ferruneSend"
 const OPENS_WITHIN_MS = 60_000
 
+/** Chromium shows an error in the window instead: the connection to our files ended while this one was on its way. */
+export class LostDocument extends Error {}
+
 /** The document comes without a script: one that is given through the pipe runs sooner than a fetched one. */
 const START = `if (window === top && location.pathname === "${HOST_DOCUMENT}") {
   const start = () => {${HOST_SCRIPT}}
   if (document.readyState === "loading") document.addEventListener("readystatechange", start, { once: true })
   else start()
-}`
+}
+else if (window === top && location.protocol === "chrome-error:") ${BINDING}('["lost"]')`
 
 /** The main process's side of the document that fills one window and stacks its views. */
 export class HostDocument {
@@ -178,6 +182,7 @@ export class HostDocument {
   static #whenOpen(session: DevToolsSession): Promise<number> {
     return new Promise((resolve, reject) => {
       const stop = session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+        if (name === BINDING && payload === '["lost"]') reject(new LostDocument("The host document was lost"))
         if (name !== BINDING || payload !== '["open"]') return
         stop()
         resolve(executionContextId)

@@ -2,6 +2,7 @@ import { deflateRawSync } from "node:zlib"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { KeyPress } from "../keyboard/shortcuts.ts"
+import { LOST_CHANNEL } from "./document/lost-files.ts"
 import { type Answer, type DocumentMessage, KEY_CHANNEL } from "./document/port.ts"
 import { offerFileToDrag } from "./file-drag.ts"
 import type { InterfaceDocument } from "./interface-frames.ts"
@@ -29,9 +30,8 @@ const SPEAKS_WITHIN_MS = 5_000
 /** One that is open is at work, and has that many times as long. */
 const WORKS_LONGER = 4
 const MOST_PATIENCE_MS = 300_000
-/** How far a document has come, and which files it has. */
-const PROGRESS = `[document.readyState, ...performance.getEntriesByType("resource")
-  .map(({ name, responseStatus }) => responseStatus + " " + new URL(name).pathname)].join(", ")`
+/** A file that is lost again within this time isn't there at all. */
+const COMES_WITHIN_MS = 10_000
 
 export type InvokeHandler = (payload: unknown) => Promise<unknown>
 
@@ -62,13 +62,16 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   #waiting: Array<string> = []
   #patience = SPEAKS_WITHIN_MS
   #watch: NodeJS.Timeout | undefined
+  #lost: { readonly file: string; readonly at: number } | undefined
 
   constructor(view: NativeView) {
     super()
     this.view = view
     view.on("hosted", (host) => {
       host.on("frames.loaded", ({ id, isComplete }: { id: number; isComplete: boolean }) => {
-        if (id === view.id) this.emit("loaded", { isComplete })
+        if (id !== view.id) return
+        this.emit("loaded", { isComplete })
+        if (!isComplete) this.#lose(this.#path ?? "")
       })
       host.on("frames.started", ({ id }: { id: number }) => {
         if (id === view.id && (this.#document === undefined || this.#document !== this.#heard)) this.#awaitWord()
@@ -142,6 +145,10 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
   /** For `Windows`: what this view's document tells. */
   receive(document: InterfaceDocument, [kind, channel, payload, id]: DocumentMessage): void {
     if (document !== this.#document) return
+    if (channel === LOST_CHANNEL) {
+      this.#lose(payload as string)
+      return
+    }
     clearTimeout(this.#watch)
     this.#heard = document
     this.#patience = SPEAKS_WITHIN_MS
@@ -170,6 +177,12 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     this.view.host?.openDevTools()
   }
 
+  #lose(file: string): void {
+    const isMissing = this.#lost?.file === file && performance.now() < this.#lost.at + COMES_WITHIN_MS
+    this.#lost = { file, at: performance.now() }
+    if (!isMissing) this.loadAgain(`lost ${file}`)
+  }
+
   /** Whatever keeps a document from running leaves its window blank, and nobody there could say so. */
   #awaitWord(): void {
     clearTimeout(this.#watch)
@@ -179,13 +192,7 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     this.#watch = setTimeout(() => {
       if (this.#document === undefined) return giveUp("did not open", patience)
       const longer = patience * WORKS_LONGER
-      this.#watch = setTimeout(() => {
-        // Asked before the document goes. One that hangs fails then.
-        this.run(PROGRESS)
-          .catch(String)
-          .then((progress) => console.warn("The silent document was", progress))
-        giveUp("opened but said nothing", patience + longer)
-      }, longer).unref()
+      this.#watch = setTimeout(giveUp, longer, "opened but said nothing", patience + longer).unref()
     }, patience).unref()
   }
 

@@ -5,7 +5,7 @@ import { FRAME, outerBounds } from "../chromium/window-target.ts"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { DisplayState, WindowReading } from "../host/document/window.ts"
-import { HostDocument } from "../host/host-document.ts"
+import { HostDocument, LostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import { onThisMachine } from "../this-machine.ts"
 
@@ -85,7 +85,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     windowId.catch(() => {})
     const host = await HostDocument.open(devtools, targetId, (session) => options.prepare(session, targetId)).catch(
       (cause: unknown) => {
-        if (hasReloaded(cause) || isLate(cause)) return undefined
+        if (hasReloaded(cause) || isLate(cause) || cause instanceof LostDocument) return undefined
         void browser.send("Target.closeTarget", { targetId }).catch(() => {})
         throw cause
       },

@@ -1,11 +1,13 @@
 import { takeKeys } from "../../keyboard/document/take-keys.ts"
 import { keepFocus } from "./keep-focus.ts"
+import { tellLostFiles } from "./lost-files.ts"
 import { moveWindow } from "./move-window.ts"
 import { KEY_CHANNEL, openPort, type Port } from "./port.ts"
 import { stayOnDocument } from "./stay-on-document.ts"
 
 const openDocument = (): Port => {
   const port = openPort()
+  tellLostFiles(port)
   stayOnDocument()
   keepFocus()
   moveWindow()

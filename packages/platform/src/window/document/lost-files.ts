@@ -1,0 +1,25 @@
+import type { Port } from "./port.ts"
+
+/** On this channel the layer itself hears of a file that didn't arrive. */
+export const LOST_CHANNEL = "lost"
+
+const IMPORTED = /dynamically imported module: (\S+)/
+
+const lostFile = ({ target, error }: ErrorEvent): string | undefined => {
+  if (target instanceof HTMLScriptElement) return target.src
+  if (target instanceof HTMLLinkElement && target.rel === "stylesheet") return target.href
+  return IMPORTED.exec(String(error))?.[1]
+}
+
+/**
+ * For the first page of each partition, Chromium renews all its connections, also the one to our files. What is asked for just
+ * then fails.
+ */
+export const tellLostFiles = (port: Port): void => {
+  const tell = (event: ErrorEvent) => {
+    const file = lostFile(event)
+    if (file !== undefined) port.send(LOST_CHANNEL, file)
+  }
+  // The errors of elements don't bubble.
+  addEventListener("error", tell, { capture: true })
+}
