@@ -397,14 +397,20 @@ test.each([
   window.close()
 })
 
-test("a window that shows an error in place of its document is opened again at once", async () => {
-  const opened = vi.spyOn(chromium, "openWindow").mockImplementationOnce(async () => {
+test("a window that shows an error in place of its document is opened again at once, but not for ever", async () => {
+  const openError = async () => {
     const url = `${chromium.origin}/none.html`
     const { targetId } = await chromium.devtools.browser.send("Target.createTarget", { url, newWindow: true })
     return { targetId, bounds: FILL, isDot: false }
-  })
+  }
+  const opened = vi.spyOn(chromium, "openWindow").mockImplementationOnce(openError)
   const { window } = await openWindow()
   expect(opened).toHaveBeenCalledTimes(2)
+
+  opened.mockImplementation(openError)
+  const hopeless = windows.createWindow(SIZE)
+  await soon(() => expect(hopeless.isDestroyed).toBe(true))
+  opened.mockRestore()
   window.close()
 })
 

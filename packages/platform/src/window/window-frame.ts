@@ -21,6 +21,8 @@ export interface FrameOptions {
 const APPEARS_WITHIN_MS = 1_000
 const FULL_SCREEN_CHECK_MS = 500
 const FINISHES_WITHIN_MS = 2_000
+/** Where Chromium never gets the document, no window can open. */
+const TRIES = 10
 
 const RESTORE_CHECK_MS = 10
 const RESTORE_CHECKS = 100
@@ -71,7 +73,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     })
   }
 
-  static async open(chromium: Chromium, options: FrameOptions): Promise<WindowFrame> {
+  static async open(chromium: Chromium, options: FrameOptions, tries = TRIES): Promise<WindowFrame> {
     const { devtools } = chromium
     const { browser } = devtools
     const { targetId, bounds, isDot, isFirst } = await chromium.openWindow(options.place, options.isHidden)
@@ -85,14 +87,14 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     windowId.catch(() => {})
     const host = await HostDocument.open(devtools, targetId, (session) => options.prepare(session, targetId)).catch(
       (cause: unknown) => {
-        if (hasReloaded(cause) || isLate(cause) || cause instanceof LostDocument) return undefined
+        if (hasReloaded(cause) || isLate(cause) || (cause instanceof LostDocument && tries > 1)) return undefined
         void browser.send("Target.closeTarget", { targetId }).catch(() => {})
         throw cause
       },
     )
     if (host === undefined) {
       await browser.send("Target.closeTarget", { targetId })
-      return WindowFrame.open(chromium, options)
+      return WindowFrame.open(chromium, options, tries - 1)
     }
     if (isDot) await host.call("window.grow", bounds)
     if (!isFirst) await unmaximize(browser, await windowId, bounds)

@@ -11,10 +11,7 @@ const lostFile = ({ target, error }: ErrorEvent): string | undefined => {
   return IMPORTED.exec(String(error))?.[1]
 }
 
-/**
- * For the first page of each partition, Chromium renews all its connections, also the one to our files. What is asked for just
- * then fails.
- */
+/** For the first page of each partition, Chromium renews the connection to our files. What is asked for just then fails. */
 export const tellLostFiles = (port: Port): void => {
   const tell = (event: ErrorEvent) => {
     const file = lostFile(event)
