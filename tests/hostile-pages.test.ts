@@ -1,9 +1,10 @@
 import { execFileSync } from "node:child_process"
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { pathToFileURL } from "node:url"
 import { mainWorld, runInFrame, runIsolated } from "@ferrune/platform"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import {
   at,
   chromium,
@@ -178,6 +179,18 @@ test("a page that keeps trying to leave asks its user once", async () => {
   await page.load(withBody(`<script>onbeforeunload = (event) => event.preventDefault()</script>`))
   await run(`setInterval(() => { location.href = "/there" }, 100)`)
   await eventually(() => events.filter(({ _tag }) => _tag === "LoadFailed").length > 4, true)
+  expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
+})
+
+test("a page that objects stays, although it tries to leave again before its first try is held", async () => {
+  const mayRequest = page.leaving.mayRequest.bind(page.leaving)
+  const beforeUnload = vi.fn(() => false)
+  page.handlers = { beforeUnload }
+  await page.load(withBody(`<script>onbeforeunload = (event) => event.preventDefault()</script>`))
+  const held = vi.spyOn(page.leaving, "mayRequest").mockImplementation(() => wait(500).then(mayRequest))
+  onTestFinished(() => held.mockRestore())
+  await run(`for (const delay of [0, 100]) setTimeout(() => { location.href = "/there" }, delay)`)
+  await eventually(() => held.mock.settledResults.map(({ value }) => value), [false, false])
   expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
 })
 

@@ -22,7 +22,8 @@ export class LeaveQuestion {
   readonly #ask: (isClosing: boolean) => boolean | Promise<boolean>
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
-  #objectedAt = NEVER
+  /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
+  #objections: ReadonlyArray<number> = []
   #agreedAt = NEVER
   #stayedAt = NEVER
   #answer: Promise<boolean> | undefined
@@ -37,11 +38,11 @@ export class LeaveQuestion {
     this.#detour = new WorkerDetour(devtools, watched, () => isRecent(this.#agreedAt))
     tree.main.session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return
-      if (!isRecent(this.#agreedAt)) this.#objectedAt = performance.now()
+      if (!isRecent(this.#agreedAt)) this.#objections = [...this.#objections, performance.now()]
       this.#agreedAt = NEVER
     })
     tree.on("navigated", ({ frame }) => {
-      if (frame === tree.main) this.#objectedAt = this.#agreedAt = NEVER
+      if (frame === tree.main) this.#startOver()
     })
   }
 
@@ -68,10 +69,10 @@ export class LeaveQuestion {
     // Many a page objects only once something is typed into it.
     await keyboardOf(host).hasGiven()
     if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return false
-    this.#objectedAt = this.#agreedAt = NEVER
+    this.#startOver()
     await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
-    const hasObjected = isRecent(this.#objectedAt)
-    this.#objectedAt = NEVER
+    const hasObjected = this.#takeObjection()
+    this.#startOver()
     return hasObjected
   }
 
@@ -88,10 +89,20 @@ export class LeaveQuestion {
 
   /** Whether a departure that has begun goes on. Asks only when the page has just objected. */
   async mayGoOn(isClosing = false): Promise<boolean> {
+    const hasObjected = this.#takeObjection()
     if (this.#answer) return this.#answer
-    if (!isRecent(this.#objectedAt)) return true
-    this.#objectedAt = NEVER
-    return this.#askForPage(isClosing)
+    return !hasObjected || this.#askForPage(isClosing)
+  }
+
+  #startOver(): void {
+    this.#objections = []
+    this.#agreedAt = NEVER
+  }
+
+  #takeObjection(): boolean {
+    const [first, ...later] = this.#objections.filter(isRecent)
+    this.#objections = later
+    return first !== undefined
   }
 
   /** A page that tries again and again would keep its user in the question. */
@@ -102,7 +113,12 @@ export class LeaveQuestion {
   }
 
   #askOnce(isClosing: boolean): Promise<boolean> {
-    this.#answer ??= Promise.resolve(this.#ask(isClosing)).finally(() => {
+    const ask = async () => {
+      const isAgreed = await this.#ask(isClosing)
+      if (isAgreed) this.#objections = []
+      return isAgreed
+    }
+    this.#answer ??= ask().finally(() => {
       this.#answer = undefined
     })
     return this.#answer
