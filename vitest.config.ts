@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os"
 import { defineConfig } from "vitest/config"
 import { BUNDLING, readyMade } from "./scripts/ready-made.ts"
 
@@ -30,7 +31,8 @@ export default defineConfig({
           globalSetup: "tests/set-up.ts",
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          maxWorkers: 2,
+          // A browser that is tested keeps about three processors busy.
+          maxWorkers: Math.ceil(availableParallelism() / 3),
           // A test that passes the second time leaves nothing but the message of the first.
           chaiConfig: { truncateThreshold: 0 },
         },

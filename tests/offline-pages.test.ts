@@ -83,8 +83,7 @@ test("the command line opens a page in a window and a session of its own, where 
   await close()
   expect(await questions.answer("Stay")).toContain("Leave this site?")
   await inOfflinePage(`document.querySelector('[data-act^="qdec:"]').click()`)
-  // The window is gone before its key goes up.
-  await inWindow.press("Escape").catch(() => {})
+  await inWindow.press("Escape")
   await eventually(() => otherWindows("1"), [])
 })
 
@@ -100,8 +99,7 @@ test("the new-tab page opens a page in the dialog, which has the keys and closes
   await browser.run(`[...document.querySelectorAll("dialog button")].find((b) => b.textContent === "Gestion").click()`)
   await eventually(() => browser.run(shown), ["Quarn · Gestion", true])
   await eventually(() => browser.run("document.activeElement.tagName"), "IFRAME")
-  // Chromium tells of a fault when the frame that hears the key is gone before it is let go.
-  await press("Escape").catch(() => {})
+  await press("Escape")
   await eventually(() => browser.run(shown), null)
 })
 

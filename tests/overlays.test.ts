@@ -6,7 +6,7 @@ import { activeTabOf } from "@ferrune/protocol"
 import type { Protocol } from "devtools-protocol"
 import { afterEach, expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PAUSING } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -195,7 +195,7 @@ test("a word that is typed into the find bar while its page goes elsewhere doesn
   await press("Enter")
   await pageHasKeyboard()
   expect(await inPage("heard")).toBe("")
-  await vi.waitUntil(() => type("z").then(() => inPage("heard")), { ...PATIENCE, interval: 1_000 })
+  await vi.waitUntil(() => type("z").then(() => inPage("heard")), PAUSING)
   expect(await inPage("heard")).toMatch(/^z+$/)
 })
 

@@ -5,7 +5,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -223,7 +223,7 @@ test("what was typed for a field never reaches the page, although nobody hears o
   await typeForHelper("T", "abc")
   await press("Enter")
   // The next word is the page's again.
-  await vi.waitUntil(() => type("z").then(() => inShownPage(`heard.includes("z")`)), PATIENCE)
+  await vi.waitUntil(() => type("z").then(() => inShownPage(`heard.includes("z")`)), PAUSING)
   expect(await inShownPage("heard")).toMatch(/^z+$/)
 })
 

@@ -9,7 +9,7 @@ import sharp from "sharp"
 import { afterEach, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -103,7 +103,7 @@ test("a little window finds text in its own page, and gives the keyboard back to
   await vi.waitFor(async () => {
     await type("x")
     expect((await browser.state()).razaziVavs[0]?.url).toContain("#x")
-  }, PATIENCE)
+  }, PAUSING)
 })
 
 test("a link from outside opens in a little window, whose page becomes a tab", async () => {
@@ -190,11 +190,10 @@ test("a page that objects to closing goes on as it was when its user stays, and 
     expect(await isAsking("Leave this site?")).toBe(true)
   }, PATIENCE)
   // A box hears nobody who doesn't pause after it came up.
-  const pausing = { ...PATIENCE, interval: 1_000 }
   await vi.waitFor(async () => {
     await press("Enter")
     expect((await browser.state()).tabs).toEqual([])
-  }, pausing)
+  }, PAUSING)
 })
 
 test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {

@@ -16,6 +16,7 @@ const NUMBERS: Record<string, number> = {
   ArrowDown: 40,
 }
 const TYPING_PAUSE_MS = 60
+const LET_GO_WITHIN_MS = 1_000
 const MEDIA: Record<string, number> = { BrowserRefresh: 168, BrowserHome: 172 }
 
 const keyOf = (keys: string) => {
@@ -57,6 +58,11 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
     { ...key, type: down },
     { ...key, type: "keyUp" },
   ]
+  /** Chromium tells of a fault, or nothing at all, when what heard the key is gone before it is let go. */
+  const letGo = (key: object) => {
+    const isUp = send("Input.dispatchKeyEvent", { ...key, type: "keyUp" }).catch(() => {})
+    return Promise.race([isUp, wait(LET_GO_WITHIN_MS)])
+  }
   const strokesOf = (text: string) => [...text].flatMap((key) => stroke("keyDown", { key, text: key }))
   /** All at once, without waiting for any key to be dealt with. */
   const rush = (events: ReadonlyArray<object>) =>
@@ -64,7 +70,11 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
 
   return {
     /** For example "Ctrl+Shift+T". */
-    press: (keys: string) => dispatch("Input.dispatchKeyEvent", stroke("rawKeyDown", keyOf(keys))),
+    press: async (keys: string): Promise<void> => {
+      const key = keyOf(keys)
+      await send("Input.dispatchKeyEvent", { ...key, type: "rawKeyDown" })
+      await letGo(key)
+    },
     type: (text: string) => rush(strokesOf(text)),
     typeWhile: (work: Promise<unknown>) => typeWhile(work, (key) => send("Input.dispatchKeyEvent", key)),
     typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
