@@ -51,9 +51,6 @@ export const typeWhile = async (work: Promise<unknown>, send: (key: KeyEvent) =>
 /** Keys and clicks as the window gets them from a person. */
 export const userOf = (browser: () => DrivenBrowser, window = 0) => {
   const send = (method: string, parameters: object) => browser().ask({ _tag: "Input", method, parameters, window })
-  const dispatch = async (method: string, events: ReadonlyArray<object>): Promise<void> => {
-    for (const event of events) await send(method, event)
-  }
   const stroke = (down: string, key: object) => [
     { ...key, type: down },
     { ...key, type: "keyUp" },
@@ -79,10 +76,9 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
     typeWhile: (work: Promise<unknown>) => typeWhile(work, (key) => send("Input.dispatchKeyEvent", key)),
     typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
     move: (x: number, y: number) => send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y }),
-    click: (x: number, y: number) =>
-      dispatch(
-        "Input.dispatchMouseEvent",
-        ["mousePressed", "mouseReleased"].map((type) => ({ type, x, y, button: "left", clickCount: 1 })),
-      ),
+    click: async (x: number, y: number): Promise<void> => {
+      for (const type of ["mousePressed", "mouseReleased"])
+        await send("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+    },
   }
 }

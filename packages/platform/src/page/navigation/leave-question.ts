@@ -71,8 +71,8 @@ export class LeaveQuestion {
     if (/^https?:/.test(destination) && !(await mayMeetWorker(session, destination))) return false
     this.#startOver()
     await unlessGone(session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
-    const hasObjected = this.#takeObjection()
-    this.#startOver()
+    const hasObjected = this.#objections.some(isRecent)
+    this.#objections = []
     return hasObjected
   }
 
