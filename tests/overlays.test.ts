@@ -139,6 +139,24 @@ test("what is typed right after a shortcut goes to its field, or to a page that 
   await eventually(() => inPage("field.value"), "own")
 })
 
+test("a key that is pressed as another tab comes is not for the page there", async () => {
+  await open("hasty")
+  const { activeTabId: next } = await browser.state()
+  await open("left")
+  const { activeTabId: left } = await browser.state()
+  for (let round = 0; round < 8; round++) {
+    await browser.send({ _tag: "SelectTab", id: left! })
+    await pageHasKeyboard()
+    const isPressed = Promise.all([press("Escape"), press("Escape")])
+    await wait(2 * round)
+    await browser.send({ _tag: "SelectTab", id: next! })
+    await isPressed
+    await pageHasKeyboard()
+  }
+  await type("z")
+  await eventually(() => inPage("heard"), "z")
+})
+
 test("what is typed right after the shortcut that closes the command bar goes to the page", async () => {
   await open("back")
   await inPage("field.focus(); 0")

@@ -3,7 +3,7 @@ import { HOST_DOCUMENT } from "../chromium/manifest.ts"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { Placement } from "./document/frames.ts"
-import type { HostEvents } from "./host-events.ts"
+import type { HostEvents, KeyboardOwner } from "./host-events.ts"
 import type { HostArgs, HostFunctionName, HostResult, PlainFunctionName } from "./host-functions.ts"
 import { HOST_SCRIPT } from "./host-script.ts"
 
@@ -29,7 +29,7 @@ export class HostDocument {
   readonly #devtools: DevTools
   readonly #dispatcher: string
   readonly #placements = new Map<number, Placement>()
-  #focus: object | undefined
+  #focus: KeyboardOwner | undefined
 
   private constructor(
     devtools: DevTools,
@@ -117,13 +117,13 @@ export class HostDocument {
    * Like `tell` for giving the keyboard: of what is asked in one go only the last counts. A page takes the keyboard late,
    * and would take it from the view that got it next.
    */
-  giveKeyboard<Name extends HostFunctionName>(name: Name, args: HostArgs<Name>): void {
-    const focus = { name }
-    this.#focus = focus
+  giveKeyboard(owner: KeyboardOwner): void {
+    this.#focus = owner
     queueMicrotask(() => {
-      if (this.#focus !== focus) return
-      this.tell(name, args)
-      this.#events.emit("keyboard.given", name)
+      if (this.#focus !== owner) return
+      if ("frame" in owner) this.tell("pages.focus", owner)
+      else this.tell("views.focus", owner)
+      this.#events.emit("keyboard.given", owner)
     })
   }
 

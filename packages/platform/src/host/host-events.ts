@@ -19,6 +19,9 @@ interface FrameQuestion extends FromFrame {
   readonly id: number
 }
 
+/** A page's frame, or a view of the interface. */
+export type KeyboardOwner = { readonly frame: string } | { readonly id: number }
+
 /** What the host document says of its controlled frames. */
 export interface FrameEvents {
   readonly "pages.aborted": FromFrame & AbortedLoad
@@ -47,7 +50,7 @@ export interface HostEvents extends FrameEvents {
   readonly "frames.loaded": { readonly id: number; readonly isComplete: boolean }
   readonly "frames.started": { readonly id: number }
   /** The main process itself says who is given the keyboard. */
-  readonly "keyboard.given": string
+  readonly "keyboard.given": KeyboardOwner
   /** When the key of a shortcut for a field went down. */
   readonly "keyboard.expected": number
   readonly "keyboard.probe": HeardProbe

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { HostDocument } from "../host/host-document.ts"
+import type { KeyboardOwner } from "../host/host-events.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
@@ -42,8 +43,10 @@ export class Keyboard {
   readonly #host: HostDocument
   #page: NativePage | undefined
   readonly #cameAt = new WeakMap<NativePage, number>()
-  /** When a shortcut ran that may have brought another page, and when the application last gave the keyboard to somebody. */
+  /** When a shortcut ran that may have brought another page. */
   #ranAt = 0
+  /** Whom the application last gave the keyboard, and when. */
+  #given: KeyboardOwner | undefined
   #movedAt = 0
   readonly #waiting = new WaitingKeys()
   readonly #rest = new RestOfWord()
@@ -72,7 +75,8 @@ export class Keyboard {
     this.#host = host
     this.toldAll()
     host.on("keyboard.typed", (key) => this.take(key))
-    host.on("keyboard.given", () => {
+    host.on("keyboard.given", (owner) => {
+      this.#given = owner
       this.#movedAt = Date.now()
     })
     host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
@@ -88,6 +92,13 @@ export class Keyboard {
   cameTo(page: NativePage): void {
     this.#page = page
     this.#cameAt.set(page, Date.now())
+  }
+
+  /** The application has just given it to somebody else, to whom Chromium would send what was typed in this page. */
+  hasLeft(page: NativePage): boolean {
+    const isGiven = this.#given && "frame" in this.#given && this.#given.frame === page.frame?.name
+    const isLate = this.#movedAt > (this.#cameAt.get(page) ?? 0) && Date.now() < this.#movedAt + LATE_MS
+    return isLate && !isGiven
   }
 
   take(key: TypedKey, page?: NativePage): void {
@@ -202,7 +213,8 @@ export class Keyboard {
       // A document that hands the keyboard on to a frame in it has no use for a key.
       if (page !== "Interface" && !this.#waiting.isEmpty && !decision())
         await whenMoved(this.#host, (place) => shownAt(place) === page.frame)
-      const keys = decision() ? [] : this.#waiting.takeAll().filter(isFor)
+      const mayBeOthers = decision() || (page !== "Interface" && this.hasLeft(page))
+      const keys = mayBeOthers ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
@@ -277,19 +289,19 @@ export class Keyboard {
 
   async #follow(turn: number): Promise<void> {
     const given = await this.#givenByShortcut()
-    if (given !== "pages.focus") return this.#giveToField(turn)
+    if (!given || !("frame" in given)) return this.#giveToField(turn)
     await this.#host.call("typing.leave")
     if (turn === this.#turn) await this.#leaveField()
   }
 
   /** What the application gives the keyboard while it runs a shortcut: its own document with the field, or a page. */
-  async #givenByShortcut(): Promise<string | undefined> {
-    const given = Promise.withResolvers<string | undefined>()
+  async #givenByShortcut(): Promise<KeyboardOwner | undefined> {
+    const given = Promise.withResolvers<KeyboardOwner | undefined>()
     const stop = this.#host.on("keyboard.given", given.resolve)
     setImmediate(() => given.resolve(undefined))
-    const name = await given.promise
+    const owner = await given.promise
     stop()
-    return name
+    return owner
   }
 
   /** A page that has the keyboard asks for what was typed. */

@@ -1,4 +1,5 @@
 import type { NativePage } from "../page/page.ts"
+import { keyboardOf } from "./keyboard.ts"
 import { isReserved } from "./reserved-keys.ts"
 import type { HeldKey } from "./scripts/keys.ts"
 import { keysOf } from "./shortcuts.ts"
@@ -19,14 +20,15 @@ export const decideKey = (
   runShortcut: () => boolean,
   pageUsesIt: () => unknown,
 ): void => {
-  const session = page.frame?.session
+  const { frame } = page
   const isTaken =
     (key.key === "Escape" && page.freePointer()) ||
     page.handlers.keyDown?.(keyName(key)) ||
     (isReserved(key) && runShortcut())
   if (isTaken) return
-  if (session === undefined || session.isCrashed || page.gaps.isOpen) runShortcut()
-  else page.offers.make(session, key, { accept: pageUsesIt, decline: runShortcut })
+  const hearsIt = frame && !frame.session.isCrashed && !page.gaps.isOpen && !keyboardOf(frame.host).hasLeft(page)
+  if (!hearsIt) runShortcut()
+  else page.offers.make(frame.session, key, { accept: pageUsesIt, decline: runShortcut })
 }
 
 /** To the application these keys would mean the page beneath. */

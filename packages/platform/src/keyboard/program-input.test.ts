@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { KeyboardOwner } from "../host/host-events.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { TypedKey } from "./document/kept-keys.ts"
@@ -17,13 +18,13 @@ const makeWindow = (calls: Record<string, () => unknown> = {}) => {
     if (type === "keyDown" || key >= String.fromCodePoint(TO_INTERFACE)) sent.push(key)
   }
   const call = async (name: string) => calls[name]?.()
-  const events = new Emitter<{ "keyboard.typed": TypedKey; "keyboard.given": string }>()
+  const events = new Emitter<{ "keyboard.typed": TypedKey; "keyboard.given": KeyboardOwner }>()
   const host = Object.assign(events, { session: { send }, call, tell: () => {} }) as unknown as HostDocument
   return { host, events, sent, keyboard: keyboardOf(host) }
 }
 
 const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => {
-  const frame = { host, tree: { all: [], ask } }
+  const frame = { host, name: "page", tree: { all: [], ask } }
   return { frame, opened: async () => frame, gaps: { ended: undefined }, url: "" } as unknown as NativePage
 }
 
@@ -107,7 +108,7 @@ test("what is typed after a shortcut is no rest of the word before, though that 
 
   const time = Date.now()
   const run = () => {
-    events.emit("keyboard.given", "pages.focus")
+    events.emit("keyboard.given", { frame: "page" })
     return true
   }
   keyboard.run({ run } as unknown as Shortcuts, { ...stray, key: "t", control: true, time }, false)
@@ -131,7 +132,7 @@ test.each([
   // The interface hears some of it.
   keyboard.take({ ...stray, isStray: false, key: "b", time: Date.now() })
   vi.advanceTimersByTime(10)
-  events.emit("keyboard.given", "pages.focus")
+  events.emit("keyboard.given", { frame: "page" })
   vi.useRealTimers()
   keyboard.giveToPage(next, {} as PageFrame, 1)
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2))

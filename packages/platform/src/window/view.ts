@@ -77,7 +77,7 @@ export class NativeView extends Emitter<ViewEvents> {
   }
 
   focus(): void {
-    this.host?.giveKeyboard("views.focus", { id: this.id })
+    this.host?.giveKeyboard({ id: this.id })
     this.#awaitsFocus = this.host === undefined
   }
 

@@ -119,7 +119,7 @@ export class ControlledFrame {
   }
 
   focus(): void {
-    this.host.giveKeyboard("pages.focus", { frame: this.name })
+    this.host.giveKeyboard({ frame: this.name })
   }
 
   tell<Name extends FrameFunctionName>(...[name, args]: Call<Name>): void {
