@@ -2,6 +2,9 @@ import { availableParallelism } from "node:os"
 import { defineConfig } from "vitest/config"
 import { BUNDLING, readyMade } from "./scripts/ready-made.ts"
 
+/** No test takes that long but one that hangs, also where other work keeps all processors busy. */
+const LIMIT_MS = 120_000
+
 /** Bundles once what every test file would bundle again. An old Node.js can't run the sources, and leaves that to the files. */
 const bundledOnce = {
   name: "bundled once",
@@ -16,7 +19,7 @@ export default defineConfig({
         test: {
           name: "unit",
           isolate: false,
-          testTimeout: 20_000,
+          testTimeout: LIMIT_MS,
           unstubGlobals: true,
           unstubEnvs: true,
           restoreMocks: true,
@@ -29,8 +32,8 @@ export default defineConfig({
           name: "browser",
           include: ["tests/**/*.test.ts"],
           globalSetup: "tests/set-up.ts",
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: LIMIT_MS,
+          hookTimeout: LIMIT_MS,
           // A browser that is tested keeps about three processors busy.
           maxWorkers: Math.ceil(availableParallelism() / 3),
           // A test that passes the second time leaves nothing but the message of the first.

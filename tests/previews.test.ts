@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { createServer, type RequestListener } from "node:http"
+import { createServer, type RequestListener, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
@@ -43,10 +43,14 @@ const preview = async (port: number) => {
 
 test("a local server is shown in three widths, whose pages reach nothing else", async () => {
   const outside = await serve((_, response) => response.end())
-  const project = await serve(({ url }, response) => {
+  const pictures: Array<ServerResponse> = []
+  const project = await serve(({ url = "" }, response) => {
+    if (url === "/picture") return void pictures.push(response)
+    // The page has loaded only after its own try to go elsewhere.
+    if (url.startsWith("/width")) setTimeout(() => pictures.shift()?.end(), 300)
     response.setHeader("content-type", "text/html").end(
       url === "/"
-        ? `<title>Project</title><script type="module">
+        ? `<title>Project</title><img src="/picture"><script type="module">
           const outside = "//127.0.0.1:${outside.port}/"
           const ended = (target, ...names) => new Promise((resolve) => names.forEach((name) => target.addEventListener(name, resolve)))
           const image = Object.assign(new Image(), { src: outside + "image" })
