@@ -191,7 +191,7 @@ test("a page that objects stays, although it tries to leave again before its fir
   onTestFinished(() => held.mockRestore())
   await run(`for (const delay of [0, 100]) setTimeout(() => { location.href = "/there" }, delay)`)
   await eventually(() => held.mock.settledResults.map(({ value }) => value), [false, false])
-  expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
+  expect([beforeUnload.mock.calls.length, await run("location.pathname")]).toEqual([1, "/page"])
 })
 
 test("a page hears nothing that was meant for the one before, though its own world has the number of ours", async () => {
