@@ -10,7 +10,8 @@ import { keepKeys, type TypedKey } from "./kept-keys.ts"
 const LONGEST_HOLD_MS = 4_500
 /** For a field that is looked for all the while. */
 const FIELD_OPENS_WITHIN_MS = 5_000
-const FIELD_RETURNS_WITHIN_MS = 300
+/** For one that a page took the keyboard from, which was shown just before: it takes it late, and gives it back at once. */
+const FIELD_RETURNS_WITHIN_MS = 1_000
 const LEAVES_WITHIN_MS = 300
 const LOOK_MS = 16
 /** JSON has no infinity. */
@@ -28,6 +29,8 @@ export const keys = keepKeys(
 let isAwaited = false
 /** That field isn't there yet. */
 let isOpening = false
+/** Who had been given the keyboard when it was there. Another field only comes after somebody has been given that again. */
+let givenWithField: string | undefined
 let deadline: number | undefined
 /** When the last shortcut came. */
 let givenBefore: string | undefined
@@ -90,7 +93,8 @@ const giveBack = (isOver = !focusedField()): void => {
 /** Settles when there is a field to type into, or when none will come unless more is typed. Gives who has the keyboard then. */
 const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
   await drawn
-  const end = performance.now() + FIELD_OPENS_WITHIN_MS
+  const wasThere = lastGiven() === givenWithField
+  const end = performance.now() + (wasThere ? FIELD_RETURNS_WITHIN_MS : FIELD_OPENS_WITHIN_MS)
   while (isFieldComing() && !focusedField() && performance.now() < end) {
     const starter = shownStarter()
     if (starter && !isTyped) break
@@ -100,6 +104,7 @@ const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
   const owner = takenFrom
   giveBack()
   if (focusedField()) {
+    givenWithField = lastGiven()
     textAt = Date.now()
     return "Field"
   }
@@ -109,7 +114,6 @@ const open = async (isTyped: boolean): Promise<"Field" | "Page" | "Nobody"> => {
 /** Only fields are typed into: no button is pressed by a key from before it was there. False without a field. */
 const typeKey = async (key: TypedKey): Promise<boolean> => {
   const pasted = isPaste(key) ? await navigator.clipboard.readText().catch(() => "") : undefined
-  // A page that was shown just before takes the keyboard late, and gives it back at once.
   const field = await fieldWithin(FIELD_RETURNS_WITHIN_MS)
   if (!isText(key) && pasted === undefined && !(isBare(key) && NAMED.test(key.key))) return true
   const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
@@ -140,6 +144,7 @@ const begin = (): void => {
   givenBefore = lastGiven()
   isAwaited = true
   isOpening = true
+  givenWithField = undefined
   isStarted = false
   isControlLast = false
   keys.keep()
