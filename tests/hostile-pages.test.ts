@@ -179,7 +179,7 @@ test("a page that keeps trying to leave asks its user once", async () => {
   await page.load(withBody(`<script>onbeforeunload = (event) => event.preventDefault()</script>`))
   await run(`setInterval(() => { location.href = "/there" }, 100)`)
   await eventually(() => events.filter(({ _tag }) => _tag === "LoadFailed").length > 4, true)
-  expect([beforeUnload.mock.calls.length, page.title]).toEqual([1, "/page"])
+  expect([beforeUnload.mock.calls.length, await run("location.pathname")]).toEqual([1, "/page"])
 })
 
 test("a page that objects stays, although it tries to leave again before its first try is held", async () => {
