@@ -1,4 +1,4 @@
-import type { Icon, Manifest } from "./manifest/manifest.ts"
+import type { Icon, Manifest } from "./shared/manifest.ts"
 
 export interface ActionLook {
   readonly title?: string

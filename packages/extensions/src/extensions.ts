@@ -5,7 +5,7 @@ import { type Answer, Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import { PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
-import type { Setup } from "./script/setup.ts"
+import type { Setup } from "./shared/setup.ts"
 import { WebFiles } from "./web-files.ts"
 
 const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/([a-p]{32})\//.exec(url)?.[1]

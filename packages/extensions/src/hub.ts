@@ -1,7 +1,7 @@
 import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "@ferrune/platform"
 import { escaped } from "./content/ascii.ts"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
-import type { Sent } from "./script/setup.ts"
+import type { Sent } from "./shared/sent.ts"
 import { StoredItems } from "./stored-items.ts"
 import { hearFailedWorkers } from "./worker-failures.ts"
 

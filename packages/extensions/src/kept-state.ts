@@ -5,7 +5,7 @@ import type { PageRule } from "./api/page-rules.ts"
 import type { RegisteredScript } from "./content/registered-script.ts"
 import type { UserScript, UserWorld } from "./content/user-script.ts"
 import type { Rule } from "./rules/rule.ts"
-import type { KeptAlarm } from "./script/alarms.ts"
+import type { KeptAlarm } from "./shared/kept-alarm.ts"
 
 /** What the browser keeps for an extension, beside what the extension stores itself. */
 export interface Kept {

@@ -5,10 +5,10 @@ import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
 import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
 import { idOfKey } from "./manifest/identity.ts"
-import type { Manifest } from "./manifest/manifest.ts"
-import { matchesPattern } from "./manifest/match-pattern.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
-import type { Sent } from "./script/setup.ts"
+import type { Manifest } from "./shared/manifest.ts"
+import { matchesPattern } from "./shared/match-pattern.ts"
+import type { Sent } from "./shared/sent.ts"
 
 export interface ExtensionPlace {
   /** The id that the store and the user know. */

@@ -5,8 +5,8 @@ import type { NativePage, PausedRequest, RequestAnswer } from "@ferrune/platform
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
-import { matchesPattern } from "./manifest/match-pattern.ts"
 import { API_SCRIPT } from "./manifest/native-manifest.ts"
+import { matchesPattern } from "./shared/match-pattern.ts"
 
 const TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html",

@@ -2,8 +2,8 @@ import type { ActionPopups } from "../action-popups.ts"
 import type { ActionLook } from "../action-state.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
-import type { Icon } from "../manifest/manifest.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import type { Icon } from "../shared/manifest.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface OfTab {

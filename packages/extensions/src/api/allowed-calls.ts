@@ -1,5 +1,5 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { API } from "../script/api-table.ts"
+import { API } from "../shared/api-table.ts"
 
 /**
  * The extension's own `chrome` lacks what it may not do, but a page that took its process over could ask nevertheless. Fails

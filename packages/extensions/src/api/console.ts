@@ -1,6 +1,6 @@
 import type { ExtensionLog } from "@ferrune/engine"
 import type { ExtensionLogs } from "../extension-logs.ts"
-import type { Logged } from "../script/console.ts"
+import type { Logged } from "../shared/sent.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export const consoleApi = (logs: ExtensionLogs): ApiFunctions => ({

@@ -1,8 +1,8 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
 import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import { matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface MenuItemRecord {

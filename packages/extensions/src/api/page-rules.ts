@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import { matchesUrl, type UrlFilter } from "../script/event.ts"
+import { matchesUrl, type UrlFilter } from "../shared/event.ts"
 import type { AwakeTab } from "../tabs.ts"
 import type { ApiFunctions } from "./api.ts"
 

@@ -1,6 +1,6 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import { matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Permissions {

@@ -1,6 +1,6 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import type { KeptAlarm } from "../script/alarms.ts"
+import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import type { ApiFunctions } from "./api.ts"
 import { hearStorage, isStorageHeard } from "./storage.ts"
 

@@ -1,23 +1,6 @@
 import type { PartitionContext } from "../partition-context.ts"
+import type { FetchedAnswer, SentFetch } from "../shared/session-fetch.ts"
 import type { ApiFunctions } from "./api.ts"
-
-/** What an extension's own page or worker wants to fetch. Bytes travel as base64 text. */
-export interface SentFetch {
-  readonly url: string
-  readonly method: string
-  readonly headers: Readonly<Record<string, string>>
-  readonly body?: string
-  readonly credentials: RequestCredentials
-  readonly redirect: RequestRedirect
-}
-
-export interface FetchedAnswer {
-  readonly url: string
-  readonly status: number
-  readonly statusText: string
-  readonly headers: ReadonlyArray<readonly [string, string]>
-  readonly body: string
-}
 
 const MOST_BYTES = 40_000_000
 

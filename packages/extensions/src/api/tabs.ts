@@ -1,6 +1,6 @@
 import { capturePng } from "@ferrune/platform"
-import { isPattern, matchesPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import { isPattern, matchesPattern } from "../shared/match-pattern.ts"
 import { type AwakeTab, type ExtensionTab, MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 

@@ -1,8 +1,8 @@
 import type { ScriptSource } from "../content/page-script.ts"
 import type { UserScript, UserWorld } from "../content/user-script.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { isPattern } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import { isPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 import { makeInjection, type Target } from "./injection.ts"
 

@@ -1,6 +1,6 @@
 import { globSource } from "@ferrune/platform"
-import { patternSource } from "../manifest/match-pattern.ts"
-import type { Condition, SortedPatterns } from "./document/meant-here.ts"
+import type { Condition, SortedPatterns } from "../shared/condition.ts"
+import { patternSource } from "../shared/match-pattern.ts"
 import type { Scope } from "./page-script.ts"
 
 /** Every page of a host, and perhaps of those below it. */

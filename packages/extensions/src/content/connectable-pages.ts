@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { callOf } from "@ferrune/platform/script-call"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { matchesPattern } from "../manifest/match-pattern.ts"
+import { matchesPattern } from "../shared/match-pattern.ts"
 import { conditionOf } from "./condition.ts"
 import { MESSAGING_SCRIPT } from "./document-scripts.ts"
 import { withBootstrap } from "./early-script.ts"

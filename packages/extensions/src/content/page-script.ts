@@ -1,5 +1,5 @@
-import type { ContentScript } from "../manifest/manifest.ts"
-import type { Condition } from "./document/meant-here.ts"
+import type { Condition } from "../shared/condition.ts"
+import type { ContentScript } from "../shared/manifest.ts"
 import type { RegisteredScript } from "./registered-script.ts"
 import type { UserScript } from "./user-script.ts"
 

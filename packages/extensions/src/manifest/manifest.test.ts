@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
+import { PatternSet } from "../shared/match-pattern.ts"
 import { manifestName } from "./display-name.ts"
 import { manifestIcon } from "./icon-file.ts"
 import { readManifest } from "./manifest.ts"
-import { PatternSet } from "./match-pattern.ts"
 import { withScript } from "./prepared-copy.ts"
 
 test.each([

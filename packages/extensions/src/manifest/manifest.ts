@@ -1,69 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import type { Manifest } from "../shared/manifest.ts"
 import { parseCommented } from "./commented-json.ts"
-
-export interface ContentScript {
-  readonly matches?: ReadonlyArray<string>
-  readonly exclude_matches?: ReadonlyArray<string>
-  readonly include_globs?: ReadonlyArray<string>
-  readonly exclude_globs?: ReadonlyArray<string>
-  readonly js?: ReadonlyArray<string>
-  readonly css?: ReadonlyArray<string>
-  readonly all_frames?: boolean
-  readonly match_about_blank?: boolean
-  readonly match_origin_as_fallback?: boolean
-  readonly run_at?: string
-  readonly world?: string
-}
-
-export interface RuleResource {
-  readonly id: string
-  readonly enabled: boolean
-  readonly path: string
-}
-
-export type Icon = string | Readonly<Record<string, string>>
-
-/** What an extension says of itself. Members that nothing here reads are kept for the extension, which may ask for them. */
-export interface Manifest {
-  readonly manifest_version: number
-  readonly name: string
-  readonly version: string
-  readonly short_name?: string
-  readonly version_name?: string
-  readonly description?: string
-  readonly homepage_url?: string
-  readonly key?: string
-  readonly default_locale?: string
-  readonly minimum_chrome_version?: string
-  readonly icons?: Readonly<Record<string, string>>
-  readonly background?: { readonly service_worker?: string; readonly type?: string }
-  readonly action?: { readonly default_icon?: Icon; readonly default_title?: string; readonly default_popup?: string }
-  readonly commands?: Readonly<
-    Record<
-      string,
-      { readonly description?: string; readonly suggested_key?: string | Readonly<Record<string, string>> }
-    >
-  >
-  readonly permissions?: ReadonlyArray<string>
-  readonly optional_permissions?: ReadonlyArray<string>
-  readonly host_permissions?: ReadonlyArray<string>
-  readonly optional_host_permissions?: ReadonlyArray<string>
-  readonly content_scripts?: ReadonlyArray<ContentScript>
-  readonly declarative_net_request?: { readonly rule_resources?: ReadonlyArray<RuleResource> }
-  readonly options_page?: string
-  readonly options_ui?: { readonly page?: string }
-  readonly externally_connectable?: {
-    readonly ids?: ReadonlyArray<string>
-    readonly matches?: ReadonlyArray<string>
-  }
-  readonly side_panel?: { readonly default_path?: string }
-  readonly sandbox?: { readonly pages?: ReadonlyArray<string> }
-  readonly web_accessible_resources?: ReadonlyArray<{
-    readonly resources?: ReadonlyArray<string>
-    readonly matches?: ReadonlyArray<string>
-  }>
-}
 
 const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null && !Array.isArray(value)

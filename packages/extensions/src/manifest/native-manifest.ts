@@ -1,4 +1,4 @@
-import type { Manifest } from "./manifest.ts"
+import type { Manifest } from "../shared/manifest.ts"
 
 export const API_SCRIPT = "ferrune-api.js"
 

@@ -1,10 +1,10 @@
 import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { patternSource } from "../manifest/match-pattern.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import { patternSource } from "../shared/match-pattern.ts"
+import type { RequestFilter } from "../shared/request-filter.ts"
 import { FrameNumbers } from "./frame-numbers.ts"
-import type { RequestFilter } from "./request-filter.ts"
 
 interface Listening {
   /** Such as "onBeforeRequest". */

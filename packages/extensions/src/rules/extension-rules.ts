@@ -9,7 +9,7 @@ import {
 } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
-import { patternSource } from "../manifest/match-pattern.ts"
+import { patternSource } from "../shared/match-pattern.ts"
 import { compiledIn } from "./compiled-file.ts"
 import type { Rule } from "./rule.ts"
 

@@ -1,4 +1,4 @@
-import { regexProblem } from "./regex.ts"
+import { regexProblem } from "../shared/regex.ts"
 import type { Rule } from "./rule.ts"
 
 export const LIMITS = {

@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { type Manifest, manifestIn, readManifest } from "../manifest/manifest.ts"
+import { manifestIn, readManifest } from "../manifest/manifest.ts"
+import type { Manifest } from "../shared/manifest.ts"
 import { readPackage } from "./package-file.ts"
 import { unpack } from "./unpack.ts"
 

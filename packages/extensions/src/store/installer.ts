@@ -1,9 +1,9 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { manifestName } from "../manifest/display-name.ts"
-import type { Manifest } from "../manifest/manifest.ts"
 import { readMessagesIn } from "../manifest/messages.ts"
 import type { PartitionExtensions } from "../partition-extensions.ts"
+import type { Manifest } from "../shared/manifest.ts"
 import {
   compareVersions,
   discard,

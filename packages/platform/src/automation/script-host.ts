@@ -5,8 +5,8 @@ import type { RequestAnswer } from "../page/navigation/interception.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { callOf, type DocumentScript, functionOf } from "../script-call.ts"
-import { readJson, writeJson } from "./bytes-in-json.ts"
-import type { Answer, Call } from "./document/main.ts"
+import { readJson, writeJson } from "../shared/bytes-in-json.ts"
+import type { Answer, Call } from "../shared/script-call-records.ts"
 import { HOST_SCRIPT } from "./document-scripts.ts"
 
 export interface ScriptHostOptions {

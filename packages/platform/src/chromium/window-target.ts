@@ -1,6 +1,6 @@
 import type { Bounds, Size } from "@ferrune/engine"
 import type { DevToolsSession, SendOptions } from "../devtools.ts"
-import { HOST_DOCUMENT, WITH_FILE } from "./manifest.ts"
+import { HOST_DOCUMENT, WITH_FILE } from "../shared/manifest.ts"
 
 /** A window of Chromium's with a host document that isn't open yet. */
 export interface WindowTarget {

@@ -1,6 +1,6 @@
 import { Emitter } from "../emitter.ts"
-import type { Appearance } from "../host/document/appearance.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { Appearance } from "../shared/host-events.ts"
 import type { Windows } from "../window/windows.ts"
 
 interface AppearanceEvents {

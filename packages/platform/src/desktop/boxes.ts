@@ -1,7 +1,7 @@
-import type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
-import type { HostDocument } from "../host/host-document.ts"
+export type { BoxAnswer, BoxContent } from "../shared/host-requests.ts"
 
-export type { BoxAnswer, BoxContent } from "../host/document/boxes.ts"
+import type { HostDocument } from "../host/host-document.ts"
+import type { BoxAnswer, BoxContent } from "../shared/host-requests.ts"
 
 interface BoxOptions {
   /** Takes the question back. */

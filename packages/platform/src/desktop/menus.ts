@@ -1,7 +1,7 @@
-import type { MenuContent } from "../host/document/menus.ts"
-import type { NativeWindow } from "../window/window.ts"
+export type { MenuEntry } from "../shared/host-requests.ts"
 
-export type { MenuEntry } from "../host/document/menus.ts"
+import type { MenuContent } from "../shared/host-requests.ts"
+import type { NativeWindow } from "../window/window.ts"
 
 /** Opens a menu in a window; gives the id of what was chosen, or nothing. */
 export const openMenu = async ({ host }: NativeWindow, menu: MenuContent): Promise<number | undefined> => {

@@ -1,9 +1,9 @@
 import type { Protocol } from "devtools-protocol"
-import { HOST_DOCUMENT } from "../chromium/manifest.ts"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import type { Placement } from "./document/frames.ts"
-import type { HostEvents, KeyboardOwner } from "./host-events.ts"
+import type { HostEvents, KeyboardOwner } from "../shared/host-events.ts"
+import type { Placement } from "../shared/host-requests.ts"
+import { HOST_DOCUMENT } from "../shared/manifest.ts"
 import type { HostArgs, HostFunctionName, HostResult, PlainFunctionName } from "./host-functions.ts"
 import { HOST_SCRIPT } from "./host-script.ts"
 

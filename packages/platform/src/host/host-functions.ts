@@ -1,25 +1,25 @@
 /** What the main process can ask of a host document: each of its modules names its own functions. */
-export type HostFunctions = typeof import("./document/appearance.ts").functions &
-  typeof import("./document/boxes.ts").functions &
-  typeof import("./document/clipboard.ts").functions &
-  typeof import("./document/extension-pages.ts").functions &
-  typeof import("./document/file-chooser.ts").functions &
-  typeof import("./document/floating-video.ts").functions &
-  typeof import("./document/frames.ts").functions &
-  typeof import("./document/hints.ts").functions &
-  typeof import("./document/menus.ts").functions &
-  typeof import("./document/pages.ts").functions &
-  typeof import("./document/rules/active-rules.ts").functions &
-  typeof import("./document/rules/enforce.ts").functions &
-  typeof import("./document/rules/watch-requests.ts").functions &
-  typeof import("./document/screen.ts").functions &
-  typeof import("./document/sessions.ts").functions &
-  typeof import("./document/suggestions.ts").functions &
-  typeof import("./document/warm-frames.ts").functions &
-  typeof import("./document/whole-pages.ts").functions &
-  typeof import("./document/window.ts").functions &
-  typeof import("../keyboard/document/lent-keyboard.ts").functions &
-  typeof import("../keyboard/document/type-ahead.ts").functions
+export type HostFunctions = typeof import("../in-window/appearance.ts").functions &
+  typeof import("../in-window/boxes/boxes.ts").functions &
+  typeof import("../in-window/clipboard.ts").functions &
+  typeof import("../in-window/pages/extension-pages.ts").functions &
+  typeof import("../in-window/file-chooser.ts").functions &
+  typeof import("../in-window/pages/floating-video.ts").functions &
+  typeof import("../in-window/pages/frames.ts").functions &
+  typeof import("../in-window/boxes/hints.ts").functions &
+  typeof import("../in-window/boxes/menus.ts").functions &
+  typeof import("../in-window/pages/pages.ts").functions &
+  typeof import("../in-window/rules/active-rules.ts").functions &
+  typeof import("../in-window/rules/enforce.ts").functions &
+  typeof import("../in-window/rules/watch-requests.ts").functions &
+  typeof import("../in-window/screen.ts").functions &
+  typeof import("../in-window/sessions.ts").functions &
+  typeof import("../in-window/boxes/suggestions.ts").functions &
+  typeof import("../in-window/pages/warm-frames.ts").functions &
+  typeof import("../in-window/pages/whole-pages.ts").functions &
+  typeof import("../in-window/window.ts").functions &
+  typeof import("../in-window/keyboard/lent-keyboard.ts").functions &
+  typeof import("../in-window/keyboard/type-ahead.ts").functions
 
 export type HostFunctionName = keyof HostFunctions
 /** Those that need to be told nothing. */

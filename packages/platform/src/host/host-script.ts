@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { build, type Plugin } from "esbuild"
 
-const FOLDER = join(import.meta.dirname, "document")
+const FOLDER = join(import.meta.dirname, "../in-window")
 
 const styleSheets: Plugin = {
   name: "style sheets",

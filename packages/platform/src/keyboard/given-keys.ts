@@ -1,7 +1,7 @@
 import type { DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
+import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "../shared/keyboard/signs.ts"
 import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
-import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "./signs.ts"
 
 /**
  * Keys that the main process gives to a document. Chromium sends every key to whoever has the keyboard, and a document couldn't

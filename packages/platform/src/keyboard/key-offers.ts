@@ -1,8 +1,8 @@
 import type { DevToolsSession } from "../devtools.ts"
 import type { FrameTree, PageFrame } from "../page/frames/frame-tree.ts"
+import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
 import { onThisMachine } from "../this-machine.ts"
 import { giveKey, numbered } from "./given-keys.ts"
-import type { HeldKey } from "./scripts/keys.ts"
 
 interface Offer {
   readonly at: number

@@ -3,7 +3,7 @@ import type { HostDocument } from "../host/host-document.ts"
 import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import type { HeardProbe } from "./document/kept-keys.ts"
+import type { HeardProbe } from "../shared/keyboard/kept-keys.ts"
 import { sendProbe } from "./given-keys.ts"
 
 /**

@@ -1,15 +1,15 @@
 import { expect, test, vi } from "vitest"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { KeyboardOwner } from "../host/host-events.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import type { TypedKey } from "./document/kept-keys.ts"
+import type { KeyboardOwner } from "../shared/host-events.ts"
+import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
+import { MARK, PROBES, TO_INTERFACE, TO_PAGE } from "../shared/keyboard/signs.ts"
 import { keyboardOf } from "./keyboard.ts"
 import { hearProbe } from "./keyboard-place.ts"
 import { pressMouse } from "./program-input.ts"
 import type { Shortcuts } from "./shortcuts.ts"
-import { MARK, PROBES, TO_INTERFACE, TO_PAGE } from "./signs.ts"
 
 /** A window whose keyboard is nowhere in particular, and what is sent to whoever has it. */
 const makeWindow = (calls: Record<string, () => unknown> = {}) => {

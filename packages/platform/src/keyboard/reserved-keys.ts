@@ -1,10 +1,10 @@
 import { HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
-import type { HeldKey } from "./scripts/keys.ts"
+import type { HeldKey, KeyPress } from "../shared/keyboard/pressed-key.ts"
+import { RESERVED_LETTERS, TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
 import { sendKey } from "./send-key.ts"
-import { type KeyPress, keysOf } from "./shortcuts.ts"
-import { RESERVED_LETTERS, TAKEN_KEYS } from "./taken-keys.ts"
+import { keysOf } from "./shortcuts.ts"
 
 /**
  * Between two documents of a page, and while it hangs, no script of ours hears a key. An extension's commands come before

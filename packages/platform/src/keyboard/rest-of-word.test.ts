@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
 import { RestOfWord } from "./rest-of-word.ts"
-import type { HeldKey } from "./scripts/keys.ts"
 
 const START = 1_000_000
 const letterAt = (after: number) => ({ key: "a", time: START + after }) as HeldKey

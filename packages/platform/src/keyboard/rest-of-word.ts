@@ -1,5 +1,5 @@
-import { type CutWord, goesOn, PAUSE_MS } from "./cut-word.ts"
-import type { HeldKey } from "./scripts/keys.ts"
+import { type CutWord, goesOn, PAUSE_MS } from "../shared/keyboard/cut-word.ts"
+import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
 
 /** Whoever types into nothing looks up in the end. */
 const NOTICES_WITHIN_MS = 10_000

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
-import { type KeyPress, Shortcuts } from "./shortcuts.ts"
+import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
+import { Shortcuts } from "./shortcuts.ts"
 
 const press = (key: string, code: string, ...held: ReadonlyArray<"control" | "shift" | "alt" | "meta">): KeyPress => ({
   key,

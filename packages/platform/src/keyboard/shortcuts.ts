@@ -1,16 +1,5 @@
 import type { HostDocument } from "../host/host-document.ts"
-
-/** A key as a document heard it, with the members of its event that tell which one it was. */
-export interface KeyPress {
-  readonly key: string
-  readonly code: string
-  readonly control: boolean
-  readonly shift: boolean
-  readonly alt: boolean
-  readonly meta: boolean
-  /** Milliseconds since 1970; without it, the key went down just now. */
-  readonly time?: number
-}
+import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 
 const isMac = process.platform === "darwin"
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import type { TypedKey } from "./document/kept-keys.ts"
+import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 import { WaitingKeys } from "./waiting-keys.ts"
 
 const now = Date.now()

@@ -1,5 +1,5 @@
 import type { NativePage } from "../page/page.ts"
-import type { TypedKey } from "./document/kept-keys.ts"
+import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 
 /** Whoever would have got an older key is gone. */
 const WAITS_AT_MOST_MS = 15_000

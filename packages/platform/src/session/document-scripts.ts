@@ -1,7 +1,8 @@
 import { join } from "node:path"
 import { documentScript } from "../document-script.ts"
 
-const textOf = (name: string): Promise<string> => documentScript(join(import.meta.dirname, "scripts", name))
+const textOf = (name: string): Promise<string> =>
+  documentScript(join(import.meta.dirname, "../in-page/questions", name))
 
 /** These have pages ask us. A bundled application has all of them ready-made. */
 export const MAIN_WORLD_SCRIPT = await textOf("main-world.ts")

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
-import { LOCAL_HOST } from "./local-host.ts"
+import { LOCAL_HOST } from "../shared/local-host.ts"
 import type { MachineGrants } from "./machine-grants.ts"
 
 /** Chromium and the page tell of the same failure, in any order. */

@@ -2,9 +2,9 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { DevToolsSession } from "../devtools.ts"
 import type { FrameTree, PageFrame } from "../page/frames/frame-tree.ts"
 import type { Redirect, RequestAnswer } from "../page/navigation/interception.ts"
-import { leadsOutside } from "../page/navigation/outside-address.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
+import { leadsOutside } from "../shared/outside-address.ts"
 import { askerOf, isBlank, originOf, type Permissions } from "./askers.ts"
 
 /** A page that may open applications could try in a loop. */

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto"
 import { type PageScript, withValues } from "../page/scripts/page-scripts.ts"
 import type { DocumentScript } from "../script-call.ts"
+import type { PagePort } from "../shared/page-port.ts"
 import { MAIN_WORLD_SCRIPT, OWN_WORLD_SCRIPT } from "./document-scripts.ts"
 import { CHANNEL, NAMING } from "./script-values.ts"
-import type { PagePort } from "./scripts/page-port.ts"
 
 /** A script of somebody else's that has pages ask. */
 export type QuestionScript = DocumentScript<{ readonly usePort: (port: PagePort) => void }>

@@ -1,6 +1,7 @@
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { NativePage } from "../page/page.ts"
+import type { SignInQuestion } from "../shared/host-events.ts"
 import { lastingCookie, type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
@@ -28,17 +29,8 @@ export interface NativePermissionCheck {
   readonly mediaType?: string
 }
 
-export interface NativeSignInRequest {
+export interface NativeSignInRequest extends SignInQuestion {
   readonly page: NativePage
-  readonly url: string
-  readonly isProxy: boolean
-  readonly realm: string
-  readonly host: string
-  readonly port: number
-  readonly requestId: string
-  readonly method: string
-  /** In the words of extensions, such as "main_frame". */
-  readonly type: string
 }
 
 export interface Credentials {

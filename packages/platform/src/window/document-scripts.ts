@@ -1,9 +1,9 @@
 import { join } from "node:path"
 import { documentScript } from "../document-script.ts"
 
-const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "document", name))
+const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "../in-interface", name))
 
 /** What runs first in the interface documents. A bundled application has both of these ready-made. */
 export const INTERFACE_SCRIPT = await textOf("main.ts")
 /** Only for what is dragged out of one. */
-export const CARRIER_SCRIPT = await textOf<typeof import("./document/file-carrier.ts")>("file-carrier.ts")
+export const CARRIER_SCRIPT = await textOf<typeof import("../in-interface/file-carrier.ts")>("file-carrier.ts")

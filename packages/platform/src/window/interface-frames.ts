@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import type { DocumentMessage } from "./document/port.ts"
+import type { DocumentMessage } from "../shared/port.ts"
 import { INTERFACE_SCRIPT } from "./document-scripts.ts"
 
 /** The document that an interface view shows. */

@@ -1,7 +1,7 @@
 import type { Bounds } from "@ferrune/engine"
-import { FIRST_VIEW } from "../chromium/manifest.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { FIRST_VIEW } from "../shared/manifest.ts"
 import type { NativeWindow } from "./window.ts"
 
 interface ViewEvents {

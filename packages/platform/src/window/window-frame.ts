@@ -4,9 +4,9 @@ import type { Chromium } from "../chromium/chromium.ts"
 import { FRAME, outerBounds } from "../chromium/window-target.ts"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
-import type { DisplayState, WindowReading } from "../host/document/window.ts"
 import { HostDocument, LostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
+import type { DisplayState, WindowReading } from "../shared/host-events.ts"
 import { onThisMachine } from "../this-machine.ts"
 
 export interface FrameOptions {

@@ -2,6 +2,6 @@ import { join } from "node:path"
 import { documentScript } from "@ferrune/platform/document-script"
 
 /** What gives a page the user's styles. A bundled application has it ready-made. */
-export const STYLE_SCRIPT = await documentScript<typeof import("./script/style.ts")>(
-  join(import.meta.dirname, "script", "style.ts"),
+export const STYLE_SCRIPT = await documentScript<typeof import("./in-page/style.ts")>(
+  join(import.meta.dirname, "in-page", "style.ts"),
 )

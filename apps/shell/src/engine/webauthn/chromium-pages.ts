@@ -1,7 +1,7 @@
 import type { NativePage, NativePageEvent, OwnQuestion } from "@ferrune/platform"
 import { CHROMIUM_KEYS_SCRIPT } from "./document-scripts.ts"
 import { NO_CREDENTIAL, type SecurityKeyRunner } from "./host.ts"
-import { SUBJECT } from "./script/in-chromium.ts"
+import { SUBJECT } from "./shared/subject.ts"
 
 /** The document that asked is gone, or will be. */
 const isLeaving = (event: NativePageEvent): boolean =>

@@ -4,7 +4,7 @@ import { Effect, Schedule } from "effect"
 import type { Choosers } from "./choosers.ts"
 import { type Frames, untilDialog } from "./frames.ts"
 import { inTime } from "./in-time.ts"
-import { Corner, FocusedElement, Ok, Point } from "./page-request.ts"
+import { Corner, FocusedElement, Ok, Point } from "./page-answers.ts"
 import { send } from "./protocol.ts"
 import type { DriverFrame, Tabs } from "./tabs.ts"
 

@@ -3,7 +3,7 @@ import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { type Acting, whenActionable } from "./acting.ts"
 import type { Frames } from "./frames.ts"
-import { Field, Focused, Ok, Value } from "./page-request.ts"
+import { Field, Focused, Ok, Value } from "./page-answers.ts"
 import { lookupExpression } from "./page-script.ts"
 
 const FORMATS = "(write times as 14:30, dates as 2024-05-31, months as 2024-05, weeks as 2024-W22, colors as #rrggbb)"

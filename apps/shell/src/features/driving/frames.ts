@@ -3,9 +3,10 @@ import type { DevToolsFailed } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect, Schema } from "effect"
 import { inTime } from "./in-time.ts"
-import { Address, type Box, PageFailure, type PageRequest, ThroughFrame } from "./page-request.ts"
+import { Address, type Box, PageFailure, ThroughFrame } from "./page-answers.ts"
 import { lookupExpression, requestExpression } from "./page-script.ts"
 import { answerOf, decode, LayoutMetrics, send } from "./protocol.ts"
+import type { PageRequest } from "./shared/page-request.ts"
 import { type DriverFrame, frameOfRef, type TabControl, type Tabs } from "./tabs.ts"
 
 const GONE = fail("StaleRef", "The frame this ref is in has gone from the page: take a new snapshot")

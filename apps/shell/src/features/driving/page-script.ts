@@ -1,6 +1,5 @@
 import { DRIVING_SCRIPT } from "./document-scripts.ts"
-import type { PageRequest } from "./page-request.ts"
-import type { RefRange } from "./tabs.ts"
+import type { PageRequest, RefRange } from "./shared/page-request.ts"
 
 /** Each request brings the whole script, and a document keeps the first one: functions that have run before are faster. */
 const SCRIPT = `(globalThis.__vesk ?? ${DRIVING_SCRIPT}, globalThis.__vesk)`

@@ -12,7 +12,7 @@ import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
 import { pictureGuard } from "./guarded-picture.ts"
 import { guardReading, type MayRead } from "./may-read.ts"
-import { Box, SnapshotResult, TextResult } from "./page-request.ts"
+import { Box, SnapshotResult, TextResult } from "./page-answers.ts"
 import { type LayoutMetrics, pictureFrame } from "./protocol.ts"
 import { type DriverFrame, handOut, refsOf, type TabControl, type Tabs } from "./tabs.ts"
 

@@ -11,16 +11,11 @@ import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber, Option, Schema, Semaphore } from "effect"
 import { inTime } from "./in-time.ts"
 import { ChooserOpened, DialogOpening, send } from "./protocol.ts"
+import type { RefRange } from "./shared/page-request.ts"
 
 /** `token` names its iframe in the frame whose script walked there. */
 export interface DriverFrame extends DrivenFrame {
   readonly parent: { readonly frame: DriverFrame; readonly token: string } | null
-}
-
-/** Refs by their numbers, of which `next` is the first that is none of them. */
-export interface RefRange {
-  readonly from: number
-  readonly next: number
 }
 
 interface Handed extends RefRange {

@@ -2,7 +2,7 @@ import { type ControlError, fail } from "@ferrune/control"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Frames } from "./frames.ts"
-import { Checked } from "./page-request.ts"
+import { Checked } from "./page-answers.ts"
 import type { Tabs } from "./tabs.ts"
 
 const CHECK_MS = 100

@@ -2,7 +2,7 @@ import type { Frame, Page } from "@ferrune/engine"
 import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
 import { MEDIA_SCRIPT } from "./document-scripts.ts"
-import type { MediaAnswer } from "./page-media.ts"
+import type { MediaAnswer } from "./shared/media-answer.ts"
 
 type Frames = Pick<Page, "frames">
 

@@ -1,5 +1,5 @@
+import type { AbortedLoad } from "../../shared/host-events.ts"
 import { unlessGone } from "../answers.ts"
-import type { AbortedLoad } from "../navigation/page-navigation.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import { driverWorld } from "./frame-worlds.ts"
 

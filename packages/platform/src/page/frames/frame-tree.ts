@@ -1,8 +1,8 @@
 import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
+import type { FromPage, ToPage } from "../../shared/page-channels.ts"
 import { unlessGone } from "../answers.ts"
-import type { FromPage, ToPage } from "../scripts/document/channels.ts"
 import { DRIVER_WORLD, END_OTHERS, type PageScript } from "../scripts/page-scripts.ts"
 import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, runOn } from "./frame-worlds.ts"
 

@@ -1,8 +1,8 @@
 import type { DevTools } from "../../devtools.ts"
 import { keyboardOf } from "../../keyboard/keyboard.ts"
+import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
-import type { Departure } from "../scripts/document/leaving.ts"
 import { mayMeetWorker } from "./service-workers.ts"
 import { WorkerDetour } from "./worker-detour.ts"
 

@@ -2,21 +2,15 @@ import { setTimeout } from "node:timers/promises"
 import type { PageHistory } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
+import type { AbortedLoad } from "../../shared/host-events.ts"
+import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
 import type { DocumentInfo } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { Departure } from "../scripts/document/leaving.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
 import { type LiveHistory, SessionHistory } from "./session-history.ts"
 import { bypassCacheOnce } from "./uncached-load.ts"
-
-export interface AbortedLoad {
-  readonly url: string
-  readonly code: number
-  readonly reason: string
-  readonly isMainFrame: boolean
-}
 
 const HISTORY_PATIENCE_MS = 200
 const STARTS_WITHIN_MS = 5_000

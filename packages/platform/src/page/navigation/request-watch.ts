@@ -1,5 +1,5 @@
 import { Emitter } from "../../emitter.ts"
-import type { RequestListener, SeenRequest } from "../../host/document/rules/watch-requests.ts"
+import type { RequestListener, SeenRequest } from "../../shared/seen-request.ts"
 import type { Windows } from "../../window/windows.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"

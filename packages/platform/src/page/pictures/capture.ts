@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { Picture } from "../../host/document/pages.ts"
+import type { Picture } from "../../shared/host-requests.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 

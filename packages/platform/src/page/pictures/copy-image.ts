@@ -1,7 +1,7 @@
 import { callOf } from "../../script-call.ts"
+import type { MenuTarget } from "../../shared/page-channels.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { MenuTarget } from "../scripts/document/context-menu.ts"
 import { PICTURE_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"

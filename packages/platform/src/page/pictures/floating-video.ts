@@ -1,5 +1,5 @@
-import type { FloatingAction } from "../../host/document/floating-video.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import type { FloatingAction } from "../../shared/host-events.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"

@@ -1,7 +1,8 @@
 import { join } from "node:path"
 import { documentScript } from "../../document-script.ts"
 
-const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.meta.dirname, "document", name))
+const textOf = <Exports>(name: string) =>
+  documentScript<Exports>(join(import.meta.dirname, "../../in-page/driver", name))
 
 /** In every document of every frame. A bundled application has all of these ready-made. */
 export const DRIVER_SCRIPT = await textOf("main.ts")
@@ -10,6 +11,7 @@ export const MARKS_SCRIPT = await textOf("find/mark-matches.ts")
 export const PDF_MARKS_SCRIPT = await textOf("find/pdf-marks.ts")
 export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
 export const NARROWING_SCRIPT = await textOf("narrowing.ts")
-export const PICTURE_SCRIPT = await textOf<typeof import("./document/drawn-picture.ts")>("drawn-picture.ts")
-export const SOCKETS_SCRIPT = await textOf<typeof import("./document/confined-sockets.ts")>("confined-sockets.ts")
-export const LAYOUT_SCRIPT = await textOf<typeof import("./document/first-layout.ts")>("first-layout.ts")
+export const PICTURE_SCRIPT = await textOf<typeof import("../../in-page/driver/drawn-picture.ts")>("drawn-picture.ts")
+export const SOCKETS_SCRIPT =
+  await textOf<typeof import("../../in-page/driver/confined-sockets.ts")>("confined-sockets.ts")
+export const LAYOUT_SCRIPT = await textOf<typeof import("../../in-page/driver/first-layout.ts")>("first-layout.ts")

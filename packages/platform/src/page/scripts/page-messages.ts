@@ -1,15 +1,14 @@
-import type { TypedKey } from "../../keyboard/document/kept-keys.ts"
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { noteClick } from "../../keyboard/page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
-import type { TypingQuestion } from "../../keyboard/scripts/awaited-owner.ts"
-import type { HeldKey } from "../../keyboard/scripts/keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
-import { opensField } from "../../keyboard/taken-keys.ts"
+import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
+import type { HeldKey } from "../../shared/keyboard/pressed-key.ts"
+import { opensField } from "../../shared/keyboard/taken-keys.ts"
+import type { FromPage, TypingQuestion } from "../../shared/page-channels.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { FromPage } from "./document/channels.ts"
 
 interface Heard {
   readonly page: NativePage

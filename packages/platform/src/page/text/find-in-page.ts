@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { Marked, Marks } from "../../shared/found-text.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { Marked, Marks } from "../scripts/document/find/mark-matches.ts"
 import { MARKS_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"

@@ -1,7 +1,7 @@
+import type { Stretch } from "../../shared/found-text.ts"
 import { unlessGone } from "../answers.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import { driverWorld, runOn } from "../frames/frame-worlds.ts"
-import type { Stretch } from "../scripts/document/find/mark-matches.ts"
 
 const objectGroup = "text-marks"
 const timeout = 2_000

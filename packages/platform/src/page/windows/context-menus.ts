@@ -1,8 +1,8 @@
+import type { MenuTarget } from "../../shared/page-channels.ts"
 import { unlessGone } from "../answers.ts"
 import { toMainFrame } from "../frames/frame-offset.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import type { MenuTarget } from "../scripts/document/context-menu.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 

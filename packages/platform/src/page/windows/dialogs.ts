@@ -1,24 +1,8 @@
+import type { OpenedDialog, PageDialog } from "../../shared/host-events.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
-
-export interface PageDialog {
-  /** `resend` is our own question, before a reload posts a form once more. */
-  readonly kind: "alert" | "confirm" | "prompt" | "resend"
-  readonly message: string
-  readonly defaultText: string
-  /** The address of the frame that asks. */
-  readonly url: string
-}
 
 /** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
 export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
-
-export interface OpenedDialog {
-  readonly id: number
-  readonly kind: PageDialog["kind"]
-  readonly message: string
-  readonly text: string
-  readonly url: string
-}
 
 /** For whoever drives the page; nothing once the dialog is closed. */
 type TellDriver = (dialog: { readonly kind: string; readonly message: string } | undefined) => void

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
+import { EXTENSION_FILES } from "../../shared/extension-files.ts"
 import type { PausedRequest, RequestAnswer } from "../navigation/interception.ts"
-import { EXTENSION_FILES } from "./extension-files.ts"
 
 const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
 

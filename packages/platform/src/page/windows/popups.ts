@@ -1,6 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import type { Disposition, Verdict } from "@ferrune/engine"
 import type { HostDocument } from "../../host/host-document.ts"
+import type { OpenedWindow } from "../../shared/host-events.ts"
 import { unlessGone } from "../answers.ts"
 import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-frame.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
@@ -12,18 +13,6 @@ import type { NativePage } from "../page.ts"
 import { stopFlood } from "../running/flood.ts"
 import { HeldWindow } from "./held-window.ts"
 import type { Opening } from "./window-openings.ts"
-
-/** A window that a page opened, as the host document announces it. */
-export interface OpenedWindow {
-  readonly id: number
-  readonly url: string
-  readonly disposition: string
-  readonly width: number
-  readonly height: number
-  /** On the screen, where the page said so. */
-  readonly x?: number
-  readonly y?: number
-}
 
 /** What stands open for the page in which its opener's owner loads its address. */
 interface Offer {

@@ -1,6 +1,6 @@
 import { helperPage } from "../../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
-import type { News, Notice, Outcome, Wish } from "./notice.ts"
+import type { News, Notice, Outcome, Wish } from "../../shared/notice.ts"
 
 /** One origin in one partition. */
 export interface Sender {

@@ -1,0 +1,184 @@
+import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "../shared/content-setup.ts"
+import { makeEvent } from "../shared/event.ts"
+import { translate } from "../shared/i18n.ts"
+import type { Sent } from "../shared/sent.ts"
+import { answering, type Call, showErrorsIn } from "./calls.ts"
+import { useOwnClipboard } from "./clipboard.ts"
+import { reportConsole } from "./console.ts"
+import { makeLine } from "./line.ts"
+import { textToSend } from "./message-size.ts"
+import { addressed, answeringMessage, deliver } from "./messages.ts"
+import { repeatLoad } from "./missed-load.ts"
+import { namedValues } from "./named-values.ts"
+import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
+import { hearPage } from "./page-messages.ts"
+import { makePorts } from "./ports.ts"
+import { askOnlyAfterGesture, isActive } from "./user-gesture.ts"
+
+/** Runs in the extension's own world of a web page. */
+
+declare const SETUP: ContentSetup
+
+type Send = (text: string) => void
+
+const { id, files, manifest, locale, messages, isPrivate, isOwnPage, forUser } = SETUP
+const waiting = new Map<number, PromiseWithResolvers<unknown>>()
+/** Until the main process listens. */
+let early: Array<string> | undefined = []
+let lastCall = 0
+
+const send = makeLine<string>((calls) =>
+  (globalThis as unknown as Record<string, Send>)[CONTENT_BINDING]?.(`[${calls.join()}]`),
+)
+
+const call: Call = async (name, args) => {
+  const answer = Promise.withResolvers<unknown>()
+  const number = ++lastCall
+  const text = textToSend([number, name, args])
+  waiting.set(number, answer)
+  if (early) early.push(text)
+  else if (!send(text)) answer.reject(new Error("There are too many calls"))
+  return answer.promise
+}
+
+reportConsole(call, isOwnPage ? "page" : "content-script")
+const events = makeEvents(call)
+const ports = makePorts(call)
+const heard = makeEvent()
+const connections = makeEvent()
+
+const runtime: Space = {
+  id,
+  onMessage: heard.event,
+  onConnect: connections.event,
+  getURL: (path: string) => new URL(String(path).replace(/^\/*/, "/"), files).href,
+  getManifest: () => structuredClone(manifest),
+  sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
+    const { to, message } = addressed(args, id)
+    return to === undefined
+      ? call("runtime.sendMessage", [message, isActive()])
+      : call("runtime.sendToOther", [to, message])
+  }),
+  connect: (first?: unknown, second?: unknown) => {
+    const { name = "" } = ((typeof first === "string" ? second : first) ?? {}) as { name?: string }
+    return ports.connect("runtime.connect", name, [])
+  },
+}
+
+const area = (name: string, constants: object = {}): Space => {
+  const changes = events.add(`storage.${name}.onChanged`)
+  const members: Space = { onChanged: changes.event, ...constants }
+  for (const method of ["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])
+    members[method] = answering((...args) => call("storage.run", [name, method, args]))
+  return members
+}
+
+const { permissions = [] } = manifest
+const chrome: Space = {
+  runtime,
+  i18n: {
+    getMessage: translate(messages, locale, files === "" ? id : new URL(files).host),
+    getUILanguage: () => locale,
+    getAcceptLanguages: answering(async () => [...navigator.languages]),
+    detectLanguage: answering((text: string) => call("i18n.detectLanguage", [text])),
+  },
+  extension: { inIncognitoContext: isPrivate, getURL: runtime.getURL },
+  dom: { openOrClosedShadowRoot: (element: Element) => element.shadowRoot },
+  ...(permissions.includes("storage")
+    ? {
+        storage: {
+          local: area("local", { QUOTA_BYTES: 10_485_760 }),
+          sync: area("sync", { QUOTA_BYTES: 102_400, QUOTA_BYTES_PER_ITEM: 8_192, MAX_ITEMS: 512 }),
+          session: area("session", { QUOTA_BYTES: 10_485_760 }),
+          managed: area("managed"),
+          onChanged: events.add("storage.onChanged").event,
+          ...namedValues("storage"),
+        },
+      }
+    : {}),
+}
+
+if (!forUser)
+  useOwnClipboard(call, {
+    read: isOwnPage || permissions.includes("clipboardRead"),
+    write: isOwnPage || permissions.includes("clipboardWrite"),
+    always: isOwnPage,
+  })
+if (isOwnPage) {
+  const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
+  addNamespaces(chrome, all, events, call)
+  askOnlyAfterGesture(chrome.permissions, call, isActive)
+  runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
+}
+
+type FromMain = Sent | readonly ["answer", call: number, value: unknown, error?: string]
+
+const receive = (message: FromMain): unknown => {
+  switch (message[0]) {
+    case "answer": {
+      const [, number, value, error] = message
+      const answer = waiting.get(number)
+      waiting.delete(number)
+      return void (error === undefined ? answer?.resolve(value) : answer?.reject(new Error(error)))
+    }
+    case "event":
+      return void events.fire(message[1], message[2])
+    case "message": {
+      if (!heard.event.hasListeners()) return undefined
+      return deliver(heard, message[1], message[2])?.then((value) => ({ value })) ?? {}
+    }
+    case "connect":
+      if (!connections.event.hasListeners()) return undefined
+      connections.fire([ports.add(message[1], message[2], message[3])])
+      return true
+    case "post":
+      return ports.post(message[1], message[2])
+    case "close":
+      return ports.close(message[1])
+  }
+}
+
+/** What a document has of its extension: the world may outlast it. */
+const makeState = () => ({ document, begun: new Set<string>(), sheets: new Map<string, CSSStyleSheet>() })
+let state = makeState()
+const stateNow = () => {
+  if (state.document !== document) state = makeState()
+  return state
+}
+
+if (!isOwnPage) repeatLoad()
+
+const handle: ContentHandle = {
+  open: () => {
+    const calls = early ?? []
+    early = undefined
+    calls.forEach(send)
+  },
+  receive: (message) => receive(message as FromMain),
+  hearPage: (event) => hearPage(event, id, call, ports),
+  begin: (script) => {
+    const { begun } = stateNow()
+    return !begun.has(script) && begun.add(script) !== undefined
+  },
+  style: (css, isShown) => {
+    const { sheets } = stateNow()
+    const sheet = sheets.get(css) ?? new CSSStyleSheet()
+    if (!sheets.has(css)) sheet.replaceSync(css)
+    const others = document.adoptedStyleSheets.filter((other) => other !== sheet)
+    document.adoptedStyleSheets = isShown ? [...others, sheet] : others
+    if (isShown) sheets.set(css, sheet)
+    else sheets.delete(css)
+  },
+}
+
+const { sendMessage, connect } = runtime
+const runtimeForUser = { id, sendMessage, connect }
+showErrorsIn(forUser ? runtimeForUser : runtime)
+const offered = forUser
+  ? forUser.messaging
+    ? { chrome: { runtime: runtimeForUser } }
+    : {}
+  : { chrome, browser: chrome }
+
+for (const [name, value] of Object.entries({ ...offered, [CONTENT_HANDLE]: handle }))
+  Object.defineProperty(globalThis, name, { value, configurable: true, writable: true })

@@ -1,0 +1,69 @@
+import { API } from "../shared/api-table.ts"
+import { type EventSource, makeEvent } from "../shared/event.ts"
+import { answering, type Call } from "./calls.ts"
+import { answeringMessage } from "./messages.ts"
+import { namedValues } from "./named-values.ts"
+
+export type Space = Record<string, unknown>
+
+export const words = (text: string | undefined): ReadonlyArray<string> => (text ? text.split(" ") : [])
+
+/** The names of the events that somebody listens to, told together. */
+export const makeEvents = (call: Call) => {
+  const sources = new Map<string, EventSource>()
+  const told = new Set<string>()
+  let news: Array<string> = []
+  const tell = () => {
+    const listened = news
+    news = []
+    call("events.listen", listened).catch((cause: unknown) => console.warn("Events may be missed:", cause))
+  }
+  const flush = () => {
+    if (news.length > 0) tell()
+  }
+  const hear = (name: string) => () => {
+    if (told.has(name)) return
+    told.add(name)
+    if (news.push(name) === 1) queueMicrotask(flush)
+  }
+  return {
+    hear,
+    /** Also when there is nothing to tell. */
+    tell,
+    flush,
+    add: (name: string): EventSource => {
+      const source = makeEvent(hear(name))
+      sources.set(name, source)
+      return source
+    },
+    fire: (name: string, args: ReadonlyArray<unknown>): boolean => {
+      const source = sources.get(name)
+      source?.fire(args)
+      return source !== undefined
+    },
+  }
+}
+
+export type Events = ReturnType<typeof makeEvents>
+
+const refusedEvent = (name: string) => {
+  const { event } = makeEvent(() => console.error(`${name} can't be had in this browser`))
+  return event
+}
+
+/** Adds what the extension may use to its `chrome`. */
+export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
+  const define = (name: string, value: unknown) =>
+    Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
+  for (const [space, { needs, functions, events: eventNames, missingEvents, constants }] of Object.entries(API)) {
+    if (needs && !needs.some((permission) => permissions.has(permission))) continue
+    const members: Space = { ...namedValues(space), ...constants }
+    for (const name of words(functions)) {
+      const waiting = name === "sendMessage" ? answeringMessage : answering
+      members[name] = waiting((...args) => call(`${space}.${name}`, args))
+    }
+    for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
+    for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
+    define(space, members)
+  }
+}

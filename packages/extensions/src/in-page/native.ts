@@ -1,0 +1,289 @@
+import { makeEvent } from "../shared/event.ts"
+import type { KeptAlarm } from "../shared/kept-alarm.ts"
+import { regexProblem } from "../shared/regex.ts"
+import type { Sent } from "../shared/sent.ts"
+import type { Setup } from "../shared/setup.ts"
+import { keepAlarms } from "./alarms.ts"
+import { channelsOf } from "./badge-color.ts"
+import { keepSettings } from "./browser-settings.ts"
+import { answering, type Call, showErrorsIn } from "./calls.ts"
+import { reportConsole } from "./console.ts"
+import { serveFavicons } from "./favicons.ts"
+import { pictureOf } from "./icon-picture.ts"
+import { makeLine } from "./line.ts"
+import { addressed, answeringMessage, deliver, shared } from "./messages.ts"
+import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
+import { preparePage } from "./page.ts"
+import { addPageRules } from "./page-rules.ts"
+import { makePorts } from "./ports.ts"
+import { fetchWithCookies } from "./session-fetch.ts"
+import { keepStorageInMemory, tellAccess, watchStorage } from "./storage.ts"
+import { askOnlyAfterGesture, makeGestures } from "./user-gesture.ts"
+import { addWebRequest } from "./web-request.ts"
+
+/** Runs in the extension's worker and in each of its own pages, before anything of its own. */
+
+declare const SETUP: Setup
+
+type NativeEvent = { addListener: (listener: never) => void; removeListener: (listener: never) => void }
+type Runtime = Record<string, NativeEvent> & {
+  readonly id: string
+  readonly getURL: (path: string) => string
+  readonly sendMessage: (...args: ReadonlyArray<unknown>) => Promise<unknown>
+  readonly connect: (...args: ReadonlyArray<unknown>) => unknown
+}
+type Permissions = { readonly request: (wanted: object) => Promise<unknown> }
+
+const { chrome } = globalThis as unknown as {
+  chrome: Space & { readonly runtime: Runtime; readonly permissions?: Permissions }
+}
+const { runtime } = chrome
+const gestures = makeGestures(chrome.permissions?.request)
+const isWorker = typeof document === "undefined"
+const send = runtime.sendMessage.bind(runtime)
+const connect = runtime.connect.bind(runtime)
+
+const pass = makeLine<() => void>((calls) => calls.forEach((run) => run()))
+
+const call: Call = async (name, args) => {
+  // Whoever listens and then acts wants to hear of it.
+  if (name !== "events.listen") events.flush()
+  const turn = Promise.withResolvers<void>()
+  if (!pass(turn.resolve)) throw new Error("There are too many calls")
+  await turn.promise
+  const answer = (await send(SETUP.helper, [name, args])) as { value?: unknown; error?: string } | undefined
+  if (answer === undefined) throw new Error("The browser did not answer")
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.value
+}
+
+const { manifest } = SETUP
+const permissions = new Set([...(manifest.permissions ?? []), ...(manifest.optional_permissions ?? [])])
+const events = makeEvents(call)
+const ports = makePorts(call)
+const define = (space: object, name: string, value: unknown) =>
+  Object.defineProperty(space, name, { value, configurable: true, enumerable: true, writable: true })
+
+const messages = shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage"))
+const connections = shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"))
+const strangers = makeEvent(events.hear("runtime.onMessageExternal"))
+const strangersConnections = makeEvent(events.hear("runtime.onConnectExternal"))
+const ofUserScripts = {
+  messages: makeEvent(events.hear("runtime.onUserScriptMessage")),
+  connections: makeEvent(events.hear("runtime.onUserScriptConnect")),
+}
+const CONNECTIONS = {
+  connect: connections,
+  connectExternal: strangersConnections,
+  userConnect: ofUserScripts.connections,
+}
+const { onMessageExternal } = runtime
+
+/** The worker's own script has run by then, and Chromium delivers what comes for it: nothing did while it was installed. */
+const whenActive = (run: () => void): void => {
+  const { serviceWorker } = globalThis as unknown as { serviceWorker: ServiceWorker }
+  if (serviceWorker.state === "activated") setTimeout(run)
+  else serviceWorker.addEventListener("statechange", () => whenActive(run), { once: true })
+}
+
+const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
+  const owner = path.slice(0, -1).reduce<Space>((space, name) => space[name] as Space, chrome)
+  return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
+}
+
+interface Started {
+  readonly alarms: ReadonlyArray<KeptAlarm>
+  readonly isStorageHeard: boolean
+}
+const NOTHING: Started = { alarms: [], isStorageHeard: false }
+
+let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
+
+/** Nothing when this context has no answer. */
+const receive = (sent: Sent): Promise<unknown> | undefined => {
+  switch (sent[0]) {
+    case "event":
+      gestures.hear(sent[1])
+      events.fire(sent[1], sent[2])
+      return undefined
+    case "events":
+      for (const [name, args] of sent[1]) events.fire(name, args)
+      return undefined
+    case "signIn":
+      return signIn(sent[1] as never)
+    case "message":
+      if (sent[3]) gestures.note()
+      return deliver(messages, sent[1], sent[2])
+    case "external":
+      return deliver(strangers, sent[1], sent[2])
+    case "userMessage":
+      return deliver(ofUserScripts.messages, sent[1], sent[2])
+    case "connect":
+    case "connectExternal":
+    case "userConnect": {
+      const { event, fire } = CONNECTIONS[sent[0]]
+      if (!event.hasListeners()) return undefined
+      fire([ports.add(sent[1], sent[2], sent[3])])
+      return Promise.resolve(isWorker ? "worker" : "page")
+    }
+    case "post":
+      if (sent[3]) gestures.note()
+      return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
+    case "close":
+      ports.close(sent[1])
+      return undefined
+    case "run":
+      return isWorker ? runNative(sent[1], sent[2]) : undefined
+    case "tellStorage":
+      if (!isWorker) return undefined
+      isStorageHeard = Promise.resolve(true)
+      return isStorageHeard
+  }
+}
+
+onMessageExternal?.addListener(((sent: Sent, sender: { id?: string }, respond: (answer: unknown) => void) => {
+  if (sender.id !== SETUP.helper) return false
+  const answer = receive(sent)
+  answer?.then(
+    (value) => respond({ value }),
+    (cause) => respond({ error: cause instanceof Error ? cause.message : String(cause) }),
+  )
+  return answer !== undefined
+}) as never)
+
+const addRuntime = () => {
+  showErrorsIn(runtime)
+  define(runtime, "onMessage", messages.event)
+  define(runtime, "onConnect", connections.event)
+  define(runtime, "onMessageExternal", strangers.event)
+  define(runtime, "getManifest", () => structuredClone(manifest))
+  define(runtime, "sendMessage", (...args: ReadonlyArray<unknown>) => {
+    const callback = args.at(-1)
+    const { to, message } = addressed(typeof callback === "function" ? args.slice(0, -1) : args, runtime.id)
+    if (to === undefined) return send(...args)
+    return answeringMessage(() => call("runtime.sendToOther", [to, message]))(
+      ...(typeof callback === "function" ? [callback] : []),
+    )
+  })
+  define(runtime, "connect", (...args: ReadonlyArray<unknown>) => {
+    const [other, options] = args as [unknown, { name?: string } | undefined]
+    if (typeof other !== "string" || other === runtime.id) return connect(...args)
+    return ports.connect("runtime.connectToOther", options?.name ?? "", [other])
+  })
+  define(runtime, "onConnectExternal", strangersConnections.event)
+  if (permissions.has("userScripts")) {
+    define(runtime, "onUserScriptMessage", ofUserScripts.messages.event)
+    define(runtime, "onUserScriptConnect", ofUserScripts.connections.event)
+  }
+  for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
+    define(runtime, name, events.add(`runtime.${name}`).event)
+  define(runtime, "requestUpdateCheck", (callback?: (status: string, details: object) => void) => {
+    const answer = call("runtime.requestUpdateCheck", []) as Promise<{ readonly status: string }>
+    return callback ? void answer.then(({ status, ...details }) => callback(status, details)) : answer
+  })
+  for (const name of ["openOptionsPage", "setUninstallURL"])
+    define(
+      runtime,
+      name,
+      answering((...args) => call(`runtime.${name}`, args)),
+    )
+  define(runtime, "reload", () => void call("runtime.reload", []))
+}
+
+/** Only its own context can read what lies under such an address. */
+const withData = async (url: string): Promise<string> => {
+  if (!url.startsWith("blob:")) return url
+  const reader = new FileReader()
+  const read = new Promise((resolve) => reader.addEventListener("load", resolve))
+  reader.readAsDataURL(await (await fetch(url)).blob())
+  await read
+  return String(reader.result)
+}
+
+const checkRegex = (regex: string): object => {
+  const reason = regexProblem(regex)
+  return reason ? { isSupported: false, reason } : { isSupported: true }
+}
+
+/** Functions that can't leave this context as they are. */
+const mendFunctions = () => {
+  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads, identity } =
+    chrome as unknown as Record<string, Space | undefined>
+  if (scripting)
+    scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
+      const { func, function: former, ...rest } = injection
+      const run = func ?? former
+      return call("scripting.executeScript", [run === undefined ? rest : { ...rest, func: String(run) }])
+    })
+  if (action) {
+    action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
+    for (const name of ["setBadgeBackgroundColor", "setBadgeTextColor"])
+      action[name] = answering(async (details: { color: string }) =>
+        call(`action.${name}`, [{ ...details, color: channelsOf(details.color) }]),
+      )
+  }
+  if (downloads)
+    downloads.download = answering(async (wanted: { url: string }) =>
+      call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
+    )
+  if (identity)
+    identity.getRedirectURL = (path = "") => `https://${SETUP.storeId}.chromiumapp.org/${path.replace(/^\//, "")}`
+  if (tabs)
+    tabs.connect = (tab: number, { name = "", ...receiver }: { name?: string } = {}) =>
+      ports.connect("tabs.connect", name, [tab, receiver])
+  // Blockers ask this a thousand times.
+  if (declarativeNetRequest)
+    declarativeNetRequest.isRegexSupported = answering(async ({ regex }: { regex: string }) => checkRegex(regex))
+  if (contextMenus)
+    contextMenus.create = (item: { id?: string }, callback?: () => void) => {
+      const id = item.id ?? crypto.randomUUID()
+      const created = answering(() => call("contextMenus.create", [{ ...item, id }]))
+      void created(callback ?? (() => {}))
+      return id
+    }
+}
+
+/** Which profile the keys are meant for, only the main process knows. */
+const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
+  const { onCommand } = (commands ?? {}) as { onCommand?: { addListener: (listener: (name: string) => void) => void } }
+  onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
+}
+
+reportConsole(call, isWorker ? "worker" : "page")
+if (SETUP.isPrivate) {
+  keepStorageInMemory(chrome)
+  if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)
+}
+tellAccess(chrome, call)
+if (isWorker) passKeysOn(chrome as never)
+keepSettings(chrome)
+if (permissions.has("favicon")) serveFavicons(call)
+addRuntime()
+fetchWithCookies(call)
+// An offscreen document has nothing but `runtime`.
+if (isWorker || chrome.i18n !== undefined) {
+  if (manifest.action === undefined) permissions.delete("action")
+  addNamespaces(chrome, permissions, events, call)
+  if (manifest.action === undefined) delete chrome.action
+  mendFunctions()
+  askOnlyAfterGesture(chrome.permissions, call, gestures.isByUser)
+  addPageRules(chrome, call)
+  signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
+}
+define(globalThis, "browser", chrome)
+if (!isWorker) {
+  preparePage(call)
+  addEventListener("pagehide", ports.leave)
+}
+// Chromium starts the worker anew whenever it is needed, which loses what it was told.
+const started = (isWorker ? call("runtime.started", []) : Promise.resolve(NOTHING)).catch(
+  () => NOTHING,
+) as Promise<Started>
+let isStorageHeard = started.then((told) => told.isStorageHeard)
+if (isWorker) watchStorage(chrome, call, () => isStorageHeard)
+keepAlarms(
+  chrome,
+  call,
+  started.then(({ alarms }) => alarms),
+)
+if (isWorker) whenActive(events.tell)

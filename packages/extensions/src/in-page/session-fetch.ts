@@ -1,0 +1,52 @@
+import type { FetchedAnswer, SentFetch } from "../shared/session-fetch.ts"
+import type { Call } from "./calls.ts"
+
+const CHUNK = 0x8000
+const WITHOUT_BODY = [101, 204, 205, 304]
+
+const textOf = (bytes: Uint8Array): string => {
+  let text = ""
+  for (let at = 0; at < bytes.length; at += CHUNK) text += String.fromCharCode(...bytes.subarray(at, at + CHUNK))
+  return btoa(text)
+}
+
+const describe = async (request: Request): Promise<SentFetch> => {
+  const { url, method, credentials, redirect } = request
+  const bytes = request.body ? new Uint8Array(await request.clone().arrayBuffer()) : undefined
+  const headers = Object.fromEntries(request.headers)
+  return { url, method, headers, credentials, redirect, ...(bytes ? { body: textOf(bytes) } : {}) }
+}
+
+const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, asked: string): Response => {
+  const bytes = Uint8Array.from(atob(body), (letter) => letter.charCodeAt(0))
+  const response = new Response(WITHOUT_BODY.includes(status) ? null : bytes, {
+    status,
+    statusText,
+    headers: headers.map(([name, value]): [string, string] => [name, value]),
+  })
+  const isRedirected = url.replace(/#.*/s, "") !== asked.replace(/#.*/s, "")
+  return Object.defineProperties(response, {
+    url: { value: url },
+    redirected: { value: isRedirected },
+    type: { value: "basic" },
+  })
+}
+
+/** What the extension requests itself goes out with the cookies of its profile, where it may reach the site. */
+export const fetchWithCookies = (call: Call): void => {
+  const native = globalThis.fetch.bind(globalThis)
+  const run = async (request: Request): Promise<Response> => {
+    if (!/^https?:/.test(request.url) || request.credentials === "omit") return native(request)
+    const aborted = new Promise<never>((_, reject) => {
+      request.signal.addEventListener("abort", () => reject(request.signal.reason), { once: true })
+    })
+    request.signal.throwIfAborted()
+    const asked = describe(request).then((sent) => call("session.fetch", [sent]))
+    const answer = await Promise.race([asked, aborted]).catch((cause: unknown) => {
+      request.signal.throwIfAborted()
+      throw new TypeError("Failed to fetch", { cause })
+    })
+    return answer ? responseOf(answer as FetchedAnswer, request.url) : native(request)
+  }
+  globalThis.fetch = async (input, init) => run(new Request(input, init))
+}

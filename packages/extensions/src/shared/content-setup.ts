@@ -1,0 +1,33 @@
+import type { Manifest } from "./manifest.ts"
+
+/** What the extension's part in a web page knows from the start. */
+export interface ContentSetup {
+  readonly id: string
+  /** Where its files are found from a web page. */
+  readonly files: string
+  readonly manifest: Manifest
+  readonly locale: string
+  /** Its translated texts, as JSON. */
+  readonly messages: string
+  readonly isPrivate: boolean
+  /** The page is one of the extension's own, in a frame of a web page. It has everything that the extension has. */
+  readonly isOwnPage: boolean
+  /** The world is for scripts of the user, which have little of what extensions have. */
+  readonly forUser?: { readonly messaging: boolean }
+}
+
+/** The name under which the main process reaches the extension's part in a web page. */
+export const CONTENT_HANDLE = "ferruneContent"
+export const CONTENT_BINDING = "ferruneExtension"
+
+export interface ContentHandle {
+  /** The main process listens from now on. */
+  readonly open: () => void
+  readonly receive: (message: unknown) => unknown
+  /** Takes what the page's own scripts send under this event. */
+  readonly hearPage: (event: string) => void
+  /** False when the script ran already in this document. */
+  readonly begin: (script: string) => boolean
+  /** Adds a style sheet, or takes it away again. */
+  readonly style: (css: string, isShown: boolean) => void
+}

@@ -1,0 +1,6 @@
+export interface KeptAlarm {
+  readonly name: string
+  readonly scheduledTime: number
+  readonly periodInMinutes?: number
+  readonly persistAcrossSessions?: boolean
+}

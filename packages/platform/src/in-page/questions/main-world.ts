@@ -1,0 +1,50 @@
+import type { PagePort } from "../../shared/page-port.ts"
+import { floatVideos } from "../driver/media/floating-video.ts"
+import { watchCapture, watchMedia } from "../driver/media/media.ts"
+import { refuseWindows } from "./blocked-windows.ts"
+import { answerWithoutPasswords } from "./credentials.ts"
+import { comeForward } from "./forward.ts"
+import { announceSteps } from "./history-steps.ts"
+import { repeatLocalRequests } from "./local-requests.ts"
+import { askForMachine } from "./machine.ts"
+import { askForMedia } from "./media.ts"
+import { askForNotifications, sendNotifications } from "./notifications.ts"
+import { openPort } from "./page-port.ts"
+import { tellPermissionStates } from "./permission-states.ts"
+import { placePopup } from "./popup-place.ts"
+import { printInSight } from "./printing.ts"
+import { prepareReplacements } from "./replacements.ts"
+import { shareScreen } from "./screen.ts"
+import { hideUnavailable } from "./unavailable.ts"
+
+declare const HANDSHAKE: string
+/** What the application adds. */
+declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }>
+
+/** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
+const EXPECTED =
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,get,store,preventSilentAccess,requestMIDIAccess,queryLocalFonts,getScreenDetails,read,readText,requestStorageAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
+
+const { replace, install } = prepareReplacements(EXPECTED.split(","))
+const port = openPort(HANDSHAKE, replace)
+if (port) {
+  askForMedia(port)
+  shareScreen(port)
+  watchCapture(port)
+  answerWithoutPasswords(port)
+  for (const { usePort } of MORE) usePort(port)
+  askForMachine(port)
+  repeatLocalRequests(port)
+  sendNotifications(replace, askForNotifications(port))
+  // A blank document has the rest too: whichever page gets its process then finds that compiled.
+  tellPermissionStates(port)
+  refuseWindows(port)
+  watchMedia(port)
+  floatVideos(port)
+  announceSteps(port)
+  placePopup(port)
+  comeForward(port)
+  printInSight(port)
+  hideUnavailable()
+  install()
+}

@@ -1,0 +1,62 @@
+import { SHOWN } from "../../shared/outside-address.ts"
+import type {} from "../driver/driver.ts"
+
+declare global {
+  /** It opens once in a window, while our scripts run anew when the page rewrites its document. */
+  var ferrunePort: EventTarget | undefined
+  /** What each document asks at its start, for one that takes over the window of a blank one and so has no start of its own. */
+  var ferruneFirstQuestions: Map<string, string> | undefined
+}
+
+declare const HANDSHAKE: string
+
+/** Runs in our own world of a document, before the port of the page's world opens. */
+export const relayQuestions = (): void => {
+  let port = globalThis.ferrunePort
+  globalThis.ferruneFirstQuestions ??= new Map()
+  const first = globalThis.ferruneFirstQuestions
+  for (const question of first.values()) ferrune.send("ask", question)
+  const tell = ({ id, answer }: { id: string; answer: string }) =>
+    port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
+
+  /** What Chromium would demand itself. Here the page can't change what is read. */
+  const mayAsk = (subject: string, details: ReadonlyArray<string>): boolean => {
+    const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
+    const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
+    const { isActive } = navigator.userActivation
+    if (subject === "screen") return isActive && allows("display-capture")
+    if (subject === "float") return isActive && allows("picture-in-picture")
+    if (subject === "color") return isActive || details[0] === "end"
+    if (subject === "machine")
+      return allows(details[0] ?? "") && (/^(midi|clipboard-read)$/.test(details[0] ?? "") || isActive)
+    if (subject !== "media") return true
+    return (!details.includes("video") || allows("camera")) && (!details.includes("audio") || allows("microphone"))
+  }
+  const relay = (question: string) => {
+    const [id = "", subject = "", ...details] = question.split(" ", 4)
+    if (subject === "mediaAction" || question === `${id} check notifications`) first.set(subject, question)
+    if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
+    else if (mayAsk(subject, details)) ferrune.send("ask", question)
+    else tell({ id, answer: "denied" })
+  }
+
+  addEventListener(HANDSHAKE, (event) => {
+    event.stopImmediatePropagation()
+    if (port) return
+    event.preventDefault()
+    port = (event as MouseEvent).relatedTarget ?? undefined
+    globalThis.ferrunePort = port
+    port?.addEventListener("ask", (question) => relay((question as CustomEvent<string>).detail))
+  })
+  ferrune.on("answer", tell)
+}
+
+/** Other applications are opened by the main process, when the user allows it. */
+export const stayWithPages = (): void => {
+  ferrune.listen(navigation as EventTarget, "navigate", (event: NavigateEvent) => {
+    const { url } = event.destination
+    if (SHOWN.test(url)) return
+    event.preventDefault()
+    ferrune.send("external", url, "latest")
+  })
+}

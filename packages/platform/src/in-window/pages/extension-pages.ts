@@ -1,0 +1,162 @@
+import { focusView } from "../boxes/modal.ts"
+import { emit, register } from "../registry.ts"
+import { frameOf } from "./shown-frames.ts"
+
+interface Box {
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
+
+interface OpenPopup {
+  readonly id: number
+  readonly url: string
+  readonly anchor: Box
+  readonly grows: "Left" | "Right"
+}
+
+const GAP = 6
+const MARGIN = 8
+const MOST = { width: 800, height: 600 }
+const LEAST = 25
+const CHECK_MS = 100
+
+const look = new CSSStyleSheet()
+look.replaceSync(`
+  .extension-page { position: fixed; border: 0; background: #fff; color-scheme: normal; }
+  .extension-popup {
+    position: fixed; z-index: 2147483000; border: 0; border-radius: 10px; background: #fff; color-scheme: normal;
+    width: ${MOST.width}px; height: ${MOST.height}px; visibility: hidden;
+    box-shadow: 0 0 0 1px #0002, 0 12px 40px #0005;
+  }
+`)
+document.adoptedStyleSheets.push(look)
+
+const makeFrame = (name: string, url: string, className: string): HTMLIFrameElement => {
+  const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
+  frame.allow = "clipboard-read; clipboard-write; autoplay"
+  return frame
+}
+
+const covers = new Map<string, { readonly page: HTMLIFrameElement; readonly stop: () => void }>()
+
+/** What lies above a page's own frame has its keyboard too. */
+export const coverOf = (frame: string): HTMLElement | undefined => covers.get(frame)?.page
+
+const uncover = (frame: string): void => {
+  covers.get(frame)?.stop()
+  covers.delete(frame)
+}
+
+interface Cover {
+  readonly frame: string
+  readonly view: number
+  readonly url: string
+  /** The length of the page's history, which its document can't see. */
+  readonly entries: number
+}
+
+const cover = ({ frame, view, url, entries }: Cover): void => {
+  uncover(frame)
+  const below = frameOf(frame)
+  const page = makeFrame(`ferrune-page-${view}-${entries}`, url, "extension-page")
+  const follow = () => {
+    const { left, top, width, height, visibility, zIndex, borderRadius } = below.style
+    Object.assign(page.style, { left, top, width, height, visibility, zIndex, borderRadius })
+  }
+  const changes = new MutationObserver(follow)
+  changes.observe(below, { attributeFilter: ["style"] })
+  follow()
+  const hadKeyboard = document.activeElement === below
+  below.after(page)
+  const stop = () => {
+    changes.disconnect()
+    page.remove()
+  }
+  below.addEventListener("removed", () => uncover(frame), { once: true })
+  covers.set(frame, { page, stop })
+  if (hadKeyboard) page.addEventListener("load", () => focusView(page), { once: true })
+}
+
+interface ShownPopup extends OpenPopup {
+  readonly page: HTMLIFrameElement
+  readonly before: Element | null
+  readonly watch: ReturnType<typeof setInterval>
+  isHeld: boolean
+  hadKeyboard: boolean
+  isLoaded: boolean
+}
+
+let popup: ShownPopup | undefined
+
+const closePopup = (): void => {
+  if (popup === undefined) return
+  const { id, page, before, watch } = popup
+  const hadKeyboard = document.activeElement === page
+  clearInterval(watch)
+  popup = undefined
+  page.remove()
+  if (hadKeyboard && before instanceof HTMLElement) focusView(before)
+  emit("extensions.popupClosed", { id })
+}
+
+const followKeyboard = (): void => {
+  if (popup === undefined) return
+  const hasKeyboard = document.activeElement === popup.page
+  if (hasKeyboard) popup.hadKeyboard = true
+  else if (popup.hadKeyboard && !popup.isHeld) closePopup()
+}
+
+const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
+  if (isLoaded && page.style.visibility === "visible") emit("extensions.popupShown", { id })
+}
+
+const openPopup = (opened: OpenPopup): void => {
+  closePopup()
+  const page = makeFrame(`ferrune-popup-${opened.id}`, opened.url, "extension-popup")
+  const watch = setInterval(followKeyboard, CHECK_MS)
+  popup = { ...opened, page, before: document.activeElement, watch, isHeld: false, hadKeyboard: false, isLoaded: false }
+  page.addEventListener("load", () => {
+    if (popup?.id !== opened.id) return
+    popup.isLoaded = true
+    tellShown(popup)
+  })
+  document.body.append(page)
+}
+
+const clamp = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most))
+
+const sizePopup = ({ id, width, height }: { id: number; width: number; height: number }): void => {
+  if (popup?.id !== id) return
+  const { page, anchor, grows } = popup
+  const size = { width: clamp(width, LEAST, MOST.width), height: clamp(height, LEAST, MOST.height) }
+  const left = grows === "Right" ? anchor.x : anchor.x + anchor.width - size.width
+  const top = anchor.y + anchor.height + GAP
+  Object.assign(page.style, {
+    width: `${size.width}px`,
+    height: `${Math.min(size.height, innerHeight - 2 * MARGIN)}px`,
+    left: `${clamp(left, MARGIN, Math.max(MARGIN, innerWidth - size.width - MARGIN))}px`,
+    top: `${clamp(top, MARGIN, Math.max(MARGIN, innerHeight - size.height - MARGIN))}px`,
+  })
+  if (page.style.visibility === "visible") return
+  page.style.visibility = "visible"
+  focusView(page)
+  tellShown(popup)
+}
+
+export const functions = register({
+  "pages.cover": cover,
+  "pages.uncover": ({ frame }: { frame: string }) => uncover(frame),
+  "extensions.openPopup": openPopup,
+  "extensions.sizePopup": sizePopup,
+  "extensions.holdPopup": ({ id }: { id: number }) => {
+    if (popup?.id === id) popup.isHeld = true
+  },
+  "extensions.popupBounds": ({ id }: { id: number }) => {
+    if (popup?.id !== id) throw new Error("The popup is closed")
+    const { x, y, width, height } = popup.page.getBoundingClientRect()
+    return { x, y, width, height }
+  },
+  "extensions.closePopup": ({ id }: { id: number }) => void (popup?.id === id && closePopup()),
+})

@@ -1,0 +1,482 @@
+import type { OpenedDialog } from "../../shared/host-events.ts"
+import type { Picture } from "../../shared/host-requests.ts"
+import { expectCover, focusAgain, focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
+import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "../covering.ts"
+import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../keyboard/lent-keyboard.ts"
+import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
+import { pointIn } from "../pointer.ts"
+import { emit, register } from "../registry.ts"
+import { coverOf } from "./extension-pages.ts"
+import { addView } from "./frames.ts"
+import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
+import { frameNameOf, frameOf, frames } from "./shown-frames.ts"
+
+export interface NewWindow {
+  readonly attach: (frame: ControlledFrame) => void
+  readonly discard: () => void
+}
+
+export interface ControlledFrame extends HTMLElement {
+  partition: string
+  src: string
+  readonly back: () => Promise<boolean>
+  readonly reload: () => void
+  readonly stop: () => void
+  readonly print: () => void
+  readonly insertCSS: (details: { code: string; cssOrigin?: "user" }) => Promise<unknown>
+  readonly executeScript: (details: { code: string }) => Promise<unknown>
+  readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
+  readonly captureVisibleRegion: (options: Picture) => Promise<string>
+  readonly setAudioMuted: (muted: boolean) => void
+  readonly getZoom: () => Promise<number>
+  readonly setZoom: (factor: number) => Promise<void>
+  readonly setZoomMode: (mode: "per-view") => Promise<void>
+  readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
+  readonly contextMenus: EventTarget
+  readonly request: {
+    readonly createWebRequestInterceptor: (options: {
+      urlPatterns: ReadonlyArray<string>
+      blocking: boolean
+      includeHeaders?: "all"
+      includeRequestBody?: boolean
+    }) => EventTarget
+  }
+}
+
+/** What the events of a frame carry, each its part. The members aren't enumerable: each is read by its name. */
+interface FrameEvent extends Event {
+  readonly window: NewWindow
+  readonly targetUrl: string
+  readonly windowOpenDisposition: string
+  readonly initialWidth: number
+  readonly initialHeight: number
+  readonly dialog: { readonly ok: (text?: string) => void; readonly cancel: () => void }
+  readonly messageType: OpenedDialog["kind"]
+  readonly messageText: string
+  readonly defaultPromptText: string
+  readonly permission: string
+  readonly request: { readonly url?: string; readonly allow: () => void; readonly deny: () => void }
+  readonly origin: string
+  readonly url: string
+  readonly code: number
+  readonly reason: string
+  readonly isTopLevel: boolean
+  readonly audible: boolean
+}
+
+/** What the interceptor of a frame's requests tells. */
+interface RequestEvent extends Event {
+  readonly error: string
+  readonly frameType: string
+  readonly request: { readonly id: string; readonly url: string; readonly method: string; readonly type: string }
+  readonly response: {
+    readonly auth: {
+      readonly isProxy: boolean
+      readonly realm?: string
+      readonly challenger: { readonly host: string; readonly port: number }
+    }
+  }
+  readonly setCredentials: (given: Promise<object>, options: { readonly signal: AbortSignal }) => void
+}
+
+/** Aborted sub-frames that are told each second: a page can make any number. */
+const MAX_SUBFRAME_ABORTS = 20
+/** The same for what pages are refused. */
+const MAX_REFUSALS = 20
+/** What covers a page may be on its way out. */
+const COVER_LEAVES_MS = 500
+
+const cards = new Map<string, PopupCard>()
+const zooms = new Map<string, number>()
+/** Frames whose documents asked too often: their dialogs end unseen. */
+const silenced = new Set<string>()
+const windows = new Map<number, { readonly opener: string; readonly window: NewWindow }>()
+/** Chromium keeps a removed element for as long as anybody listens to its requests or menus. */
+const releases = new Map<string, ReadonlyArray<() => void>>()
+const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
+let lastId = 0
+
+const unanswerable: Array<Event> = []
+
+/**
+ * False for what a page still asked when its frame was removed. Chromium ends the whole window over such a question once it is
+ * answered or forgotten, and so it is kept.
+ */
+export const mayAnswer = (frame: ControlledFrame, event: Event): boolean => {
+  if (frame.isConnected) return true
+  event.preventDefault()
+  unanswerable.push(event)
+  return false
+}
+
+const openWindow = (opener: string, event: FrameEvent): void => {
+  event.preventDefault()
+  const { window } = event
+  const id = ++lastId
+  windows.set(id, { opener, window })
+  emit("pages.window", {
+    frame: opener,
+    id,
+    url: event.targetUrl,
+    disposition: event.windowOpenDisposition,
+    width: event.initialWidth,
+    height: event.initialHeight,
+  })
+}
+
+const openDialog = (frame: string, event: FrameEvent): void => {
+  if (silenced.has(frame)) return
+  event.preventDefault()
+  const id = ++lastId
+  const { dialog } = event
+  const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
+  questions.set(id, { frame, answer })
+  const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
+  whenUncovered(frameOf(frame), () => emit("pages.dialog", { frame, id, kind, message, text, url }))
+}
+
+const askPermission = (frame: string, event: FrameEvent): void => {
+  event.preventDefault()
+  const id = ++lastId
+  const { permission, request } = event
+  const element = frameOf(frame)
+  // Either would take the user's sight or hand from what lies above the page.
+  const takesOver = permission === "fullscreen" || permission === "pointerLock"
+  if (takesOver && isBehindPage(element)) {
+    request.deny()
+    return
+  }
+  const mustWait = () => takesOver && (hasModal() || isCovered(element) || isBuried(element))
+  // Until it is refused, the page fills the screen already.
+  if (takesOver && hasModal()) expectCover()
+  questions.set(id, { frame, answer: (allow: boolean) => (allow && !mustWait() ? request.allow() : request.deny()) })
+  const ask = () => emit("pages.permission", { frame, id, permission, url: event.url ?? request.url ?? event.origin })
+  if (mustWait()) setTimeout(ask, COVER_LEAVES_MS)
+  else ask()
+}
+
+/** The page stays without its document until there is an answer; none shows what the server sends to strangers. */
+const askSignIn = (frame: string, event: RequestEvent): void => {
+  const id = ++lastId
+  const refusal = new AbortController()
+  const credentials = Promise.withResolvers<object>()
+  const answer = (given: object | undefined) => (given ? credentials.resolve(given) : refusal.abort())
+  questions.set(id, { frame, answer })
+  event.setCredentials(credentials.promise, { signal: refusal.signal })
+  const { request, response } = event
+  // Some ways of signing in, such as NTLM, name no realm.
+  const { isProxy, realm = "", challenger } = response.auth
+  const { id: requestId, url, method, type } = request
+  const { host, port } = challenger
+  emit("pages.signIn", {
+    frame,
+    id,
+    url,
+    isProxy,
+    realm,
+    host,
+    port,
+    requestId,
+    method,
+    type: type.replaceAll("-", "_"),
+  })
+}
+
+/** Some frames do little but fail. */
+const limitPerSecond = (most: number): (() => boolean) => {
+  let told = 0
+  let since = 0
+  return () => {
+    if (performance.now() - since > 1000) [told, since] = [0, performance.now()]
+    return ++told <= most
+  }
+}
+
+const LOCAL_NETWORK_ERROR = "net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS"
+
+/** What Chromium keeps the page's own document from on this machine and the local network. */
+const watchRefusals = (frame: string): void => {
+  const mayTell = limitPerSecond(MAX_REFUSALS)
+  releasedWith(frame, interceptorOf(frame), "erroroccurred", (event) => {
+    const { error, frameType, request } = event as RequestEvent
+    const { type, url } = request
+    const isRefused = error === LOCAL_NETWORK_ERROR || (type === "websocket" && error === "net::ERR_FAILED")
+    if (isRefused && frameType === "outermost-frame" && mayTell()) emit("pages.refusedNetwork", { frame, url })
+  })
+}
+
+const watchAborts = (frame: string, element: ControlledFrame): void => {
+  const mayTell = limitPerSecond(MAX_SUBFRAME_ABORTS)
+  element.addEventListener("loadabort", (event) => {
+    const { url, code, reason, isTopLevel } = event as FrameEvent
+    if (isTopLevel || mayTell()) emit("pages.aborted", { frame, url, code, reason, isMainFrame: isTopLevel })
+  })
+}
+
+const interceptors = new Map<string, EventTarget>()
+
+/** Hears of a frame's requests, and may answer them. */
+export const interceptorOf = (frame: string, includeHeaders?: "all"): EventTarget => {
+  const key = `${frame} ${includeHeaders ?? ""}`
+  const options = { urlPatterns: ["*://*/*"], blocking: true, ...(includeHeaders ? { includeHeaders } : {}) }
+  const interceptor = interceptors.get(key) ?? frameOf(frame).request.createWebRequestInterceptor(options)
+  interceptors.set(key, interceptor)
+  return interceptor
+}
+
+/** Listens to a part of a frame's element until that is removed. */
+export const releasedWith = (
+  frame: string,
+  part: EventTarget,
+  type: string,
+  listener: (event: Event) => void,
+): void => {
+  part.addEventListener(type, listener)
+  releases.set(frame, [...(releases.get(frame) ?? []), () => part.removeEventListener(type, listener)])
+}
+
+/**
+ * To be called before the frame's first request. Whenever anybody begins to hear of requests, Chromium drops the files that
+ * documents share.
+ */
+export const hearRequests = ({ frame }: { frame: string }): void => {
+  watchRefusals(frame)
+  releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as RequestEvent))
+}
+
+const listen = (frame: string, element: ControlledFrame): void => {
+  const on = (type: string, listener: (event: FrameEvent) => void) =>
+    element.addEventListener(type, (event) => listener(event as FrameEvent))
+  const onQuestion = (type: string, ask: (frame: string, event: FrameEvent) => void) =>
+    on(type, (event) => mayAnswer(element, event) && ask(frame, event))
+  watchAborts(frame, element)
+  onQuestion("newwindow", openWindow)
+  onQuestion("dialog", openDialog)
+  onQuestion("permissionrequest", askPermission)
+  on("buried", () => {
+    if (document.fullscreenElement === element) document.exitFullscreen().catch(reportError)
+    emit("pages.buried", { frame })
+  })
+  on("close", () => emit("pages.close", { frame }))
+  on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
+  on("loadcommit", ({ isTopLevel }) => {
+    if (!isTopLevel) return
+    silenced.delete(frame)
+    // Every navigation sets the zoom back.
+    const factor = zooms.get(frame)
+    if (factor !== undefined) void setZoom({ frame, factor })
+  })
+  // Chromium's own menu stays away; the page's own menu is not announced here.
+  releasedWith(frame, element.contextMenus, "show", (event) => {
+    event.preventDefault()
+    emit("pages.menu", { frame })
+  })
+}
+
+export const createElement = (frame: string): ControlledFrame => {
+  const element = document.createElement("controlledframe") as ControlledFrame
+  frames.set(frame, element)
+  listen(frame, element)
+  element.classList.add("view")
+  return element
+}
+
+const whenLoaded = (element: ControlledFrame): Promise<unknown> =>
+  new Promise((resolve) => element.addEventListener("loadstop", resolve, { once: true }))
+
+/** The main process finds the frame's target by the name in its address. */
+export const loadBlank = (element: ControlledFrame, url: string, partition: string): Promise<unknown> => {
+  element.partition = partition
+  element.src = url
+  const loaded = whenLoaded(element)
+  document.body.append(element)
+  return loaded
+}
+
+/**
+ * For each pause while a frame is made: the main process may have given it up meanwhile. Asked anything about a frame that
+ * was removed, Chromium ends the whole window.
+ */
+export const expectKept = (element: Element): void => {
+  if (!element.isConnected) throw new Error("The frame was given up")
+}
+
+const unfinished = new Set<Promise<void>>()
+let isLeaving = false
+
+/** For what makes a frame: Chromium as a whole would end with a window that closes meanwhile. */
+export const finishing =
+  <Args>(make: (args: Args) => Promise<void>) =>
+  async (args: Args): Promise<void> => {
+    // Whoever waits for it hears that the window has closed.
+    if (isLeaving) return new Promise(() => {})
+    const made = make(args)
+    unfinished.add(made)
+    await made.finally(() => unfinished.delete(made))
+  }
+
+/** From now on no frame is made any more. */
+const finish = async (): Promise<void> => {
+  isLeaving = true
+  await Promise.allSettled(unfinished)
+}
+
+/** Resolves once the frame's blank document is there and tells nothing of its being framed. */
+const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
+  const element = createElement(frame)
+  await loadBlank(element, `about:blank#${frame}`, partition)
+  expectKept(element)
+  // Before there is a document this call ends the window's renderer. It loads the document again.
+  const reloaded = whenLoaded(element)
+  element.setClientHintsUABrandEnabled(false)
+  await reloaded
+}
+
+const attached = new Set<(frame: string, opener: string) => void>()
+
+/** Hears of a window that a page opened before that requests anything. */
+export const whenAttached = (hear: (frame: string, opener: string) => void): void => void attached.add(hear)
+
+const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
+  const waiting = windows.get(id)
+  if (waiting === undefined) throw new Error("The page that opened this window is gone")
+  windows.delete(id)
+  const element = createElement(frame)
+  hearRequests({ frame })
+  document.body.append(element)
+  waiting.window.attach(element)
+  for (const hear of attached) hear(frame, waiting.opener)
+}
+
+interface CardRequest extends Partial<CardPlace> {
+  readonly frame: string
+  readonly opener: string
+}
+
+const showCard = ({ frame, opener, ...wish }: CardRequest): void => {
+  const card = showPopupCard(frame, frameOf(frame), frameOf(opener), wish)
+  cards.set(frame, card)
+  if (frameOf(opener).style.visibility === "visible" && !isCovered(frameOf(opener))) focusView(frameOf(frame))
+}
+
+export const removeFrame = ({ frame }: { frame: string }): void => {
+  for (const release of releases.get(frame) ?? []) release()
+  releases.delete(frame)
+  for (const kind of ["", "all"]) interceptors.delete(`${frame} ${kind}`)
+  cards.get(frame)?.remove()
+  frames.get(frame)?.dispatchEvent(new Event("removed"))
+  frames.get(frame)?.remove()
+  frames.delete(frame)
+  cards.delete(frame)
+  zooms.delete(frame)
+  silenced.delete(frame)
+  for (const [id, { opener }] of windows) if (opener === frame) windows.delete(id)
+  for (const [id, question] of questions) if (question.frame === frame) questions.delete(id)
+}
+
+const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<void> => {
+  zooms.set(frame, factor)
+  // After each navigation Chromium would zoom every page of the host, and write the host's name to the disk.
+  void frameOf(frame).setZoomMode("per-view")
+  return frameOf(frame).setZoom(factor)
+}
+
+export const restoreZooms = (): void => zooms.forEach((factor, frame) => void setZoom({ frame, factor }))
+
+/** Chromium draws no frame that is hidden: for a picture it lies unseen above everything, out of the pointer's way. */
+const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): void => {
+  frameOf(frame).classList.toggle("pictured", isRevealed)
+}
+
+/**
+ * Settles when the page's process has had a turn. A refusal, as by an error page, is as good as an answer. A script would
+ * count for the page as a click of its user.
+ */
+const ping = async ({ frame }: { frame: string }): Promise<void> => {
+  await frames
+    .get(frame)
+    ?.insertCSS({ code: " " })
+    .catch(() => {})
+}
+
+/** Answers a dialog with its text, or a permission with a boolean; `answer` left out means no. */
+const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void => {
+  const question = questions.get(id)
+  questions.delete(id)
+  question?.answer(answer as never)
+}
+
+/** Who has the keyboard in this window. */
+export type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
+
+const keyboardHolder = (): KeyboardHolder => {
+  if (hasModal()) return "Modal"
+  const frame = frameNameOf(document.activeElement)
+  return frame === undefined ? "Interface" : { frame }
+}
+
+/** For a shortcut that no page may use. */
+const takeKeyboard = (): KeyboardHolder => {
+  const holder = keyboardHolder()
+  if (typeof holder === "object") takeFromPage(frameOf(holder.frame))
+  return holder
+}
+
+/**
+ * Takes the keyboard back from a page that isn't shown any more. Until that is hidden, this one still counts as the focused
+ * element here; afterwards none does.
+ */
+const fetchKeyboard = ({ frame, isTaken }: { frame: string; isTaken: boolean }): void => {
+  const page = frames.get(frame)
+  if (page === undefined || page !== viewGivenKeyboard() || hasModal() || isLent()) return
+  // Where it is not even known to be in this window, it may be in another program's.
+  if (!isTaken && !document.hasFocus()) return
+  const holder = focusedView()
+  if (holder !== page && holder !== document.body) return
+  focusAgain(page)
+}
+
+export const functions = register({
+  "pages.fetchKeyboard": fetchKeyboard,
+  "pages.keyboardHolder": keyboardHolder,
+  "pages.takeKeyboard": takeKeyboard,
+  "pages.keepKeyboard": ({ holder }: { holder?: string }) =>
+    keepKeyboard(holder === undefined ? undefined : frames.get(holder)),
+  "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
+  "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
+  "pages.create": finishing(createFrame),
+  "pages.finish": finish,
+  "pages.hearRequests": hearRequests,
+  "pages.attach": attachWindow,
+  "pages.discard": ({ id }: { id: number }) => {
+    windows.get(id)?.window.discard()
+    windows.delete(id)
+  },
+  "pages.show": ({ frame, view }: { frame: string; view: number }) => addView(view, frameOf(frame)),
+  "pages.card": showCard,
+  "pages.changeCard": ({ frame, ...wish }: { frame: string } & Partial<CardPlace>): CardPlace | undefined => {
+    const card = cards.get(frame)
+    card?.change(wish)
+    return card?.place()
+  },
+  "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
+  "pages.remove": removeFrame,
+  "pages.focus": ({ frame }: { frame: string }) => {
+    const page = coverOf(frame) ?? frames.get(frame)
+    if (!page || !isKeptForField(page)) focusView(page)
+  },
+  "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
+  "pages.reveal": reveal,
+  "pages.picture": ({ frame, ...picture }: { frame: string } & Picture) => frameOf(frame).captureVisibleRegion(picture),
+  /** The page itself can't overrule it. */
+  "pages.insertUserStyle": ({ frame, code }: { frame: string; code: string }) =>
+    frameOf(frame).insertCSS({ code, cssOrigin: "user" }),
+  "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
+  "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
+  "pages.ping": ping,
+  "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
+  "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
+  "pages.zoom": setZoom,
+  "pages.answer": answerQuestion,
+  "pages.silence": ({ frame }: { frame: string }) => silenced.add(frame) && undefined,
+})

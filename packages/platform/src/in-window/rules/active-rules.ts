@@ -1,0 +1,90 @@
+import type { RulesOwner, RulesReach } from "../../shared/rules/applied-rule.ts"
+import type { ExtensionRules } from "../../shared/rules/judge.ts"
+import type { RuledRequest } from "../../shared/rules/rule.ts"
+import { type CompiledRules, RuleIndex } from "../../shared/rules/rule-index.ts"
+import { element } from "../boxes/modal.ts"
+import { register } from "../registry.ts"
+
+interface SetName extends RulesOwner {
+  readonly set: string
+}
+
+interface Owned extends ExtensionRules {
+  readonly sets: Map<string, RuleIndex>
+  sites: ReadonlyArray<RegExp>
+  alias: string
+}
+
+const partitions = new Map<string, Map<string, Owned>>()
+const withHeaders = new Set<string>()
+let onHeaders: (partition: string) => void = () => {}
+
+export const rulesFor = (partition: string): ReadonlyMap<string, Owned> => partitions.get(partition) ?? new Map()
+
+/** Until a rule needs them, the headers of requests stay where they are. */
+export const needsHeaders = (partition: string): boolean => withHeaders.has(partition)
+
+export const whenHeadersNeeded = (run: (partition: string) => void): void => {
+  onHeaders = run
+}
+
+const makeOwned = (): Owned => {
+  const reaches = (url: string) => owned.sites.some((site) => site.test(url))
+  const owned: Owned = {
+    sets: new Map(),
+    sites: [],
+    alias: "",
+    mayChange: ({ url, asker }: RuledRequest) => reaches(url) && (!asker || reaches(asker)),
+  }
+  return owned
+}
+
+const ownedBy = ({ partition, extension }: RulesOwner): Owned => {
+  const extensions = partitions.get(partition) ?? new Map<string, Owned>()
+  const owned = extensions.get(extension) ?? makeOwned()
+  partitions.set(partition, extensions.set(extension, owned))
+  return owned
+}
+
+const numbersIn = (text: string): Uint32Array => new Uint32Array(Uint8Array.fromBase64(text).buffer)
+
+const rulesIn = (text: string): CompiledRules => {
+  const { places, table, ...rules } = JSON.parse(text) as CompiledRules & { places: string; table: string }
+  return { ...rules, places: numbersIn(places), table: numbersIn(table) }
+}
+
+/** Rules come in a file, or in pieces, so that the window never stands still. They count once all are there. */
+const coming = new Map<string, Array<string | HTMLInputElement>>()
+const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
+
+export const functions = register({
+  "rules.reach": ({ sites, alias, ...owner }: RulesReach) => {
+    const owned = ownedBy(owner)
+    owned.sites = sites.map((source) => new RegExp(source, "is"))
+    owned.alias = alias
+  },
+  "rules.add": ({ piece, ...name }: SetName & { piece: string }) => {
+    const pieces = coming.get(keyOf(name)) ?? []
+    coming.set(keyOf(name), pieces)
+    pieces.push(piece)
+  },
+  /** Gives what the main process puts the file in. */
+  "rules.carrier": (name: SetName): HTMLInputElement => {
+    const carrier = element("input", { type: "file" })
+    coming.set(keyOf(name), [carrier])
+    return carrier
+  },
+  /** Those that came, or none any more. */
+  "rules.use": async (name: SetName) => {
+    const { partition, set } = name
+    const parts = coming.get(keyOf(name))?.map((part) => (typeof part === "string" ? part : (part.files?.[0] ?? "")))
+    coming.delete(keyOf(name))
+    const index = parts && new RuleIndex(rulesIn(await new Blob(parts).text()))
+    const { sets } = ownedBy(name)
+    if (index === undefined) sets.delete(set)
+    else sets.set(set, index)
+    if (!index?.hasHeaders || withHeaders.has(partition)) return
+    withHeaders.add(partition)
+    onHeaders(partition)
+  },
+})

@@ -1,0 +1,103 @@
+import type { WindowReading } from "../shared/host-events.ts"
+import { takeKeys } from "../shared/keyboard/take-keys.ts"
+import { colorEdge } from "./edge.ts"
+import { watchTyping } from "./keyboard/type-ahead.ts"
+import { emit, register } from "./registry.ts"
+
+const STATES = ["minimized", "maximized", "fullscreen"] as const
+const MAX_FRAME = 8
+/** Nothing tells that a window moved, or that its colours changed. */
+const CHECK_MS = 1_000
+
+const queries = STATES.map((state) => [state, matchMedia(`(display-state: ${state})`)] as const)
+let minimum = { width: 0, height: 0 }
+let isFocused = document.hasFocus()
+let last = ""
+
+const read = (): WindowReading => {
+  // While the window changes its size, the two are told at different times.
+  const frame = Math.min(MAX_FRAME, Math.max(0, (outerWidth - innerWidth) / 2))
+  return {
+    x: screenX + frame,
+    y: screenY + frame,
+    width: innerWidth,
+    height: innerHeight,
+    frame,
+    state: queries.find(([, query]) => query.matches)?.[0] ?? "normal",
+    isHidden: document.hidden,
+    isFocused,
+  }
+}
+
+/** Where this document begins on the screen. */
+export const cornerOnScreen = (): { readonly x: number; readonly y: number } => read()
+
+const report = (): void => {
+  const reading = read()
+  const text = JSON.stringify(reading)
+  if (text === last) return
+  last = text
+  emit("window.reading", reading)
+}
+
+const keepMinimum = (): void => {
+  const { width, height, frame, state } = read()
+  if (state !== "normal" || (width >= minimum.width && height >= minimum.height)) return
+  resizeTo(Math.max(width, minimum.width) + 2 * frame, Math.max(height, minimum.height) + 2 * frame)
+}
+
+const checkFocus = (): void => {
+  isFocused = document.hasFocus()
+  report()
+}
+
+/** Hears the focus of a document of this window; pages tell theirs to the main process. */
+export const watchFocus = (target: Window): void => {
+  target.addEventListener("focus", checkFocus)
+  // On its way into a page, the focus still counts as this document's while the event lasts.
+  target.addEventListener("blur", () => setTimeout(checkFocus))
+}
+
+addEventListener("resize", () => {
+  keepMinimum()
+  report()
+})
+for (const [, query] of queries) query.addEventListener("change", report)
+document.addEventListener("visibilitychange", report)
+setInterval(() => {
+  checkFocus()
+  colorEdge()
+}, CHECK_MS)
+watchFocus(window)
+watchTyping(window)
+takeKeys((key) => emit("window.key", key))
+
+// Chromium asks this question in place of the main process, which answers it before anyone sees it.
+addEventListener("beforeunload", (event) => event.preventDefault())
+
+/** What nobody sees, as on a locked screen, is not painted at all. */
+const PAINTS_WITHIN_MS = 300
+
+const within = (happened: Promise<unknown>): Promise<unknown> =>
+  Promise.race([happened, new Promise((resolve) => setTimeout(resolve, PAINTS_WITHIN_MS))])
+
+const painted = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+
+/** A window that began as a dot takes its size once it has a colour. */
+const grow = async ({ width, height }: { width: number; height: number }): Promise<void> => {
+  await within(painted())
+  const grown = new Promise((resolve) => addEventListener("resize", resolve, { once: true }))
+  resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight)
+  await within(grown)
+}
+
+export const functions = register({
+  "window.grow": grow,
+  "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
+    minimum = limits
+    if (title !== undefined) document.title = title
+    // Whatever was told before now, nobody heard.
+    last = ""
+    checkFocus()
+  },
+})

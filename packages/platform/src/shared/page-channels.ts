@@ -1,0 +1,112 @@
+import type { CutWord } from "./keyboard/cut-word.ts"
+import type { HeardProbe, Loan, TypedKey } from "./keyboard/kept-keys.ts"
+import type { HeldKey } from "./keyboard/pressed-key.ts"
+import type { News } from "./notice.ts"
+
+/** What our scripts in a document tell the main process. Where there is nothing to say, it is `true`. */
+export interface FromPage {
+  readonly acted: true
+  /** A question of the page: its number, its subject and the details. */
+  readonly ask: string
+  readonly captured: boolean
+  readonly control: true
+  readonly external: string
+  readonly focused: boolean
+  readonly fullScreen: boolean
+  readonly hasRoot: boolean
+  readonly icons: ReadonlyArray<string>
+  readonly inUse: boolean
+  readonly key: HeldKey
+  /** The number under which a key was offered to the page. */
+  readonly keyHeard: number
+  readonly keyUnused: number
+  readonly keyUsed: number
+  readonly listed: true
+  readonly menu: MenuTarget
+  readonly mouseDown: true
+  readonly narrowed: number
+  readonly notificationWish: string
+  readonly objecting: string | null
+  readonly pageState: string
+  readonly painted: true
+  readonly playing: number
+  readonly probe: HeardProbe
+  readonly ready: true
+  readonly signSeen: true
+  readonly step: -1 | 1
+  readonly suggested: Suggested | null
+  readonly title: string
+  readonly toldAll: null
+  readonly typed: TypedKey
+  readonly typingFor: TypingQuestion
+  readonly wheelZoom: boolean
+}
+
+/** What our scripts in a document are told or asked, with what their first listener answers. */
+export interface ToPage {
+  readonly answer: (answer: { readonly id: string; readonly answer: string }) => void
+  readonly buried: () => void
+  readonly carrier: () => HTMLInputElement
+  readonly control: () => void
+  readonly freePointer: () => void
+  readonly handsKeyboardOn: () => boolean
+  readonly keyboardLeft: () => boolean
+  readonly keyboardWasAway: () => void
+  readonly lend: (loan: Omit<Loan, "home">) => void
+  readonly mayObject: (departure: Departure) => boolean
+  readonly notificationNews: (news: News) => void
+  readonly refocus: () => void
+  readonly refuseClicks: (isRefusing: boolean) => void
+  readonly releaseKeys: (isLast: boolean) => boolean
+  readonly repeatDeparture: () => void
+  readonly replaceWord: (replacement: string) => void
+  readonly retell: () => void
+  /** The state that was told for the document when it was there before. */
+  readonly return: (state: string) => void
+  /** Comes from another script of ours, since no function leaves its document. */
+  readonly stepping: (repeat: () => void) => void
+  readonly takeBack: () => void
+  readonly takeClick: () => string | undefined
+  readonly takePost: (url: string) => boolean
+  readonly typingIsFor: (answer: TypingAnswer) => boolean
+  readonly word: () => string | undefined
+}
+
+/** A document has the keyboard, and doesn't know whom the next keys are meant for. */
+export interface TypingQuestion {
+  readonly number: number
+  /** When the key of a shortcut came up that had not gone down here. */
+  readonly shortcutAt?: number
+}
+
+/** What waits elsewhere comes first, unless the answer is the last. */
+export interface TypingAnswer {
+  readonly number: number
+  readonly isLast: boolean
+  readonly word: CutWord
+}
+
+/** What lies under the pointer when the user asks for a menu. */
+export interface MenuTarget {
+  readonly x: number
+  readonly y: number
+  readonly linkUrl: string
+  readonly sourceUrl: string
+  readonly image: boolean
+  readonly editable: boolean
+  readonly selection: string
+}
+
+/** Where we are about to take the page; nothing for a reload or a close. */
+export interface Departure {
+  readonly url?: string
+  readonly step?: -1 | 1
+}
+
+/** What a field's `<datalist>` offers now, and where the field lies in its frame. */
+export interface Suggested {
+  readonly rows: ReadonlyArray<{ readonly value: string; readonly label: string }>
+  /** The row that the arrow keys have reached, or -1. */
+  readonly chosen: number
+  readonly box: { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number }
+}

@@ -1,0 +1,26 @@
+import type { RuledRequest } from "./rule.ts"
+/** How a rule was applied, for counts and badges. */
+export interface AppliedRule {
+  readonly frame: string
+  readonly extension: string
+  readonly set: string
+  readonly rule: number
+  /** Not when it let the request pass. */
+  readonly isAction: boolean
+  /** The page's next document comes of this request. */
+  readonly bringsDocument: boolean
+  readonly request: Pick<RuledRequest, "url" | "method" | "type" | "asker"> & { readonly requestId: string }
+}
+
+export interface RulesOwner {
+  readonly partition: string
+  readonly extension: string
+}
+
+/** What an extension may do with its rules beside blocking. */
+export interface RulesReach extends RulesOwner {
+  /** The sites on which it may do more, as sources of regular expressions. */
+  readonly sites: ReadonlyArray<string>
+  /** What stands for it where web pages load its files. */
+  readonly alias: string
+}
