@@ -131,8 +131,7 @@ const addition = Layer.effectDiscard(
           return whenOpen(request.overlay).pipe(Effect.flatMap((page) => page.run(request.code)))
         case "RunInPage":
           return Effect.suspend(
-            () =>
-              browser.contentsOf(TabId.make(request.tab))?.run(request.code, request.userGesture) ?? Effect.undefined,
+            () => browser.wakePage(TabId.make(request.tab))?.run(request.code, request.userGesture) ?? Effect.undefined,
           )
         case "OpenAsAgent":
           browser.onDownload((page) => Effect.sync(() => refusedDownloads.push(page.title())).pipe(Effect.as(false)))

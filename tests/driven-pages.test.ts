@@ -91,7 +91,7 @@ const refOf = async (text: string) => /\[ref=(e\d+)\]/.exec(await outline(text))
 
 beforeEach(() => {
   const driven = pageOf(page)
-  driver = makePages({ contentsOf: () => driven, runFork: (task) => Effect.runFork(task) })
+  driver = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
 })
 
 test("an outline tells what a person sees, in the order of the page, and no secrets", async () => {
@@ -313,7 +313,7 @@ test("a ref is good for its document alone", async () => {
 test("an outline that its agent never got takes no refs with it", async () => {
   let mayRead = false
   const driven = pageOf(page)
-  const options = { contentsOf: () => driven, runFork: (task: Effect.Effect<void>) => Effect.runFork(task) }
+  const options = { pageOf: () => driven, runFork: (task: Effect.Effect<void>) => Effect.runFork(task) }
   driver = makePages({ ...options, mayRead: () => Effect.sync(() => mayRead) })
   await page.load(at("/frames"))
   expect(await ask(driver.text(tab, null))).toContain("Denied")

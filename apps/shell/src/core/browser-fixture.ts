@@ -42,8 +42,8 @@ export interface TestBrowser extends Cores {
 }
 
 export const pageOf = (tab: TabRecord | undefined): FakePage => {
-  if (!tab?.contents) throw new Error("The tab has no page")
-  return tab.contents as FakePage
+  if (!tab?.view) throw new Error("The tab has no page")
+  return tab.view.page as FakePage
 }
 
 type Note = (call: Call) => void

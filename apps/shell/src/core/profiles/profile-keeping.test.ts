@@ -131,7 +131,7 @@ it(
     const tab = browser.add("Today", "https://a.example/", browser.profiles.all[0])
     browser.profiles.all[0]?.dispatch({ _tag: "Select", id: tab.id })
     browser.profiles.select(browser.profiles.all[0]!)
-    expect(tab.contents).not.toBeNull()
+    expect(tab.view).not.toBeNull()
   }),
 )
 

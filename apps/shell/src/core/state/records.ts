@@ -1,5 +1,5 @@
 import type { BrowserStoreState, StoreAction } from "@ferrune/browser-state"
-import type { HostWindow, Page, PageHistory, Session, View } from "@ferrune/engine"
+import type { HostWindow, PageHistory, Session, View } from "@ferrune/engine"
 import type {
   Boost,
   ExtensionInstall,
@@ -23,9 +23,8 @@ import type { Fiber, Scope } from "effect"
 export interface TabRecord {
   readonly id: TabId
   profile: ProfileRecord
-  /** Null while the tab sleeps, like `contents` and `watcher`. */
+  /** Null while the tab sleeps, like `watcher`. */
   view: View | null
-  contents: Page | null
   watcher: Fiber.Fiber<unknown, unknown> | null
   url: string
   title: string

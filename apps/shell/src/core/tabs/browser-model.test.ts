@@ -21,8 +21,14 @@ it.each([
   ["waking, its page without an address", page("", historyAt()), "https://kept/", committed],
   ["waking, its page on the way", page("https://live/", historyAt()), "https://live/", null],
   ["awake", page("https://live/", shown), "https://live/", shown],
-])("reads a tab %s", (_, contents, url, history) => {
-  const tab = { contents, url: "https://kept/", name: "Mail", history: saved, committed } as TabRecord
+])("reads a tab %s", (_, shown, url, history) => {
+  const tab = {
+    view: shown && { page: shown },
+    url: "https://kept/",
+    name: "Mail",
+    history: saved,
+    committed,
+  } as TabRecord
   expect([urlOf(tab), historyOf(tab)]).toEqual([url, history])
   expect([nameOf(tab, "Pinned"), nameOf(tab, "Today")]).toEqual(["Mail", null])
 })

@@ -2,8 +2,7 @@ import type { Page, PageHistory } from "@ferrune/engine"
 import { keptAddress, type TabZone } from "@ferrune/protocol"
 import type { TabRecord } from "../state/records.ts"
 
-export const live = (tab: TabRecord): Page | undefined =>
-  tab.contents && !tab.contents.isDestroyed() ? tab.contents : undefined
+export const live = ({ view }: TabRecord): Page | undefined => (view?.page.isDestroyed() ? undefined : view?.page)
 
 export const urlOf = (tab: TabRecord): string => keptAddress(live(tab)?.url() || tab.url)
 

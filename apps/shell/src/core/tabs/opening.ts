@@ -24,7 +24,6 @@ export const makeOpening = (browser: Cores) => {
       id: TabId.make(String(++lastTabId)),
       profile: owner,
       view: null,
-      contents: null,
       watcher: null,
       url: page.url,
       title: page.title ?? "",
@@ -149,6 +148,6 @@ export const makeOpening = (browser: Cores) => {
     reopenClosed,
     select,
     focusPane,
-    idOf: (page: Page): TabId | undefined => browser.tabs.tabOfContents.get(page.id),
+    idOf: (page: Page): TabId | undefined => browser.tabs.tabOfPage.get(page.id),
   }
 }

@@ -68,7 +68,7 @@ export const makeSiteControls = (browser: Cores) => {
       browser.overlays.close()
       browser.desktop.share(browser.window.host, page.url(), x, y)
     },
-    contentsOf: (id: TabId): Page | undefined => {
+    wakePage: (id: TabId): Page | undefined => {
       const tab = browser.tabs.get(id)
       if (!tab) return undefined
       const page = live(tab) ?? browser.tabs.wake(tab).page

@@ -18,7 +18,7 @@ interface Finding {
 
 /** What is known of the tabs at any moment; each field has one owner that changes it. */
 export const tabVariables = (agentEnabled: boolean) => ({
-  tabOfContents: new Map<number, TabId>(),
+  tabOfPage: new Map<number, TabId>(),
   groups: [] as ReadonlyArray<TabGroup>,
   finding: null as Finding | null,
   /** Tabs whose page is shown narrower, as on a phone or a tablet. */

@@ -42,20 +42,21 @@ export const makeWaking = (browser: Cores) => {
   }
 
   const closePage = (tab: TabRecord) => {
-    const { view, contents, watcher } = tab
-    if (view === null || contents === null) return
+    const { view, watcher } = tab
+    if (view === null) return
+    const { page } = view
     Object.assign(tab, ASLEEP)
     watcher?.interruptUnsafe()
-    browser.tabs.tabOfContents.delete(contents.id)
+    browser.tabs.tabOfPage.delete(page.id)
     browser.tabs.stopAskingAboutHang(tab.id)
     browser.permissions.prompts.forget(tab.id)
     browser.permissions.signIns.forget(tab.id)
     browser.tabs.leavePageFullScreen(tab.id)
     browser.media.letGo(tab.id)
     browser.window.detach(view)
-    if (contents.isDestroyed()) return
-    tab.profile.session.extensions.tabRemoved(contents)
-    contents.close()
+    if (page.isDestroyed()) return
+    tab.profile.session.extensions.tabRemoved(page)
+    page.close()
   }
 
   const show = (id: TabId) => {
@@ -98,7 +99,6 @@ export const makeWaking = (browser: Cores) => {
 
 const ASLEEP = {
   view: null,
-  contents: null,
   watcher: null,
   heardAt: null,
   media: null,

@@ -137,7 +137,7 @@ it(
     ask("Sleep")
     yield* browser.pass()
     expect(messages()).toEqual(["Économie · Balanced", "Économie · Balanced · 1 mis en veille"])
-    expect([idle, playing, loading].map((one) => one?.tab.contents === null)).toEqual([true, false, false])
+    expect([idle, playing, loading].map((one) => one?.tab.view === null)).toEqual([true, false, false])
   }),
 )
 

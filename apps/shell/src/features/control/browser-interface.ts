@@ -25,7 +25,7 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     /** Also of a sleeping tab, which stays asleep. Agents know no private ones. */
     hasTab: (id: TabId) => tabs.has(id) && !isPrivateTab(id),
     // Waking a private tab would tell that it is there.
-    contentsOf: (id: TabId): Page | undefined => (isPrivateTab(id) ? undefined : tabs.contentsOf(id)),
+    wakePage: (id: TabId): Page | undefined => (isPrivateTab(id) ? undefined : tabs.wakePage(id)),
     /** The name and password that the tab's site waits for. */
     signInOf: (id: TabId) => permissions.signIns.first(id),
     /** The question whether to trust the certificate of that address. */

@@ -99,7 +99,7 @@ export const makePopups = (browser: PopupBrowser) => {
   return {
     dispose,
     extensionOf: (id: TabId): string | undefined => entries.get(id)?.popup.extension,
-    contentsOf: (id: TabId): Page | undefined => liveEntry(id)?.popup.page,
+    pageOf: (id: TabId): Page | undefined => liveEntry(id)?.popup.page,
     list: (): ReadonlyArray<ExtensionPopup> => live().map(describe),
     open,
     close,

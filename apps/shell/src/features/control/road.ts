@@ -47,7 +47,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     publishAgents()
   }
 
-  const pageOf = (tab: TabId): Page | undefined => browser.contentsOf(tab) ?? popups.contentsOf(tab)
+  const pageOf = (tab: TabId): Page | undefined => browser.wakePage(tab) ?? popups.pageOf(tab)
 
   const tabContents = (tab: TabId): Effect.Effect<Page, ControlError> =>
     Effect.suspend(() => {
@@ -116,7 +116,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
 
   const activeUrl = () => {
     const tab = browser.activeTabId()
-    return (tab === null ? undefined : browser.contentsOf(tab))?.url() ?? ""
+    return (tab === null ? undefined : browser.wakePage(tab))?.url() ?? ""
   }
 
   /** For what the browser does with whatever is active. */

@@ -57,7 +57,7 @@ export const serveControl = Effect.gen(function* () {
     extensionAt: browser.extensionAt,
   })
   const driver = makePages({
-    contentsOf: (tab) => browser.contentsOf(tab) ?? popups.contentsOf(tab),
+    pageOf: (tab) => browser.wakePage(tab) ?? popups.pageOf(tab),
     runFork,
     mayRead: approvals.mayRead,
   })

@@ -44,7 +44,7 @@ export interface TabControl {
 }
 
 export interface TabsOptions {
-  readonly contentsOf: (tab: TabId) => Page | undefined
+  readonly pageOf: (tab: TabId) => Page | undefined
   readonly runFork: (task: Effect.Effect<void>) => Fiber.Fiber<unknown, unknown>
 }
 
@@ -96,7 +96,7 @@ export const frameOfRef = ({ handed }: TabControl, ref: string): DriverFrame | u
 export type Tabs = ReturnType<typeof makeTabs>
 
 /** The tabs that are driven, and the protocol's connection to each. */
-export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
+export const makeTabs = ({ pageOf, runFork }: TabsOptions) => {
   const controls = new Map<TabId, TabControl>()
 
   const follow = (control: TabControl, event: DevToolsEvent): void => {
@@ -138,7 +138,7 @@ export const makeTabs = ({ contentsOf, runFork }: TabsOptions) => {
 
   const controlOf = (tab: TabId): Effect.Effect<TabControl, ControlError> =>
     Effect.suspend(() => {
-      const page = contentsOf(tab)
+      const page = pageOf(tab)
       if (page === undefined || page.isDestroyed()) return Effect.fail(fail("NoSuchTab", `No tab ${tab}`))
       const known = controls.get(tab)
       if (known?.page === page) return Effect.succeed(known)

@@ -18,7 +18,7 @@ export const makeFloatingVideos = ({ canFloat, tabs, shownTabs, runFork, tearing
         if ((yield* autoPictureInPicture(page)) !== "Entered") return
         const inSight = !appLeft && shownTabs().some((tab) => tab.id === id) && !tearingDown()
         if (inSight) yield* exitPictureInPicture(page)
-        else if (tabs.get(id)?.contents === page) floating.add(id)
+        else if (tabs.get(id)?.view?.page === page) floating.add(id)
       }),
     )
   }

@@ -73,7 +73,7 @@ export const makeMedia = (options: MediaOptions) => {
     } satisfies Feature["commands"],
     actions: {
       PictureInPicture: (page) => {
-        const tab = page && tabs.values().find(({ contents }) => contents === page)
+        const tab = page && tabs.values().find(({ view }) => view?.page === page)
         if (!page || !tab || !canFloat) return
         floating.letGo(tab.id)
         runFork(togglePictureInPicture(page))

@@ -109,7 +109,7 @@ export const makeHybridPages = (
       const isSignedIn = signedIn.delete(tab)
       const engine = engineOfTab(tab)
       if (!trialUrl(url) || (engine === "Chromium" && !isSignedIn)) return load()
-      const loadIfShown = () => tab.contents === page && load()
+      const loadIfShown = () => tab.view?.page === page && load()
       const carrying = trial.carryCookies(tab.profile.session, url, engine, isSignedIn ? "Replace" : "Fill")
       loadAfter(carrying, page, loadIfShown)
     },

@@ -69,7 +69,7 @@ export const makePageEvents = (browser: Cores) => {
     return {
       Destroyed: () => {
         browser.tabs.stopAskingAboutHang(id)
-        if (tab.contents === page) browser.tabs.finishClosing(id)
+        if (tab.view === view) browser.tabs.finishClosing(id)
       },
       StartedLoading: browser.window.publish,
       StoppedLoading: () => {
@@ -176,9 +176,8 @@ export const makePageEvents = (browser: Cores) => {
     const { page } = view
     view.setBorderRadius(PAGE_RADIUS)
     tab.view = view
-    tab.contents = page
     browser.pageEngines.attached(tab, view)
-    browser.tabs.tabOfContents.set(page.id, tab.id)
+    browser.tabs.tabOfPage.set(page.id, tab.id)
     announce(tab, view)
     if (browser.tabs.isDriven(tab.id)) page.setBackgroundThrottling(false)
     if (page.url()) browser.tabs.remember(tab, page.url(), page.title(), false)

@@ -107,7 +107,7 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
 
     extension_popup_close: Effect.fnUntraced(function* ({ tab }, client) {
       yield* road.enterBrowser(client, "extension_popup_close")
-      if (popups.contentsOf(tab) === undefined) return yield* fail("NoSuchTab", `No extension popup ${tab}`)
+      if (popups.pageOf(tab) === undefined) return yield* fail("NoSuchTab", `No extension popup ${tab}`)
       yield* road.release(tab)
       road.publishAgents()
     }),

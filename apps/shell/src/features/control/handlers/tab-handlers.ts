@@ -66,7 +66,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
 
     tab_navigate: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_navigate", payload.tab)
-      if (popups.contentsOf(tab) !== undefined) {
+      if (popups.pageOf(tab) !== undefined) {
         return yield* fail("NotAvailable", "An extension's popup shows its own pages alone: open the URL with tab_open")
       }
       const url = yield* road.allowedUrl(payload.url)
