@@ -43,7 +43,7 @@ export type Request =
   /** Real input, as the window gets it from the system; the main one is the first. */
   | { readonly _tag: "Input"; readonly method: string; readonly parameters: object; readonly window?: number }
 
-export interface Envelope {
+interface Envelope {
   readonly id: number
   readonly request: Request
 }

@@ -7,7 +7,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { articlePage, managementPage, moodsPage, ORGANISATION, otherPage, SITES, signInPage } from "./maker-pages.ts"
 
 /** How the services answer what the browser itself asks. */
-export const MOODS = ["usual", "slow", "wrong", "redirecting", "endless", "signed-out", "failing"] as const
+const MOODS = ["usual", "slow", "wrong", "redirecting", "endless", "signed-out", "failing"] as const
 export type Mood = (typeof MOODS)[number]
 
 export interface Received {

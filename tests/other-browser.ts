@@ -5,7 +5,7 @@ import type { DevTools } from "../packages/platform/src/devtools.ts"
 import { startPlainChromium } from "./plain-chromium.ts"
 
 /** A bookmark has an address, a folder has contents. */
-export type Planted =
+type Planted =
   | { readonly title: string; readonly url: string }
   | { readonly title: string; readonly children: ReadonlyArray<Planted> }
 

@@ -10,7 +10,7 @@ const root = dirname(fileURLToPath(import.meta.url))
 const source = join(root, "src")
 const look = join(root, "..", "..", "packages", "interface", "src", "look")
 
-export type BuildInterfaceOptions = {
+type BuildInterfaceOptions = {
   readonly outDir?: string
   /** Keeps building after each change, until the answered function is called. */
   readonly watch?: boolean

@@ -8,7 +8,7 @@ const MANNERS = {
   navigates: `setTimeout(() => document.hidden || location.replace("/again" + Math.random()), 300)`,
   hangs: `setInterval(() => { for (const end = Date.now() + 250; !document.hidden && Date.now() < end; ); }, 400)`,
 } as const
-export type Manner = keyof typeof MANNERS
+type Manner = keyof typeof MANNERS
 export const ALL_MANNERS = Object.keys(MANNERS) as ReadonlyArray<Manner>
 
 const LOADS_MS = 3_000

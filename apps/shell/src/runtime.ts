@@ -106,10 +106,10 @@ const endWithApplication = (running: () => Fiber.Fiber<unknown, unknown>) =>
   Layer.effectDiscard(Effect.map(Desktop, ({ holdQuit }) => holdQuit(Effect.suspend(() => Fiber.interrupt(running())))))
 
 /** Runs beside the browser, for as long as it does. */
-export type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | Engine | UiHost>
+type Addition = Layer.Layer<never, never, Browser | ChromiumPlatform | Engine | UiHost>
 
 /** What shows pages. */
-export type EngineLayer = ReturnType<typeof pageEngine>
+type EngineLayer = ReturnType<typeof pageEngine>
 
 const compose = (
   started: Started,

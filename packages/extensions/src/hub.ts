@@ -12,7 +12,7 @@ export interface Sender {
 }
 
 export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
-export type HearFailure = Parameters<typeof hearFailedWorkers>[1]
+type HearFailure = Parameters<typeof hearFailedWorkers>[1]
 
 type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>]
 

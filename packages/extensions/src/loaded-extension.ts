@@ -10,7 +10,7 @@ import type { Manifest } from "./shared/manifest.ts"
 import { matchesPattern } from "./shared/match-pattern.ts"
 import type { Sent } from "./shared/sent.ts"
 
-export interface ExtensionPlace {
+interface ExtensionPlace {
   /** The id that the store and the user know. */
   readonly id: string
   /** The id of this partition's copy in Chromium. */

@@ -1,4 +1,4 @@
-export interface MovedRow {
+interface MovedRow {
   readonly id: string
   readonly from: number
   readonly to: number

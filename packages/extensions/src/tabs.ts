@@ -5,7 +5,7 @@ import { Numbered } from "./numbered.ts"
 
 /** Chromium has no window of its own for a tab, and all tabs of a profile are in one. */
 export const MAIN_WINDOW = 1
-export const NO_GROUP = -1
+const NO_GROUP = -1
 
 /** What extensions know under one id: a tab, which may sleep, or a page beside the tabs, such as a preview. */
 export interface ExtensionTab {

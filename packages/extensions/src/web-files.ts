@@ -45,7 +45,7 @@ const matchesPath = (pattern: string, path: string): boolean => {
   return new RegExp(`^${source.replaceAll("\\*", ".*")}$`).test(path)
 }
 
-export interface WebFilesOptions {
+interface WebFilesOptions {
   readonly find: (page: NativePage, alias: string) => LoadedExtension | undefined
   readonly favicon: (extension: LoadedExtension, address: string) => Promise<Uint8Array>
   readonly styleFor: (extension: LoadedExtension, css: string) => string

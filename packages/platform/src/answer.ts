@@ -1,6 +1,6 @@
 import type { WebAnswer } from "@ferrune/engine"
 
-export interface AnswerOptions {
+interface AnswerOptions {
   readonly status?: number
   readonly statusText?: string
   readonly url?: string

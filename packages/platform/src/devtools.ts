@@ -10,10 +10,10 @@ export const PIPE_FLAG = "--remote-debugging-pipe=cbor"
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 
-export type CommandName = keyof Commands
+type CommandName = keyof Commands
 export type EventName = keyof Events
 export type ParamsOf<Name extends CommandName> = Commands[Name]["paramsType"][0]
-export type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
+type ResultOf<Name extends CommandName> = Commands[Name]["returnType"]
 
 /** How long a command may take unless its caller says otherwise: several commands never answer. */
 const COMMAND_TIMEOUT_MS = 10_000
@@ -38,7 +38,7 @@ const GONE = new RegExp(
 )
 
 /** `Refused` is what Chromium would never do: as a rule, a mistake of ours. */
-export type DevToolsFailure = "Refused" | "Gone" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
+type DevToolsFailure = "Refused" | "Gone" | "TimedOut" | "Closed" | "Crashed" | "TooLarge"
 
 export class DevToolsError extends Error {
   readonly method: string

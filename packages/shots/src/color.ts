@@ -7,7 +7,7 @@ export interface Color {
   readonly b: number
 }
 
-export interface Oklch {
+interface Oklch {
   readonly l: number
   readonly c: number
   /** In degrees, from 0 up to 360. */

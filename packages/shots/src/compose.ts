@@ -26,7 +26,7 @@ export interface Pictures {
   readonly backdrop: string | null
 }
 
-export interface Face extends Size {
+interface Face extends Size {
   /** Device pixels for each CSS pixel at which it is pictured. */
   readonly scale: number
   readonly html: string

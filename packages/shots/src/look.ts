@@ -25,7 +25,7 @@ export interface Pictured {
 }
 
 /** The sizes that a shot can be made in, by name. */
-export interface Canvases {
+interface Canvases {
   readonly names: ReadonlyArray<string>
   readonly find: (name: string) => Size | "auto" | undefined
 }

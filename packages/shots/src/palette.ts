@@ -10,7 +10,7 @@ export interface ShotPalette {
 }
 
 /** Four bytes a pixel: red, green, blue, alpha. */
-export interface Sample {
+interface Sample {
   readonly pixels: Uint8Array
   /** One row of the picture's top. */
   readonly edge: Uint8Array

@@ -119,7 +119,7 @@ export interface TillWindow {
   [published: `qev${string}`]: unknown
 }
 
-export interface OfflineModule {
+interface OfflineModule {
   readonly ready?: Promise<unknown>
   readonly status?: () => {
     readonly pending?: unknown

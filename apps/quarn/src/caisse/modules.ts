@@ -55,7 +55,7 @@ const merged = <Name extends "verbs" | "sheets" | "inputs" | "screens" | "slots"
 ): NonNullable<TillModule[Name]> => Object.assign({}, ...MODULES.map((module) => module[name]))
 
 export const VERBS = merged("verbs")
-export const SHEETS = merged("sheets")
+const SHEETS = merged("sheets")
 export const INPUTS = merged("inputs")
 export const SCREENS: Screens = { ...merged("screens"), sheet: (till) => drawSheet(till, SHEETS) }
 export const SLOTS = merged("slots")

@@ -9,7 +9,7 @@ import type { Settings } from "./settings.ts"
 import type { TillState } from "./state.ts"
 
 /** Where one part of the till shows something inside another's screen. */
-export type Slot = "clientChip" | "payClient" | "redemption" | "waitingTab" | "modulesDrawer"
+type Slot = "clientChip" | "payClient" | "redemption" | "waitingTab" | "modulesDrawer"
 
 export type Notice = "" | "success" | "error"
 

@@ -73,7 +73,7 @@ const checkUnread = (value: unknown) => {
 }
 
 /** Takes over what a week has and nothing else; throws when anything in it is not as it must be. */
-export const checkWeek = (value: unknown): Week => {
+const checkWeek = (value: unknown): Week => {
   const { tasks, unread } = fieldsOf(value)
   return {
     ...(tasks === undefined ? {} : { tasks: checkTasks(tasks) }),

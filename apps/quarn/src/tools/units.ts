@@ -1,14 +1,14 @@
 import type { PageIconName } from "../page/icons.tsx"
 import { readNumber } from "../page/numbers.ts"
 
-export type Unit = {
+type Unit = {
   readonly code: string
   readonly name: string
   /** How many of the family's base unit it is; temperatures have formulas instead. */
   readonly factor: number
 }
 
-export type FrequentPair = {
+type FrequentPair = {
   readonly from: string
   readonly to: string
   readonly title: string

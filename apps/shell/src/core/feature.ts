@@ -44,7 +44,7 @@ type Named<One, Table extends "commands" | "actions"> =
   One extends Readonly<Record<Table, infer Handlers>> ? keyof Handlers : never
 
 /** With the commands and actions that they are known to have. */
-export interface JoinedFeatures<One extends Feature> extends Required<Feature> {
+interface JoinedFeatures<One extends Feature> extends Required<Feature> {
   readonly commands: Pick<CommandHandlers, Named<One, "commands"> & keyof CommandHandlers>
   readonly actions: Pick<ActionHandlers, Named<One, "actions"> & keyof ActionHandlers>
 }

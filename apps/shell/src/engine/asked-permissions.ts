@@ -6,7 +6,7 @@ export type Asked =
   | { readonly _tag: "Granted" }
   | { readonly _tag: "Refused" }
 
-export interface AskedDetails {
+interface AskedDetails {
   readonly mediaTypes?: ReadonlyArray<string> | undefined
   /** The address that a page wants another application to open. */
   readonly externalUrl?: string | undefined

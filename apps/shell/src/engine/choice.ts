@@ -11,7 +11,7 @@ const MODULE = "embedded-webkit.node"
 /** The kernel of the first macOS whose WebKit does. */
 const OLDEST_KERNEL = 23
 
-export interface Machine {
+interface Machine {
   readonly platform: NodeJS.Platform
   readonly kernel: string
   readonly environment: Environment

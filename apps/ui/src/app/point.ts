@@ -1,7 +1,7 @@
 export type Point = { readonly x: number; readonly y: number }
 
 /** Commands carry whole pixels. */
-export const wholePoint = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
+const wholePoint = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
 /** Where the pointer was, in whole pixels. A click by key has no place of its own: its element stands in. */
 export const pointOf = (event: MouseEvent): Point => {

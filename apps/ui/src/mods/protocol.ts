@@ -1,6 +1,6 @@
 import type { ModView } from "@ferrune/protocol"
 
-export const MOD_SURFACES = ["sidebar", "toolbar", "razaziVav", "newTab", "command", "window"] as const
+const MOD_SURFACES = ["sidebar", "toolbar", "razaziVav", "newTab", "command", "window"] as const
 export type ShownSurface = (typeof MOD_SURFACES)[number]
 
 /** What a mod's frame is told of the window's colours. */

@@ -14,12 +14,12 @@ import {
 import { onStrayMessage } from "./stray-messages.ts"
 import { makeThrottle } from "./throttle.ts"
 
-export const MOD_STATE_THROTTLE_MS = 50
+const MOD_STATE_THROTTLE_MS = 50
 /** A mod's frame posts at most one message for each of these; one that posts far more is up to no good. */
 const MOST_MESSAGES = 100
 const COUNTED_MS = 1000
 
-export type ShownMod = {
+type ShownMod = {
   readonly profile: ProfileId
   readonly id: string
   /** Empty when the mod can share nothing. */

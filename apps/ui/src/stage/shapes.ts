@@ -16,7 +16,7 @@ const BEVEL_SEGMENTS = 5
 /** A body as thin as its bevels would turn inside out. */
 const LEAST = 0.001
 
-export const roundedRect = (width: number, height: number, radius: number): Shape => {
+const roundedRect = (width: number, height: number, radius: number): Shape => {
   const [right, top] = [width / 2, height / 2]
   const corner = Math.max(0, Math.min(radius, right, top))
   const shape = new Shape()

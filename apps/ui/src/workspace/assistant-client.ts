@@ -3,7 +3,7 @@ import type { AgencyOp, AgencyReply, AgencyRequest } from "@ferrune/protocol"
 import { ShellBridge } from "../bridge/index.ts"
 import type { Place } from "./place.ts"
 
-export type AssistantRequest = Omit<AgencyRequest, "id" | "profile" | "scope" | "tab">
+type AssistantRequest = Omit<AgencyRequest, "id" | "profile" | "scope" | "tab">
 
 const USUAL_PATIENCE_MS = 20_000
 /** The others wait for an answer of the user or for an installation. */

@@ -10,6 +10,6 @@ export interface Caller {
 }
 
 /** What is thrown reaches the extension with its text, as its own mistakes do. */
-export type ApiFunction = (caller: Caller, ...args: Array<never>) => unknown
+type ApiFunction = (caller: Caller, ...args: Array<never>) => unknown
 
 export type ApiFunctions = Readonly<Record<string, ApiFunction>>

@@ -9,12 +9,12 @@ export interface Target {
   readonly allFrames?: boolean
 }
 
-export interface TargetFrames {
+interface TargetFrames {
   readonly page: NativePage
   readonly frames: ReadonlyArray<PageFrame>
 }
 
-export interface InjectionResult {
+interface InjectionResult {
   readonly frameId: number
   readonly documentId: string
   readonly result: unknown

@@ -27,7 +27,7 @@ export interface ShownItem {
 }
 
 /** What was clicked. On the toolbar button there is no request. */
-export interface MenuPlace {
+interface MenuPlace {
   readonly page: NativePage
   readonly request: ContextMenuRequest | undefined
 }

@@ -26,7 +26,7 @@ const isShaped = (value: unknown, shape: Readonly<Record<string, "string" | "boo
   Object.entries(shape).every(([name, type]) => isOptional((value as Record<string, unknown>)[name], type))
 
 /** A path that leads to another origin gives nothing. */
-export const panelUrl = ({ origin }: Pick<LoadedExtension, "origin">, path: string): string | undefined => {
+const panelUrl = ({ origin }: Pick<LoadedExtension, "origin">, path: string): string | undefined => {
   const url = URL.parse(path, `${origin}/`)?.href
   return url?.startsWith(`${origin}/`) ? url : undefined
 }

@@ -26,9 +26,9 @@ import type { PageScript } from "./page-script.ts"
 import { beforeFunction, onlyWhere } from "./script-text.ts"
 import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
-export type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 
-export interface PageWorldsOptions {
+interface PageWorldsOptions {
   readonly extensions: () => ReadonlyArray<LoadedExtension>
   readonly answer: AnswerContent
   readonly isPrivate: boolean

@@ -1,6 +1,6 @@
 import type { Call } from "./calls.ts"
 
-export interface ClipboardRights {
+interface ClipboardRights {
   readonly read: boolean
   readonly write: boolean
   /** It is there also where the page around isn't secure, which Chromium knows only of its own extension pages. */

@@ -6,7 +6,7 @@ export const idOfKey = (key: Uint8Array): string =>
     .map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)])
     .join("")
 
-export interface NativeIdentity {
+interface NativeIdentity {
   /** What the manifest gives Chromium to derive the id from. */
   readonly key: string
   readonly id: string

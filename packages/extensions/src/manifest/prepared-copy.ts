@@ -4,7 +4,7 @@ import { dirname, join, posix, relative } from "node:path"
 import type { Manifest } from "../shared/manifest.ts"
 import { API_SCRIPT, nativeManifest } from "./native-manifest.ts"
 
-export interface CopyOptions {
+interface CopyOptions {
   readonly source: string
   readonly target: string
   readonly manifest: Manifest

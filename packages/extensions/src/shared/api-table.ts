@@ -1,4 +1,4 @@
-export interface Namespace {
+interface Namespace {
   /** It exists for extensions with one of these permissions, or for all. */
   readonly needs?: ReadonlyArray<string>
   readonly functions: string

@@ -7,7 +7,7 @@ interface Message {
 const fill = (text: string, given: ReadonlyArray<string>): string =>
   text.replace(/\$(\$+|[1-9])/g, (_, sign: string) => (sign.startsWith("$") ? sign : (given[Number(sign) - 1] ?? "")))
 
-export const fillMessage = ({ message, placeholders = {} }: Message, given: ReadonlyArray<string>): string => {
+const fillMessage = ({ message, placeholders = {} }: Message, given: ReadonlyArray<string>): string => {
   const own = new Map(Object.entries(placeholders).map(([name, { content = "" }]) => [name.toLowerCase(), content]))
   const named = message.replace(/\$([\w@]+)\$/g, (whole, name: string) => own.get(name.toLowerCase()) ?? whole)
   return fill(named, given)

@@ -12,7 +12,7 @@ export interface ContentScript {
   readonly world?: string
 }
 
-export interface RuleResource {
+interface RuleResource {
   readonly id: string
   readonly enabled: boolean
   readonly path: string

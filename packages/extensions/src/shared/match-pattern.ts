@@ -1,5 +1,5 @@
 /** Tells whether an address matches one pattern, such as `https://*.example.com/*`. Damaged patterns match nothing. */
-export type AddressTest = (url: string) => boolean
+type AddressTest = (url: string) => boolean
 
 const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^/*]*)(\/.*)$/
 

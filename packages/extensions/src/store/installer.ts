@@ -15,13 +15,13 @@ import {
 } from "./installed-files.ts"
 import type { StoreClient } from "./store-client.ts"
 
-export interface Approval {
+interface Approval {
   readonly id: string
   readonly name: string
   readonly manifest: Manifest
 }
 
-export type ApproveUpdate = (extension: LoadedExtension, manifest: Manifest) => Promise<boolean>
+type ApproveUpdate = (extension: LoadedExtension, manifest: Manifest) => Promise<boolean>
 
 export interface UpdateCheck {
   readonly status: "no_update" | "throttled" | "update_available"

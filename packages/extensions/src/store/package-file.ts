@@ -2,7 +2,7 @@ import { createHash, createPublicKey, verify } from "node:crypto"
 import { idOfKey } from "../manifest/identity.ts"
 
 /** A signed extension as a store hands it out: a header with keys and signatures, then a zip archive. */
-export interface PackageFile {
+interface PackageFile {
   readonly id: string
   readonly publicKey: Uint8Array
   readonly archive: Uint8Array

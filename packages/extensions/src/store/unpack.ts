@@ -6,7 +6,7 @@ const MAX_BYTES = 512 * 1024 * 1024
 const MAX_FILES = 20_000
 
 /** Whether the name stays inside the folder that it is unpacked to, on every system. */
-export const isInner = (name: string): boolean =>
+const isInner = (name: string): boolean =>
   name !== "" && !/^[/\\]|^[a-z]:|\0|\\/i.test(name) && !name.split("/").some((part) => part === ".." || part === ".")
 
 const inflate = (archive: Uint8Array): Promise<Unzipped> =>

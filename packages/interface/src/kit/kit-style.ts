@@ -1,5 +1,5 @@
 /** The few words that mods and what stands around them are styled with. */
-export const KIT_FONTS = {
+const KIT_FONTS = {
   display: { size: 32, weight: 550, tracking: -1 },
   metric: { size: 24, weight: 550, tracking: -1 },
   heading: { size: 13, weight: 600, tracking: -0.13 },
@@ -9,20 +9,9 @@ export const KIT_FONTS = {
   small: { size: 11, weight: 400, tracking: 0 },
 } as const
 
-export const KIT_COLORS = [
-  "text",
-  "muted",
-  "accent",
-  "key",
-  "field",
-  "card",
-  "line",
-  "palette",
-  "hover",
-  "pressed",
-] as const
+const KIT_COLORS = ["text", "muted", "accent", "key", "field", "card", "line", "palette", "hover", "pressed"] as const
 
-export const KIT_SPACES = { xs: 4, sm: 6, md: 8, lg: 12, xl: 16 } as const
+const KIT_SPACES = { xs: 4, sm: 6, md: 8, lg: 12, xl: 16 } as const
 
 type Color = (typeof KIT_COLORS)[number]
 type Space = keyof typeof KIT_SPACES | number

@@ -1,5 +1,5 @@
 /** How a command treats a running one of the same name in the same component. */
-export type CommandMode = "overlap" | "replace" | "queue"
+export type CommandMode = "overlap" | "replace"
 
 type Run<Message> = (signal: AbortSignal) => Message | undefined | Promise<Message | undefined>
 
@@ -42,11 +42,9 @@ export const command =
       return message?.(result)
     })
 
-type Running = { readonly controller: AbortController; readonly done: Promise<void> }
-
 /** The commands that one component has running. */
 export class RunningCommands<Message> {
-  readonly #running = new Map<string, Set<Running>>()
+  readonly #running = new Map<string, Set<AbortController>>()
   readonly #deliver: (message: Message) => void
 
   constructor(deliver: (message: Message) => void) {
@@ -55,25 +53,17 @@ export class RunningCommands<Message> {
 
   start(command: Command<Message>): void {
     const same = this.#running.get(command.name) ?? new Set()
-    if (command.mode === "replace") for (const { controller } of same) controller.abort()
-    const before = command.mode === "queue" ? [...same].at(-1)?.done : undefined
+    if (command.mode === "replace") for (const controller of same) controller.abort()
     const controller = new AbortController()
-    const finished =
-      before === undefined ? this.#run(command, controller.signal) : this.#after(before, command, controller)
+    const finished = this.#run(command, controller.signal)
     if (finished === undefined) return
-    const running = { controller, done: finished.finally(() => same.delete(running)) }
-    same.add(running)
-    this.#running.set(command.name, same)
+    void finished.finally(() => same.delete(controller))
+    this.#running.set(command.name, same.add(controller))
   }
 
   end(): void {
-    for (const same of this.#running.values()) for (const { controller } of same) controller.abort()
+    for (const same of this.#running.values()) for (const controller of same) controller.abort()
     this.#running.clear()
-  }
-
-  async #after(before: Promise<void>, command: Command<Message>, { signal }: AbortController): Promise<void> {
-    await before
-    if (!signal.aborted) await this.#run(command, signal)
   }
 
   #run(command: Command<Message>, signal: AbortSignal): Promise<void> | undefined {

@@ -7,7 +7,7 @@ const noted: Array<string> = []
 const note = (fact: string) => void noted.push(fact)
 
 const answers = new Map<string, (answer: string) => void>()
-const asking = (mode: "overlap" | "replace" | "queue") =>
+const asking = (mode: "overlap" | "replace") =>
   command(`test/Ask-${mode}`, {
     mode,
     run: ({ question }: { readonly question: string }, signal) => {
@@ -16,7 +16,7 @@ const asking = (mode: "overlap" | "replace" | "queue") =>
       return new Promise<string>((answer) => answers.set(question, answer))
     },
   })
-const ask = { overlap: asking("overlap"), replace: asking("replace"), queue: asking("queue") }
+const ask = { overlap: asking("overlap"), replace: asking("replace") }
 
 const ticks = subscription("test/Ticks", ({ every }: { readonly every: number }, emit: Emit<number>) => {
   note(`ticking every ${every}`)
@@ -73,7 +73,6 @@ afterEach(() => vi.unstubAllGlobals())
 test.each([
   { mode: "overlap", log: ["asked a", "asked b"], facts: ["b", "a"] },
   { mode: "replace", log: ["asked a", "gave up a", "asked b"], facts: ["b"] },
-  { mode: "queue", log: ["asked a", "asked b"], facts: ["a", "b"] },
 ] as const)("commands of mode $mode run as it says", async ({ mode, log, facts }) => {
   const program = start()
   program.send({ _tag: "Asked", mode, questions: ["a", "b"] })

@@ -1,7 +1,7 @@
 import { type Backdrop, hexOf, hexOfHsl, hslOfHex, rgbOf, type Scheme, type ThemeColor } from "@ferrune/protocol"
 import { clamped, relativeLuminance, searchLightness } from "./color-rules.ts"
 
-export const SCHEME_BASES = { Light: "#f4f4f3", Dark: "#1c1c1e" } as const satisfies Record<Scheme, ThemeColor>
+const SCHEME_BASES = { Light: "#f4f4f3", Dark: "#1c1c1e" } as const satisfies Record<Scheme, ThemeColor>
 
 const fits = (scheme: Scheme) => (color: ThemeColor) => {
   if (scheme === "Dark") return relativeLuminance(color) <= 0.06

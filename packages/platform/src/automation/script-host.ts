@@ -9,7 +9,7 @@ import { readJson, writeJson } from "../shared/bytes-in-json.ts"
 import type { Answer, Call } from "../shared/script-call-records.ts"
 import { HOST_SCRIPT } from "./document-scripts.ts"
 
-export interface ScriptHostOptions {
+interface ScriptHostOptions {
   /** Answers what scripts ask through `__vesk.call`. */
   readonly call: (tag: unknown, payload: unknown) => Promise<unknown>
   readonly onConsole: (message: { readonly level: string; readonly message: string }) => void

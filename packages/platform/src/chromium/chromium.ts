@@ -19,7 +19,7 @@ import { endStaleChromium } from "./stale.ts"
 import { shareWidevine } from "./widevine.ts"
 import { centered, createWindowTarget, type WindowTarget } from "./window-target.ts"
 
-export interface ChromiumOptions {
+interface ChromiumOptions {
   readonly profileFolder: string
   /** The folder of the built interface documents, served at the root of `origin`. */
   readonly interfaceFiles: string

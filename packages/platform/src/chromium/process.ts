@@ -7,7 +7,7 @@ import { DevTools, PIPE_FLAG } from "../devtools.ts"
 import { keepFile } from "./keep-file.ts"
 import { withoutOpeners } from "./openers.ts"
 
-export interface LaunchOptions {
+interface LaunchOptions {
   readonly executable: string
   readonly profileFolder: string
   readonly headless: boolean

@@ -60,7 +60,7 @@ const textOf = ({ key, control, meta }: SentKey): string => {
   return [...key].length === 1 ? key : ""
 }
 
-export interface GivenKey extends SentKey {
+interface GivenKey extends SentKey {
   readonly isUp?: boolean
 }
 

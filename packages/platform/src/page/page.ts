@@ -36,7 +36,7 @@ interface NativePageEvents {
 }
 
 /** Makes or finds a prepared, blank frame for a page in this window. */
-export type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
+type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
 
 const LOAD_ENDS = new Set<NativePageEvent["_tag"]>(["StoppedLoading", "RendererGone", "Destroyed"])
 

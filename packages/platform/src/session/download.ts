@@ -18,7 +18,7 @@ export interface DownloadActions {
   readonly cancel: () => Promise<void>
 }
 
-export interface DownloadStart {
+interface DownloadStart {
   readonly url: string
   readonly suggestedName: string
   /** Absent for a download that the browser itself started. */

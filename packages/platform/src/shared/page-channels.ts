@@ -80,7 +80,7 @@ export interface TypingQuestion {
 }
 
 /** What waits elsewhere comes first, unless the answer is the last. */
-export interface TypingAnswer {
+interface TypingAnswer {
   readonly number: number
   readonly isLast: boolean
   readonly word: CutWord

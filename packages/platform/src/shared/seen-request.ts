@@ -38,4 +38,4 @@ export interface SeenRequest {
   readonly auth?: object
 }
 
-export type HeaderList = ReadonlyArray<readonly [name: string, value: string]>
+type HeaderList = ReadonlyArray<readonly [name: string, value: string]>

@@ -6,7 +6,7 @@ import { unlessGone } from "../page/answers.ts"
  * pictures of finished animations. Our own heaps are small enough to be emptied in a pause of the user's.
  */
 
-export interface Heap {
+interface Heap {
   /** In bytes, garbage included. */
   readonly size: () => Promise<number>
   readonly collect: () => Promise<unknown>

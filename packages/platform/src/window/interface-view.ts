@@ -33,7 +33,7 @@ const MOST_PATIENCE_MS = 300_000
 /** A file that is lost again within this time isn't there at all. */
 const COMES_WITHIN_MS = 10_000
 
-export type InvokeHandler = (payload: unknown) => Promise<unknown>
+type InvokeHandler = (payload: unknown) => Promise<unknown>
 
 /** The text that calls a function with a value. In an object literal `__proto__` would be no key like others. */
 const literal = (value: unknown): string => {

@@ -7,7 +7,7 @@ import { unlessGone } from "../page/answers.ts"
 export type SchemeHandler = (request: UiRequest) => Promise<WebAnswer>
 
 /** Gives what a document shows from the web; nothing when it may not. */
-export type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
+type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
 
 type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 

@@ -9,7 +9,7 @@ import { unlessGone } from "../page/answers.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
 import { onThisMachine } from "../this-machine.ts"
 
-export interface FrameOptions {
+interface FrameOptions {
   /** With a size alone, the window lies in the middle of the screen. */
   readonly place: Size | Bounds
   readonly isHidden: boolean

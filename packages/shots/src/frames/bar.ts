@@ -16,7 +16,7 @@ export const barColor = (theme: FrameTheme, { top, topUniform, dark }: ShotPalet
   return topUniform ? top : dark ? DARK_BAR : LIGHT_BAR
 }
 
-export const inkOn =
+const inkOn =
   (color: Color) =>
   (alpha: number): string =>
     isDark(color) ? white(alpha) : black(alpha)

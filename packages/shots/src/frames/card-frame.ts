@@ -21,7 +21,7 @@ export interface BodyButton {
   readonly height: number
 }
 
-export interface SlabBody {
+interface SlabBody {
   readonly kind: "slab"
   readonly depth: number
   /** How far its edges are rounded. */

@@ -3,7 +3,7 @@ import { boxShadow, type ShadeLayer } from "../shadows.ts"
 import { type Hinge, type Turn, type View, viewOf } from "../view.ts"
 import type { Deck } from "./card-frame.ts"
 
-export interface CastDeck extends Deck {
+interface CastDeck extends Deck {
   /** The card's middle on the canvas. */
   readonly origin: { readonly x: number; readonly y: number }
   readonly hinge: Hinge

@@ -2,7 +2,7 @@ import { type CastScene, type Ground, SCENES } from "./scenes.ts"
 
 export type OverlayKind = "none" | keyof typeof SCENES | "spotlight" | "vignette"
 
-export interface Cast extends Ground {
+interface Cast extends Ground {
   readonly kind: OverlayKind
   /** Darkens what lies in shadow, or brightens what the sun reaches. */
   readonly mode: "shade" | "light"
@@ -68,7 +68,7 @@ export const overlayOf = (cast: Cast): string => {
   return drawnCast(SCENES[cast.kind](cast), cast)
 }
 
-export interface Noise {
+interface Noise {
   readonly id: string
   readonly frequency: number
   readonly seed?: number

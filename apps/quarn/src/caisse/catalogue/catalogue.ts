@@ -17,7 +17,7 @@ const chooseBrand = (till: Till, position: string): void => {
 }
 
 /** Adds an item, or first asks which one. */
-export const chooseItem = (till: Till, itemId: string): void => {
+const chooseItem = (till: Till, itemId: string): void => {
   const item = till.settings.itemOf.get(itemId)
   if (item === undefined || till.addOns.takes("takeItem", item, null)) return
   if (item.variants?.length) till.open({ kind: "variant", itemId })

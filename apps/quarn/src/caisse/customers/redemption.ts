@@ -21,7 +21,7 @@ const dueOf = (till: Till): number => {
 const worthOf = ({ settings }: Till, points: number): number => r2(points * settings.loyalty.pointValue)
 
 /** As many points as the ticket can take and the customer has. */
-export const redeemablePoints = (till: Till): number => {
+const redeemablePoints = (till: Till): number => {
   const { client } = till.state
   const all = Math.floor(dueOf(till) / till.settings.loyalty.pointValue + 1e-6)
   return Math.max(0, Math.min(all, client?.points ?? 0))

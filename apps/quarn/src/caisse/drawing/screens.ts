@@ -32,7 +32,7 @@ export const frame = (): Markup => html`
   ${place("menu")}${place("sheet")}
 `
 
-export const placeId = (name: Place): string => `pos-${name}`
+const placeId = (name: Place): string => `pos-${name}`
 
 /** What each place shows now. */
 export const contents = (till: Till, screens: Screens): ReadonlyArray<readonly [id: string, content: Markup]> =>

@@ -1,7 +1,7 @@
 import { html, type Markup, trusted } from "./html.ts"
 import { glyph } from "./icons.ts"
 
-export interface SheetShell {
+interface SheetShell {
   readonly title: string
   readonly subtitle?: string
   readonly body: Markup

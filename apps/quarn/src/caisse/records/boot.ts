@@ -50,7 +50,7 @@ export interface Profile {
   readonly defaults?: { readonly vat?: number; readonly [name: string]: unknown }
 }
 
-export interface ShopChoice {
+interface ShopChoice {
   readonly id: string
   readonly name: string
   readonly city?: string
@@ -116,7 +116,7 @@ export interface ModuleRules {
   readonly hrefs?: Readonly<Record<string, string>>
 }
 
-export interface TillOptions {
+interface TillOptions {
   readonly tabs?: Readonly<Partial<Record<"home" | "order" | "pay" | "waiting", string>>>
   readonly web?: { readonly href?: string; readonly label?: string }
   readonly chequeDays?: ReadonlyArray<number>

@@ -22,7 +22,7 @@ export interface Shift {
   readonly float?: number
 }
 
-export interface Summary {
+interface Summary {
   readonly occupied?: number
   readonly covers?: number
   readonly serviceRevenue?: number

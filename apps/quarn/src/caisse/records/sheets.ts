@@ -1,7 +1,7 @@
 import type { ClientRecord } from "./client.ts"
 
 /** The fields of each sheet by its kind. A sheet of an add-on has a kind that stands nowhere here. */
-export interface SheetFields {
+interface SheetFields {
   covers: { readonly tableId: string; covers: number }
   modifier: { readonly itemId: string; sel: Record<string, Array<string>>; note: string }
   variant: { readonly itemId: string; ask?: string | null }

@@ -17,7 +17,7 @@ export interface Ticket {
   lines: Array<Line>
 }
 
-export interface LineModifier {
+interface LineModifier {
   readonly id: string
   readonly name: string
   readonly price: number
@@ -56,7 +56,7 @@ export interface Line {
 }
 
 /** Where a line of an add-on comes from. */
-export interface LineSource {
+interface LineSource {
   readonly kind?: string
   readonly ref?: string
 }

@@ -9,7 +9,7 @@ import { persistTicket } from "./save-ticket.ts"
 export const afterSalesEligible = ({ settings }: Till, line: Line): boolean =>
   !line.custom && !line.ext && !line.adm && !line.savBill && settings.itemOf.has(line.itemId)
 
-export const afterSalesLink = ({ settings, state }: Till, line: Line): string => {
+const afterSalesLink = ({ settings, state }: Till, line: Line): string => {
   const item = settings.itemOf.get(line.itemId)
   const { client, ticket } = state
   const known = client?.id && client.name ? client : null

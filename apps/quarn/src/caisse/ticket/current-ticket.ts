@@ -77,7 +77,7 @@ export const voidTicket = async (till: Till, ticketId: string): Promise<Register
   return till.register.send("voidTicket", { ticketId })
 }
 
-export const showOrder = (till: Till): void => {
+const showOrder = (till: Till): void => {
   const { state, settings } = till
   state.view = "order"
   const category = settings.categories[0]?.id ?? ""

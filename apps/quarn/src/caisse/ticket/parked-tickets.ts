@@ -7,7 +7,7 @@ import type { Till } from "../till.ts"
 const PARK_KEEP_MS = 14 * 24 * 60 * 60 * 1000
 
 /** What belongs to an open ticket and not to the register: its customer and the payments entered for it. */
-export interface ParkedEntry {
+interface ParkedEntry {
   readonly at: string
   readonly c: Client | null
   readonly p?: ReadonlyArray<Payment>

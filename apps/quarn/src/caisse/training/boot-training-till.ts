@@ -32,7 +32,7 @@ export interface TrainingTill {
   readonly subscribe: (listener?: TrainingListener) => void
 }
 
-export interface TrainingListener {
+interface TrainingListener {
   readonly drawn: () => void
   readonly notice: (message: string, kind: string) => void
   readonly reveal: (node: VirtualNode) => void

@@ -3,7 +3,7 @@ import { pictureFor } from "./pictures.ts"
 import type { VirtualNode } from "./virtual-node.ts"
 
 /** A click tells of the node alone; typing brings the field's new value. */
-export type ControlHandler = (node: VirtualNode, value?: string) => void
+type ControlHandler = (node: VirtualNode, value?: string) => void
 
 const UNSEEN = new Set(["script", "style", "noscript"])
 

@@ -9,7 +9,7 @@ import type { VirtualNode } from "./virtual-node.ts"
 const UNFINISHED = "Ticket en cours · Terminez ou retirez les articles"
 const LOCAL = "Boulangerie · Données fictives"
 
-export interface TrainingOptions {
+interface TrainingOptions {
   /** Something to draw has changed. */
   readonly changed: () => void
   readonly reveal?: (lineId: string) => void

@@ -31,7 +31,7 @@ const deleteQuestion = (name: string): MessageBox => ({
 })
 
 /** What a new profile shows at first. */
-export interface ProfileStart {
+interface ProfileStart {
   readonly name: string
   readonly url: string
 }

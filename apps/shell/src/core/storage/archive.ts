@@ -17,7 +17,7 @@ export const NO_ARCHIVE: Archive = { after: DEFAULT_ARCHIVE_AFTER, tabs: [] }
 /** A tab on its way into the archive. */
 export type LeavingTab = Pick<ArchivedTab, "url" | "title" | "favicon">
 
-export interface IdleTab {
+interface IdleTab {
   readonly zone: TabZone
   /** Shown, by itself or in a split, in any profile. */
   readonly current: boolean

@@ -9,7 +9,7 @@ const SavedLiveFolder = Schema.Struct({
   name: Schema.String,
   collapsed: Schema.Boolean,
 })
-export type SavedLiveFolder = typeof SavedLiveFolder.Type
+type SavedLiveFolder = typeof SavedLiveFolder.Type
 
 export const savedLiveFolders: SavedFile<ReadonlyArray<SavedLiveFolder>> = {
   name: "live-folders.json",

@@ -15,7 +15,7 @@ export const unusedSnapshots = (names: ReadonlyArray<string>, urls: ReadonlyArra
   return names.filter((name) => !needed.has(name))
 }
 
-export interface SnapshotFile {
+interface SnapshotFile {
   /** The profile's folder. */
   readonly dir: string
   readonly name: string

@@ -17,7 +17,7 @@ export interface LifecycleCandidate {
   readonly memory?: number | undefined
 }
 
-export interface LifecyclePolicy {
+interface LifecyclePolicy {
   /** The most live pages wanted. */
   readonly budget: number
   /** A page is left alone until it has been out of view for so long. */
@@ -28,7 +28,7 @@ export interface LifecyclePolicy {
   readonly limit: number
 }
 
-export interface LifecyclePlan {
+interface LifecyclePlan {
   readonly sleep: ReadonlyArray<TabId>
   readonly freeze: ReadonlyArray<TabId>
   readonly resume: ReadonlyArray<TabId>

@@ -2,7 +2,7 @@ import type { AppIcon, Scheme } from "@ferrune/protocol"
 
 export const DOCK_ICONS_DIR = "dock-icons"
 
-export interface DockIcon {
+interface DockIcon {
   readonly icon: AppIcon
   readonly scheme: Scheme
   /** Whether another icon was shown in this run. */

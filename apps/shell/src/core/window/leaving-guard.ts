@@ -1,6 +1,6 @@
 import type { Page } from "@ferrune/engine"
 
-export interface HeldPage {
+interface HeldPage {
   readonly objects: () => Promise<boolean>
   /** Asks the user whether to leave it. */
   readonly ask: () => Promise<boolean>

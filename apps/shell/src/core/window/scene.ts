@@ -90,7 +90,7 @@ const hidesDriven = (scene: Scene): boolean => {
   return front?.view != null && front.waking === null && isPageVisible(scene, front)
 }
 
-export interface Layers {
+interface Layers {
   readonly ui: View
   readonly overlay: View
   /** Hidden pages that are being pictured, the oldest first. */

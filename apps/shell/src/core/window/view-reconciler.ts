@@ -13,7 +13,7 @@ import {
   viewOf,
 } from "./scene.ts"
 
-export interface ReconcilerHooks {
+interface ReconcilerHooks {
   readonly hide: (tab: TabRecord) => void
   readonly show: (tab: TabRecord) => void
   /** The frame that the interface draws around the peek or the side panel changed. */

@@ -12,7 +12,7 @@ import { Effect, Queue, Stream } from "effect"
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
 
-export interface Lifetime {
+interface Lifetime {
   readonly isOver: () => boolean
   /** Gives what ends the listening. */
   readonly onEnd: (hear: () => void) => () => void

@@ -2,7 +2,7 @@ import type { HostWindow, Page, View } from "@ferrune/engine"
 import type { InterfaceView, NativePage, NativeView, NativeWindow } from "@ferrune/platform"
 
 /** An interface document is a page too, as far as everyone above the engine knows. */
-export type NativeContents = NativePage | InterfaceView
+type NativeContents = NativePage | InterfaceView
 
 interface Registry<Record extends object, Native extends object> {
   readonly register: (record: Record, native: Native) => void

@@ -4,7 +4,7 @@ import { Effect } from "effect"
 import { views } from "./natives.ts"
 
 /** Pictures this area of a page, from its top left corner: four bytes per pixel in blue, green, red, alpha order. */
-export type CaptureArea = (width: number, height: number) => Promise<Uint8Array | undefined>
+type CaptureArea = (width: number, height: number) => Promise<Uint8Array | undefined>
 
 /** The engine-neutral record of a native view and the page in it. */
 export const viewOf = (view: NativeView, page: Page, capture: CaptureArea): View => {

@@ -8,7 +8,7 @@ import { isWebLink } from "../../process/web-link.ts"
 
 const PILOT_SWITCH = "--ferrune-pilot="
 
-export interface LinkInbox {
+interface LinkInbox {
   /** Hands over what waits, and from then on each address as it comes. */
   readonly take: (handle: (address: string) => void) => void
 }

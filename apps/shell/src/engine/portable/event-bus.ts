@@ -1,6 +1,6 @@
 import { type Cause, Effect, Queue, Stream } from "effect"
 
-export interface EventBus<Event> {
+interface EventBus<Event> {
   /** What is told from the subscription on. Who comes after the end hears only the last event. */
   readonly stream: Stream.Stream<Event>
   readonly emit: (event: Event) => void

@@ -21,7 +21,7 @@ import { makeWindow } from "./window.ts"
 
 const INTERFACE_DOCUMENT = "vesk-ui://app/index.html"
 
-export interface PortableOptions {
+interface PortableOptions {
   readonly transport: Transport
   /** The user's folder, which the data stores are named after. */
   readonly root: string

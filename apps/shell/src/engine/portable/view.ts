@@ -22,7 +22,7 @@ export interface PortableView {
   readonly loadUi: (url: string) => void
 }
 
-export interface PageOwner {
+interface PageOwner {
   /** Nobody's for an interface page. */
   readonly profile: ProfileId | null
   readonly deliver: (channel: string, message: UiMessage) => void

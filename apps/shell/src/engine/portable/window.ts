@@ -4,12 +4,12 @@ import type { Command } from "./command.ts"
 import { events } from "./event-bus.ts"
 import type { Event, Transport } from "./transport.ts"
 
-export interface PortableWindow {
+interface PortableWindow {
   readonly window: HostWindow
   readonly receive: (event: Event) => void
 }
 
-export interface WindowOwner {
+interface WindowOwner {
   /** The window got the keyboard, or lost it. */
   readonly setFocused: (window: HostWindow, isFocused: boolean) => void
   readonly isInterface: (view: View) => boolean

@@ -6,7 +6,7 @@ const MAX_REQUEST = 256 * 1024
 export const NO_CREDENTIAL = "null"
 
 /** Asks the security keys for a credential; ends with the answer for the page. */
-export type Prompt = (origin: string, request: string, cancellation: AbortSignal) => Promise<string>
+type Prompt = (origin: string, request: string, cancellation: AbortSignal) => Promise<string>
 
 export const promptWith =
   (helper: string): Prompt =>

@@ -81,7 +81,7 @@ const makeRequests = (write: (request: Request & { readonly serial: number }) =>
   }
 }
 
-export interface WebKitLine {
+interface WebKitLine {
   readonly transport: Transport
   /** Takes one line of the module's. */
   readonly receive: (line: string) => void

@@ -10,7 +10,7 @@ import { isChromium, mixedWindow } from "./mixed-window.ts"
 import { makePlacements, type Placements } from "./placements.ts"
 
 /** Hands the module a command; those for a window of Chromium's name it. */
-export type SendLine = (line: string, window?: number) => void
+type SendLine = (line: string, window?: number) => void
 
 /** The native module that draws WebKit's pages. */
 export interface WebKitModule {

@@ -5,7 +5,7 @@ import type { Placements } from "./placements.ts"
 /** x, y, width, height and corner radius, in the window's content. */
 type Hole = readonly [number, number, number, number, number]
 
-export interface Stack {
+interface Stack {
   readonly op: "stack"
   /** From the bottom to the top; WebKit's pages have negative numbers. */
   readonly pages: ReadonlyArray<number>

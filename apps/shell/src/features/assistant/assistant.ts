@@ -5,7 +5,7 @@ import type { Operation } from "./outcome.ts"
 /** What the assistant can do, but for the end of a capture's editing. */
 export type Operations = Readonly<Record<Exclude<AgencyOp, "Restore">, Operation>>
 
-export interface AssistantOptions {
+interface AssistantOptions {
   readonly shownProfile: () => { readonly id: ProfileId; readonly private: boolean }
   /** The workspace that the shown profile is in, or the empty text. */
   readonly workspace: () => string

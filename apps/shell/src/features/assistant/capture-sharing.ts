@@ -18,7 +18,7 @@ const QUESTION: MessageBox = {
   cancelButton: 0,
 }
 
-export interface SharingOptions {
+interface SharingOptions {
   /** The program that uploads a file and prints its public address. */
   readonly tool: string
   /** Where public addresses lie. */

@@ -11,7 +11,7 @@ import { ticket } from "./ticket.ts"
 type Ask = (fetch: FetchForProfile, profile: ProfileId, request: AgencyRequest) => Effect.Effect<Outcome>
 type ServiceOps = "Vizer" | "Directory" | "Overview" | "Recipient" | "Ticket"
 
-export interface ServiceOptions {
+interface ServiceOptions {
   /** Each is absent while its service has no address. */
   readonly management: FetchForProfile | undefined
   readonly support: FetchForProfile | undefined

@@ -12,12 +12,12 @@ export class CliInstallFailed extends Schema.TaggedError<CliInstallFailed>()("Cl
 /** The user closed the system's question for an administrator. */
 export class CliInstallCancelled extends Schema.TaggedError<CliInstallCancelled>()("CliInstallCancelled", {}) {}
 
-export type LinkState =
+type LinkState =
   { readonly _tag: "Linked"; readonly target: string } | { readonly _tag: "Missing" } | { readonly _tag: "Other" }
 
-export type RunScript = (args: ReadonlyArray<string>) => Promise<string>
+type RunScript = (args: ReadonlyArray<string>) => Promise<string>
 
-export interface ToolOptions {
+interface ToolOptions {
   readonly link?: string
   /** Runs macOS's own scripts and gives all that they print. */
   readonly runScript?: RunScript

@@ -1,6 +1,6 @@
 import type { BrowserState, DownloadId, TabId } from "@ferrune/protocol"
 
-export interface Seen {
+interface Seen {
   /** False for tabs of a private profile, and for those that nobody knows. */
   readonly tab: (id: TabId) => boolean
   readonly download: (id: DownloadId) => boolean

@@ -33,7 +33,7 @@ export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/Allo
   defaultValue: () => undefined,
 })
 
-export interface ApprovalsOptions {
+interface ApprovalsOptions {
   readonly ask: Desktop["Service"]["ask"]
   readonly window: HostWindow
   readonly readSites: Effect.Effect<AgentSites>

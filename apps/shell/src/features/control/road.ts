@@ -15,7 +15,7 @@ const OUTSIDE_THE_PAGE: ReadonlySet<RequestName> = new Set(["tab_select", "tab_c
 const ADDRESS_WITHIN_MS = 10_000
 const ADDRESS_CHECK_MS = 50
 
-export interface RoadOptions {
+interface RoadOptions {
   readonly browser: BrowserInterface
   readonly driver: PageDriver
   readonly popups: PopupDriver

@@ -11,7 +11,7 @@ export type CallAnswer =
   | { readonly ok: true; readonly value: unknown }
   | { readonly ok: false; readonly reason: ControlErrorReason; readonly message: string }
 
-export interface CodeRun {
+interface CodeRun {
   readonly automation: Engine["Service"]["automation"]
   /** The body of an asynchronous function. */
   readonly code: string

@@ -2,7 +2,7 @@ import type { MenuItem } from "@ferrune/engine"
 import { canRetry } from "@ferrune/protocol"
 import type { ListedDownload } from "./download-list.ts"
 
-export interface DownloadMenuActions {
+interface DownloadMenuActions {
   readonly open: () => void
   readonly reveal: () => void
   readonly retry: () => void

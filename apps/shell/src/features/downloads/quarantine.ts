@@ -6,7 +6,7 @@ import { type Cause, Clock, Effect, Schema } from "effect"
 import { Disk } from "../../core/storage/disk.ts"
 
 /** Where a file came from. Both are empty for a private profile's. */
-export interface DownloadSource {
+interface DownloadSource {
   readonly url: string
   readonly referrer?: string | undefined
 }

@@ -16,8 +16,8 @@ export interface FormField {
 }
 
 /** Asked before anything is written into a field; its failure ends the filling. */
-export type BeforeWriting = (sensitive: boolean) => Effect.Effect<void, ControlError>
-export type BeforeField = (ref: string, sensitive: boolean) => Effect.Effect<void, ControlError>
+type BeforeWriting = (sensitive: boolean) => Effect.Effect<void, ControlError>
+type BeforeField = (ref: string, sensitive: boolean) => Effect.Effect<void, ControlError>
 
 /** Fills the fields of pages. */
 export const makeForms = (frames: Frames, { click, press, insertInto }: Acting) => {

@@ -31,7 +31,7 @@ export interface SnapshotOptions {
   readonly find: string | null
 }
 
-export interface TabPicture {
+interface TabPicture {
   readonly image: Uint8Array
   /** How wide the pictured area is, in CSS pixels. */
   readonly points: number

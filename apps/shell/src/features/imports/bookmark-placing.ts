@@ -23,7 +23,7 @@ export const bookmarksPlan = (
   return { added: [...added.values()], skipped }
 }
 
-export interface PlacedBookmark {
+interface PlacedBookmark {
   readonly tab: TabId
   readonly folders: ReadonlyArray<ImportedFolder>
 }

@@ -8,7 +8,7 @@ import { bookmarksPlan, placeBookmarks } from "./bookmark-placing.ts"
 import type { ChromiumImportProblem, ChromiumReader } from "./chromium-reader.ts"
 import { makeImportSheet, type SheetSurroundings } from "./import-sheet.ts"
 
-export interface ChromiumImportOptions extends SheetSurroundings {
+interface ChromiumImportOptions extends SheetSurroundings {
   readonly reader: ChromiumReader
   readonly shownProfile: () => ProfileRecord
   /** Whether the profile is still there to receive something. */

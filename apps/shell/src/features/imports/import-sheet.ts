@@ -10,7 +10,7 @@ export interface SheetSurroundings {
   readonly runFork: (task: Effect.Effect<void>) => Fiber.Fiber<void>
 }
 
-export interface ImportSheetOptions<Progress> extends Omit<SheetSurroundings, "openOverlay"> {
+interface ImportSheetOptions<Progress> extends Omit<SheetSurroundings, "openOverlay"> {
   readonly tag: "ArcImport" | "ChromiumImport"
   readonly scanning: Progress
   readonly scan: Effect.Effect<Progress>

@@ -2,7 +2,7 @@ import type { Overlay } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Feature } from "../../core/feature.ts"
 
-export interface IntroOptions {
+interface IntroOptions {
   /** Whether this user has seen the browser before. */
   readonly isKnown: Effect.Effect<boolean>
   readonly remember: Effect.Effect<unknown>

@@ -31,7 +31,7 @@ const SearchAnswer = Schema.Struct({
 })
 const decodeAnswer = Schema.decodeUnknownEffect(SearchAnswer)
 
-export interface GitHubOptions {
+interface GitHubOptions {
   /** The address of the REST API. */
   readonly api?: string
   readonly findToken?: Effect.Effect<string>

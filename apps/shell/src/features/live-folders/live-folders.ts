@@ -31,7 +31,7 @@ const SIGN_IN: MessageBox = {
   cancelButton: 0,
 }
 
-export interface LiveFoldersOptions {
+interface LiveFoldersOptions {
   readonly github: GitHub
   readonly write: (path: string, text: string) => void
   readonly runFork: (task: Effect.Effect<unknown>) => unknown

@@ -5,7 +5,7 @@ import { Effect } from "effect"
 const MOST_BYTES = 32_000
 const FILTER = { name: "Ferrune", extensions: ["json"] }
 
-export interface BackupOptions {
+interface BackupOptions {
   readonly now: () => number
   /** Asks where to put a new file; nothing when the user cancels. */
   readonly chooseNewFile: (

@@ -19,7 +19,7 @@ import { type ModWindowsOptions, makeModWindows } from "./mod-windows.ts"
 import { providerTarget, withProviderState } from "./provider.ts"
 import { savedMods } from "./saved-mods.ts"
 
-export interface ModsOptions extends ModWindowsOptions {
+interface ModsOptions extends ModWindowsOptions {
   readonly storage: Pick<Storage["Service"], "load" | "save" | "saveNow">
   readonly publish: () => void
   readonly shownProfile: () => ProfileRecord

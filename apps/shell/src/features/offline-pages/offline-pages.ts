@@ -6,7 +6,7 @@ import type { QuarnFiles } from "./quarn-document.ts"
 
 const SCHEME = "ferrune-quarn"
 
-export interface OfflinePagesOptions extends PageWindowsOptions {
+interface OfflinePagesOptions extends PageWindowsOptions {
   readonly uiHost: Pick<UiHost["Service"], "serveUi">
 }
 

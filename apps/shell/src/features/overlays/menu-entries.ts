@@ -1,7 +1,7 @@
 import type { MenuItem } from "@ferrune/engine"
 import type { MenuEntry } from "@ferrune/protocol"
 
-export interface BuiltMenu {
+interface BuiltMenu {
   readonly entries: ReadonlyArray<MenuEntry>
   /** What each numbered `Action` entry runs. */
   readonly runs: ReadonlyMap<number, () => void>

@@ -1,6 +1,6 @@
 import { type AppLink, PromptId, type SitePermission, type TabId } from "@ferrune/protocol"
 
-export interface PromptRequest {
+interface PromptRequest {
   readonly tab: TabId
   readonly origin: string
   /** The site that embeds the asking frame, when it is another one. */
@@ -11,7 +11,7 @@ export interface PromptRequest {
 
 type Respond = (granted: boolean) => void
 
-export interface HeldPrompt extends PromptRequest {
+interface HeldPrompt extends PromptRequest {
   readonly id: PromptId
   readonly respond: ReadonlyArray<Respond>
 }

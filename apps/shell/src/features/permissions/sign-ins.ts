@@ -11,7 +11,7 @@ export interface SignIn {
 /** Called without arguments to cancel the sign-in. */
 type Respond = (username?: string, password?: string) => void
 
-export interface HeldSignIn extends SignIn {
+interface HeldSignIn extends SignIn {
   readonly id: SignInId
   readonly respond: Respond
 }

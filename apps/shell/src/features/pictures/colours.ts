@@ -1,6 +1,6 @@
 import { hexOf, hslOf, type Rgb, type ThemeColor } from "@ferrune/protocol"
 
-export type ChannelOrder = "rgba" | "bgra"
+type ChannelOrder = "rgba" | "bgra"
 
 /** The rows of a page's top edge that are looked at. */
 export const PAGE_EDGE_HEIGHT = 2

@@ -1,5 +1,5 @@
 /** What an icon file holds: another picture, or pixels of four bytes in red, green, blue, alpha order. */
-export type IcoImage =
+type IcoImage =
   { readonly _tag: "Png"; readonly bytes: Uint8Array } | { readonly _tag: "Pixels"; readonly rgba: Uint8Array }
 
 const HEADER_SIZE = 6

@@ -7,12 +7,12 @@ export const ICON_SCHEME = "vesk-icon"
 export const ICON_REQUEST = { cached: true, maxBytes: 8 * 1024 * 1024 } as const
 
 /** The session that fetches an icon, under its profile's id. */
-export interface IconOwner {
+interface IconOwner {
   readonly key: string
   readonly value: Session
 }
 
-export interface IconSource {
+interface IconSource {
   readonly src: string
   readonly owner?: Session | undefined
 }

@@ -13,7 +13,7 @@ import { Effect, type Fiber, Scope, type Stream } from "effect"
 import type { Feature } from "../../core/feature.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 
-export interface SidePanelsOptions {
+interface SidePanelsOptions {
   readonly createView: (owner: ProfileRecord) => View
   readonly runFork: <Value, Failure>(task: Effect.Effect<Value, Failure>) => Fiber.Fiber<Value, Failure>
   readonly shownProfile: () => ProfileRecord

@@ -17,7 +17,7 @@ const PROBLEMS: Readonly<Record<SyncRequest["_tag"], string>> = {
 
 export const OFF: SyncStatus = { connected: false, busy: false, lastSync: null, problem: null }
 
-export interface SyncOptions extends SyncedBrowser {
+interface SyncOptions extends SyncedBrowser {
   readonly publish: (status: SyncStatus) => void
 }
 

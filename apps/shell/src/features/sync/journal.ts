@@ -59,7 +59,7 @@ export interface Replica {
   readonly remote: ReadonlyArray<Entry>
 }
 
-export interface Reconciled {
+interface Reconciled {
   readonly entries: ReadonlyArray<Entry>
   readonly changes: ReadonlyArray<Mutation>
 }

@@ -7,7 +7,7 @@ const [KEY_BYTES, NONCE_BYTES, TAG_BYTES] = [32, 12, 16]
 const COST = { N: 131_072, r: 8, p: 1, maxmem: 192 * 1024 * 1024 }
 
 /** Both in Base64. */
-export interface VaultKey {
+interface VaultKey {
   readonly salt: string
   readonly key: string
 }

@@ -16,7 +16,7 @@ import { loads } from "./first-load.ts"
 
 const PATIENCE = "30 seconds"
 
-export interface TitledWindowsOptions {
+interface TitledWindowsOptions {
   readonly windows: Pick<WindowHost["Service"], "createWindow">
   readonly uiHost: Pick<UiHost["Service"], "createUiView" | "loadUi">
   readonly runFork: (task: Effect.Effect<unknown>) => unknown

@@ -114,7 +114,7 @@ export interface UpdateFeed {
   readonly beta: boolean
 }
 
-export interface Release {
+interface Release {
   readonly tag_name: string
   readonly draft: boolean
   readonly prerelease: boolean

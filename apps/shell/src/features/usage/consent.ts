@@ -1,5 +1,5 @@
 /** Whether the user was asked, and agreed. */
-export interface Consent {
+interface Consent {
   readonly asked: boolean
   readonly enabled: boolean
 }

@@ -8,7 +8,7 @@ type Entry =
 
 type Stamped = Entry & { readonly time: string }
 
-export interface EventClientOptions {
+interface EventClientOptions {
   readonly endpoint: string
   readonly service: string
   readonly key: string

@@ -10,7 +10,7 @@ import { scrubPayload } from "./scrub-payload.ts"
 import { makeScrubText, type Places } from "./scrub-text.ts"
 import type { UsageEvent } from "./usage-event.ts"
 
-export interface TelemetryOptions {
+interface TelemetryOptions {
   /** Whether this build sends anything at all. */
   readonly reports: boolean
   readonly endpoint: string

@@ -4,7 +4,7 @@ import type { Feature } from "../../core/feature.ts"
 import type { Telemetry } from "./telemetry.ts"
 import { actionUsage, commandUsage, launchUsage, processGoneUsage, type UsageEvent } from "./usage-event.ts"
 
-export interface UsageOptions {
+interface UsageOptions {
   readonly telemetry: Pick<Telemetry, "record" | "enabled" | "asked" | "setEnabled" | "reports">
   /** Whether the private profile is shown, of which nothing is told. */
   readonly isPrivate: () => boolean

@@ -1,6 +1,6 @@
 import { manageOrigin, type ProfileId, scopeFromTab } from "@ferrune/protocol"
 
-export interface TabsOfProfile {
+interface TabsOfProfile {
   readonly id: ProfileId
   readonly private: boolean
   /** The address of the active tab. */

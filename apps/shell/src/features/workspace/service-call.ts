@@ -16,7 +16,7 @@ export class AnswerTooLong extends Schema.TaggedError<AnswerTooLong>()("AnswerTo
 /** The service answered with another shape or type than it should. */
 export class StrangeAnswer extends Schema.TaggedError<StrangeAnswer>()("StrangeAnswer", {}) {}
 
-export interface ServiceCall {
+interface ServiceCall {
   readonly url: string
   /** The workspace that the management service is to answer for. */
   readonly scope?: string

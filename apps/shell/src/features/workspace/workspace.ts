@@ -12,7 +12,7 @@ import type { FetchForProfile } from "./service-call.ts"
 import { switchLink } from "./workspace-answers.ts"
 import { workspaceRequest } from "./workspace-request.ts"
 
-export interface WorkspaceOptions {
+interface WorkspaceOptions {
   /** Absent without a management service. */
   readonly fetch: FetchForProfile | undefined
   readonly shownProfile: () => { readonly id: ProfileId; readonly private: boolean }

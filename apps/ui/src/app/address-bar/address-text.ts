@@ -15,14 +15,14 @@ const readable = (path: string): string =>
     }
   })
 
-export const addressPathOf = (address: string): string => {
+const addressPathOf = (address: string): string => {
   const url = URL.parse(address)
   if (url === null || (url.protocol !== "http:" && url.protocol !== "https:")) return ""
   const path = readable(url.pathname + url.search + url.hash)
   return path === "/" ? "" : path
 }
 
-export type AddressText = { readonly host: string; readonly title: string; readonly path: string }
+type AddressText = { readonly host: string; readonly title: string; readonly path: string }
 
 /** As much of a tab's whereabouts as the place has room for; a part that isn't shown is empty. */
 export const addressText = ({ url, title }: Pick<Tab, "url" | "title">, place: AddressBarPlace): AddressText => {

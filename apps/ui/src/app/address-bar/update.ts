@@ -4,7 +4,7 @@ import { sendAction, sendCommand, wait } from "../../bridge/index.ts"
 import type { Rules } from "../rules.ts"
 import type { AddressBarMessage } from "./message.ts"
 
-export const WaitAfterCopy = wait("address/WaitAfterCopy")
+const WaitAfterCopy = wait("address/WaitAfterCopy")
 
 export const addressBarRules: Rules<AddressBarMessage> = {
   ClickedAddress: (model) => [

@@ -33,7 +33,7 @@ export const dragSource = (item: DragItem, send: Sending) => ({
 const accepts = ({ types }: DataTransfer, accepted: Accepted): boolean =>
   types.includes(TAB_DRAG_TYPE) || (accepted === "tabs and folders" && types.includes(FOLDER_DRAG_TYPE))
 
-export const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): DragMessage | undefined => {
+const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): DragMessage | undefined => {
   const tab = data.getData(TAB_DRAG_TYPE)
   if (tab !== "") return { _tag: "Dropped", item: { _tag: "Tab", id: TabId.make(tab) }, slot }
   const folder = data.getData(FOLDER_DRAG_TYPE)

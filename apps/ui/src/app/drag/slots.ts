@@ -26,7 +26,7 @@ export const zoneSlot = (zone: "Favorite" | "Today", { index, size }: ListPlace,
   index: part < 0.5 ? index : index + size,
 })
 
-export type LevelPlace = ListPlace & { readonly folder: FolderId | null }
+type LevelPlace = ListPlace & { readonly folder: FolderId | null }
 
 export const pinnedSlot = ({ folder, index, size }: LevelPlace, part: number): DropSlot => ({
   _tag: "Pinned",

@@ -25,7 +25,7 @@ const EXPLANATIONS: ReadonlyMap<number, Explanation> = new Map([
 
 const isCertificateError = (code: number): boolean => code <= -200 && code > -300
 
-export type ProblemText = {
+type ProblemText = {
   readonly title: string
   readonly detail: string
   readonly code: string | null

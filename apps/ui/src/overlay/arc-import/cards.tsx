@@ -22,7 +22,7 @@ const favoritesCard = ({ model, send }: Props, { favorites }: ArcLibrary) => (
   </ImportCard>
 )
 
-export const spaceContents = ({ pinned }: ArcSpace): string => {
+const spaceContents = ({ pinned }: ArcSpace): string => {
   if (pinned.length === 0) return "Nothing pinned"
   const tabs = countLabel(pinned.length, "pinned tab", "pinned tabs")
   const folders = new Set(pinned.flatMap((item) => item.folders.map(({ id }) => id))).size

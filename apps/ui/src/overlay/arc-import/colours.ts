@@ -21,7 +21,7 @@ const luminance = (hex: string): number => {
 }
 
 /** A hue that a name always has. */
-export const titleHue = (title: string): number =>
+const titleHue = (title: string): number =>
   Array.from(title).reduce((hue, character) => (hue * 31 + (character.codePointAt(0) ?? 0)) % 360, 7)
 
 export const spaceColors = ({ title, colors }: Pick<ArcSpace, "title" | "colors">): Colours => {

@@ -68,7 +68,7 @@ export const arcImportLabel = (selection: ArcSelection, library: ArcLibrary): st
   return phrases.length === 0 ? "Nothing Picked" : `Import ${joinList(phrases, " & ")}`
 }
 
-export type DoneCount = { readonly count: string; readonly noun: string }
+type DoneCount = { readonly count: string; readonly noun: string }
 
 /** What came over, without what didn't. */
 export const arcDoneCounts = (done: ArcDone): ReadonlyArray<DoneCount> =>

@@ -29,7 +29,7 @@ type Step = LayerNext<Own, ChromiumMessage>
 export const SHEET = "ChromiumImport"
 export const UNTOUCHED: Own = { picked: null, leftBookmarks: false, leftHistory: false, importing: false }
 
-export const foundProfiles = ({ chromiumImport }: BrowserState): ReadonlyArray<ChromiumProfile> =>
+const foundProfiles = ({ chromiumImport }: BrowserState): ReadonlyArray<ChromiumProfile> =>
   chromiumImport?._tag === "Ready" ? chromiumImport.profiles : []
 
 /** The sheet grows and shrinks with what it has to say. */

@@ -22,7 +22,7 @@ export type Form = {
   readonly diagnostics: boolean
 }
 
-export type FeedbackMessage =
+type FeedbackMessage =
   | { readonly _tag: "PickedKind"; readonly kind: FeedbackKind }
   | { readonly _tag: "TypedTitle"; readonly value: string }
   | { readonly _tag: "TypedDetails"; readonly value: string }

@@ -14,7 +14,7 @@ type SheetProps = {
   readonly children: ComponentChildren
 }
 
-export const sheetTitleId = (name: string): string => `${name}-title`
+const sheetTitleId = (name: string): string => `${name}-title`
 
 /** The sheet that brings something over from another browser. */
 export const ImportSheet = ({ name, stage, leaving, importing, glow, children }: SheetProps) => (

@@ -16,7 +16,7 @@ export type LayerProps<Own, Message> = {
   readonly send: Send<Message | LifecycleMessage>
 }
 
-export type LayerDefinition<Own extends object, Message extends Tagged> = LayerBehaviour<Own, Message> & {
+type LayerDefinition<Own extends object, Message extends Tagged> = LayerBehaviour<Own, Message> & {
   readonly name: string
   readonly class?: string
   readonly style?: (shown: BrowserState) => StyleRecord

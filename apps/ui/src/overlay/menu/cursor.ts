@@ -11,7 +11,7 @@ export type MenuCursor = {
 }
 export const MENU_START: MenuCursor = { trail: [], highlighted: null }
 
-export type MenuStep =
+type MenuStep =
   | { readonly _tag: "Move"; readonly cursor: MenuCursor }
   | { readonly _tag: "Choose"; readonly id: number }
   | { readonly _tag: "Dismiss" }
@@ -29,7 +29,7 @@ export const MENU_KEYS: ReadonlySet<string> = new Set([
 ])
 
 /** The rows of the submenu that the trail leads to. */
-export const menuRows = (items: Rows, trail: ReadonlyArray<number>): Rows =>
+const menuRows = (items: Rows, trail: ReadonlyArray<number>): Rows =>
   trail.reduce<Rows>((rows, index) => {
     const row = rows[index]
     return row?._tag === "Submenu" ? row.items : []
@@ -39,7 +39,7 @@ const isSelectable = (row: MenuEntry | undefined): boolean =>
   (row?._tag === "Action" || row?._tag === "Submenu") && row.enabled
 
 /** The next row in a direction that can be chosen, round the ends. */
-export const stepSelectable = (rows: Rows, current: number | null, direction: 1 | -1): number | null => {
+const stepSelectable = (rows: Rows, current: number | null, direction: 1 | -1): number | null => {
   const selectable = rows.flatMap((row, index) => (isSelectable(row) ? [index] : []))
   const at = current === null ? -1 : selectable.indexOf(current)
   const from = at === -1 && direction === -1 ? 0 : at

@@ -98,7 +98,7 @@ export const scoreAction = (query: string, { action, title }: OfferedAction): nu
 }
 
 /** Whether the query is so much of a title's beginning that nothing else can be meant. */
-export const coversTitle = (query: string, title: string): boolean => {
+const coversTitle = (query: string, title: string): boolean => {
   const typed = query.toLowerCase().replace(/\s+/g, "")
   const compact = title.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "")
   return typed.length >= SHORTEST_FIRST && compact.startsWith(typed) && typed.length * 2 >= compact.length

@@ -4,7 +4,7 @@ import { type BrowserState, modCommand } from "@ferrune/protocol"
 import { modWidget, showsOn } from "../../mods/index.ts"
 import type { PaletteMessage } from "./message.ts"
 
-export type ShownCommand = { readonly id: string; readonly command: string }
+type ShownCommand = { readonly id: string; readonly command: string }
 
 export const commandIn = ({ overlay }: BrowserState): ShownCommand | null =>
   overlay?._tag === "Palette" ? (overlay.mod ?? null) : null

@@ -8,7 +8,7 @@ export type PaletteResults = {
   readonly sections: ReadonlyArray<PaletteSection>
 }
 
-export type PaletteQuery = {
+type PaletteQuery = {
   readonly query: string
   readonly history: History
   /** Whether the rest of an address may be added to the text; not right after something was deleted. */

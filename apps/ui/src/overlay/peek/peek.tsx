@@ -6,7 +6,7 @@ import { defineLayer, type LayerProps } from "../layer/index.ts"
 
 type Own = { readonly query: string }
 
-export type PeekMessage = FindMessage | { readonly _tag: "ClickedOpenInTab" }
+type PeekMessage = FindMessage | { readonly _tag: "ClickedOpenInTab" }
 
 const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?._tag === "Peek" ? peek : null)
 

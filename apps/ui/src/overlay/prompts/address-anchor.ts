@@ -1,7 +1,7 @@
 import type { StyleRecord } from "@ferrune/interface/theme"
 import { type BrowserState, CONTENT_INSET, UNIFIED_BAR_HEIGHT, type WindowButtons } from "@ferrune/protocol"
 
-export type AddressAnchor = {
+type AddressAnchor = {
   /** Where the middle of the address button lies: pixels, or a share of the window's width. */
   readonly x: string
   /** From the window's top to the lower edge of the button. */

@@ -14,7 +14,7 @@ import { addressAnchor, anchorVariables } from "./address-anchor.ts"
 import { promptHost } from "./prompt-host.ts"
 
 // A page that makes the prompt appear under a click must not get that click for an answer.
-export const PROMPT_ARMING_MS = 500
+const PROMPT_ARMING_MS = 500
 const KEYBOARD_COMES_WITHIN_MS = 100
 const CARD = "PermissionPrompt.card"
 
@@ -23,7 +23,7 @@ type Own = {
   readonly armed: PromptId | null
 }
 
-export type PermissionPromptMessage =
+type PermissionPromptMessage =
   | { readonly _tag: "ClickedAllow" }
   | { readonly _tag: "ClickedAllowOnce" }
   | { readonly _tag: "ClickedBlock" }

@@ -5,7 +5,7 @@ import { sendCloseOverlay, sendCommand } from "../../bridge/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { addressAnchor, anchorVariables } from "./address-anchor.ts"
 
-export type SignInMessage =
+type SignInMessage =
   | { readonly _tag: "TypedUsername"; readonly value: string }
   | { readonly _tag: "TypedPassword"; readonly value: string }
   | { readonly _tag: "PressedEnter" }

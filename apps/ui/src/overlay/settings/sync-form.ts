@@ -5,7 +5,7 @@ import { ShellBridge } from "../../bridge/index.ts"
 
 export const PASSPHRASE_FIELD = "SyncSettings.passphrase"
 
-export type SyncOperation = SyncRequest["_tag"]
+type SyncOperation = SyncRequest["_tag"]
 export type SyncMode = "Create" | "Join"
 type Secret = Redacted.Redacted<string>
 

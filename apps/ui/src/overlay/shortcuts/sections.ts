@@ -1,6 +1,6 @@
 import { type ActionId, actionOf } from "@ferrune/protocol"
 
-export type ShortcutRow = {
+type ShortcutRow = {
   readonly title: string
   /** In the key symbols of macOS. */
   readonly keys: ReadonlyArray<string>

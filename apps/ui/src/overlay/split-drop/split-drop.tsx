@@ -11,7 +11,7 @@ type SplitDropMessage = { readonly _tag: "EnteredEdge" | "LeftEdge" | "DroppedOn
 const draggedTabOf = ({ overlay }: BrowserState): TabId | null => (overlay?._tag === "SplitDrop" ? overlay.tab : null)
 
 /** How many pages will lie side by side once the tab is dropped; null when there is no room for another. */
-export const panesAfterDrop = ({ splits, activeTabId }: BrowserState, dragged: TabId): number | null => {
+const panesAfterDrop = ({ splits, activeTabId }: BrowserState, dragged: TabId): number | null => {
   const group = splitOf(splits, activeTabId)?.tabs ?? [activeTabId]
   if (group.includes(dragged)) return group.length
   return group.length < MAX_SPLIT_TABS ? group.length + 1 : null

@@ -6,7 +6,7 @@ import type { Place, PlaceTab } from "../place.ts"
 const MOST = 20
 
 /** A remembered list of addresses; whatever else the text holds is left out. */
-export const pathList = (text: string | undefined): ReadonlyArray<string> => {
+const pathList = (text: string | undefined): ReadonlyArray<string> => {
   try {
     const list: unknown = JSON.parse(text ?? "[]")
     return Array.isArray(list) ? list.filter((entry) => typeof entry === "string").slice(0, MOST) : []

@@ -70,7 +70,7 @@ const MOST_PINS = 5
 type Link = { readonly title: string; readonly url: string }
 
 /** Ways to the client's sites from the page that is shown. */
-export const siteLinks = (address: string, domains: Domains): ReadonlyArray<Link> => {
+const siteLinks = (address: string, domains: Domains): ReadonlyArray<Link> => {
   const { production, staging } = domains
   const onStaging = staging !== "" && URL.parse(pageAddress(address))?.origin === staging
   const other = otherEnvironmentUrl(address, domains)

@@ -49,7 +49,7 @@ type Message =
   | { readonly _tag: "GotCopy"; readonly picture: string | undefined }
   | { readonly _tag: "AskedToClose" }
 
-export type StudioReport = { readonly _tag: "Closed" } | { readonly _tag: "Analyse"; readonly picture: string }
+type StudioReport = { readonly _tag: "Closed" } | { readonly _tag: "Analyse"; readonly picture: string }
 
 const LABEL = "Studio.label"
 const LINK = "Studio.link"

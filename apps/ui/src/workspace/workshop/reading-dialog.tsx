@@ -13,7 +13,7 @@ const LARGEST = 32
 const STEP = 2
 const MOST_PARAGRAPHS = 2000
 
-export const paragraphsOf = (text: string): ReadonlyArray<string> =>
+const paragraphsOf = (text: string): ReadonlyArray<string> =>
   text
     .split(/[\r\n]+/)
     .filter((line) => line.trim() !== "")

@@ -51,7 +51,7 @@ const attempt = (run: Run): void => {
 /** What lies on a shelf, by its name. */
 type Parts = Readonly<Record<string, (whenRooted: (run: Run) => void) => void>>
 
-export interface MeantScript {
+interface MeantScript {
   /** Nothing for every document. */
   readonly condition: Condition | null
   /** The names of its parts. */

@@ -54,7 +54,7 @@ const apply = (element: HTMLElement, change: Placement): void => {
   if (veiled !== undefined) element.classList.toggle("veiled", veiled)
 }
 
-export const placeView = (change: Placement): void => {
+const placeView = (change: Placement): void => {
   if ((change.order ?? 0) > 1) waiting.get(change.id)?.()
   const placement = { ...placements.get(change.id), ...change }
   placements.set(change.id, placement)

@@ -407,7 +407,7 @@ const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void 
 }
 
 /** Who has the keyboard in this window. */
-export type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
+type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
 
 const keyboardHolder = (): KeyboardHolder => {
   if (hasModal()) return "Modal"

@@ -164,7 +164,7 @@ whenAttached((frame, opener) => {
 })
 
 /** What becomes of a window's first request. Without a redirect it is blocked. */
-export interface FirstVerdict {
+interface FirstVerdict {
   readonly extension: string
   readonly redirect: string | undefined
 }

@@ -63,7 +63,7 @@ export class PageFrame {
   }
 }
 
-export interface FrameTreeOptions {
+interface FrameTreeOptions {
   /** What our scripts say of the present document waits for this. */
   readonly shown?: Promise<void> | undefined
   /** Hears of each target of the page while whatever it is sent still comes before the next document. */

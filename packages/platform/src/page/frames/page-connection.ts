@@ -1,6 +1,6 @@
 import type { DevToolsSession } from "../../devtools.ts"
 
-export interface ConnectionEnds {
+interface ConnectionEnds {
   /** Hears everything from the page. */
   readonly taken: (session: DevToolsSession) => void
   readonly lost: () => void

@@ -12,7 +12,7 @@ import { tellDriven } from "./driven-documents.ts"
 import type { FrameTree } from "./frame-tree.ts"
 import { PageConnection } from "./page-connection.ts"
 
-export interface ProtocolMessage {
+interface ProtocolMessage {
   readonly method: string
   readonly params: unknown
 }

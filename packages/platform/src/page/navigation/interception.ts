@@ -32,7 +32,7 @@ export type RequestAnswer =
     }
 
 /** Says nothing when the request is none of its business. */
-export type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<RequestAnswer | undefined>
+type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<RequestAnswer | undefined>
 
 const CONTINUE: RequestAnswer = { _tag: "Continue" }
 

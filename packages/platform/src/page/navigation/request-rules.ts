@@ -8,7 +8,7 @@ import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 
-export interface RuleSetName {
+interface RuleSetName {
   readonly partition: string
   /** Whose rules they are: what one lets pass, another may still block. */
   readonly extension: string
@@ -20,7 +20,7 @@ export interface RuleApplied extends Omit<AppliedRule, "frame"> {
 }
 
 /** A rule leads a page to one of its extension's own pages. */
-export interface RuleOpened {
+interface RuleOpened {
   readonly page: NativePage
   readonly extension: string
   readonly url: string
@@ -34,7 +34,7 @@ interface RequestRulesEvents {
 /** Rules as `textOf` writes them. A window reads a file ten times as fast as it gets the same through the pipe. */
 export type RulesText = { readonly file: string } | { readonly text: string }
 /** Reads the rules anew for each window, since they are too many to be kept. */
-export type ReadRules = () => Promise<RulesText>
+type ReadRules = () => Promise<RulesText>
 
 const OWN_PAGE = /^chrome-extension:/
 const PIECE_LETTERS = 200_000

@@ -1,5 +1,6 @@
 import type { HistoryEntry, PageHistory } from "@ferrune/engine"
-export interface LiveEntry extends HistoryEntry {
+
+interface LiveEntry extends HistoryEntry {
   /** Chromium's own number; 0 before it loaded the entry. */
   readonly id: number
 }

@@ -11,7 +11,7 @@ export interface PopupPlace {
 }
 
 /** What a popup's document says of itself. */
-export interface PopupDocument {
+interface PopupDocument {
   readonly title: string
   readonly url: string
   /** Tells it from the one before. */

@@ -23,7 +23,7 @@ export interface Verdict {
   readonly redirect?: string
 }
 
-export interface Judgement {
+interface Judgement {
   readonly verdict?: Verdict | undefined
   /** Rules that change headers, the most important of each extension first. */
   readonly headers: ReadonlyArray<FoundRule>

@@ -8,7 +8,7 @@ export const GRAM = 5
 export type Key = readonly [number, number]
 
 /** Hosts, askers and parts of addresses have keys of their own. */
-export type KeyKind = "Host" | "Asker" | "Gram"
+type KeyKind = "Host" | "Asker" | "Gram"
 
 const SEEDS: Readonly<Record<KeyKind, number>> = { Host: 0x811c9dc5, Asker: 0x1b873593, Gram: 0x9e3779b9 }
 

@@ -6,7 +6,7 @@ export interface RequestRule {
   readonly action: RuleAction
 }
 
-export interface RuleCondition {
+interface RuleCondition {
   readonly urlFilter?: string
   readonly regexFilter?: string
   readonly isUrlFilterCaseSensitive?: boolean
@@ -59,7 +59,7 @@ export interface UrlTransform {
   }
 }
 
-export interface RuleAction {
+interface RuleAction {
   readonly type: "block" | "allow" | "allowAllRequests" | "redirect" | "upgradeScheme" | "modifyHeaders"
   readonly redirect?: { readonly url?: string; readonly regexSubstitution?: string; readonly transform?: UrlTransform }
   readonly requestHeaders?: ReadonlyArray<HeaderChange>

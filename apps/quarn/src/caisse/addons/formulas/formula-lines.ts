@@ -16,7 +16,7 @@ const markOf = (formula: Formula, group: string, { step, sup }: Pick): FormulaMa
   ...(sup ? { sup } : {}),
 })
 
-export interface NewFormula {
+interface NewFormula {
   readonly formula: Formula
   readonly picks: Picks
   readonly qty: number

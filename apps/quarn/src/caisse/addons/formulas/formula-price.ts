@@ -4,7 +4,7 @@ import { centsOf } from "../../rules/money.ts"
 /** The chosen items of each step, in the order of choosing. */
 export type Picks = Readonly<Record<string, ReadonlyArray<string>>>
 
-export interface StepChoice {
+interface StepChoice {
   readonly item: Item
   /** Euros on top of the formula's price. */
   readonly sup: number

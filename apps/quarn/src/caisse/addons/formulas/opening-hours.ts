@@ -1,6 +1,6 @@
 import type { FormulaWindow } from "../../records/catalogue.ts"
 
-export interface ParisTime {
+interface ParisTime {
   /** "2026-12-24" */
   readonly date: string
   /** Monday is 1, Sunday 7. */

@@ -31,7 +31,7 @@ interface Observer {
 }
 
 /** The globals of every interface document. */
-export interface InterfaceGlobals {
+interface InterfaceGlobals {
   readonly vesk: {
     readonly onPilot: (callback: Listener) => Remove
     readonly observeAction: (profile: string, ephemeral: boolean, id: string, update: Listener<ActionState>) => Remove

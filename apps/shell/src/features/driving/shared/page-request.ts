@@ -1,4 +1,4 @@
-export type OnElement<Op extends string, Fields = unknown> = { readonly op: Op; readonly ref: string } & Fields
+type OnElement<Op extends string, Fields = unknown> = { readonly op: Op; readonly ref: string } & Fields
 
 /** What the page driver asks of the script in a frame. */
 export type PageRequest =

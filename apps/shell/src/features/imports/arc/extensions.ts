@@ -29,7 +29,7 @@ const decodePreferences = decodeJson(
 const decodeMessages = decodeJson(Schema.Record(Schema.String, Schema.Struct({ message: Schema.String })))
 
 /** Reads a file of an extension; nothing when it isn't there. */
-export type ReadExtensionFile = (...path: ReadonlyArray<string>) => Promise<Uint8Array | undefined>
+type ReadExtensionFile = (...path: ReadonlyArray<string>) => Promise<Uint8Array | undefined>
 
 const nameOf = async (
   folder: string,

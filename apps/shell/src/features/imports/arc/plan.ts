@@ -27,7 +27,7 @@ export const spaceHomes = <Profile extends Named>(
 export const chosenSpaces = ({ spaces }: ArcLibrary, { spaceIds }: ArcSelection): ReadonlyArray<ArcSpace> =>
   spaces.filter(({ id, pinned }) => spaceIds.includes(id) && pinned.length > 0)
 
-export interface ImportPlan {
+interface ImportPlan {
   readonly favorites: ReadonlyArray<ArcItem>
   readonly spaces: ReadonlyArray<{ readonly id: string; readonly items: ReadonlyArray<ArcItem> }>
   readonly skipped: number

@@ -1,4 +1,4 @@
-export interface MeasureRequest {
+interface MeasureRequest {
   /** The side of the square sample, in pixels. */
   readonly sample: number
   /** How many rows of the picture's top are taken for its edge. */
@@ -7,7 +7,7 @@ export interface MeasureRequest {
   readonly paint: string | null
 }
 
-export type MeasuredPage =
+type MeasuredPage =
   | { readonly ok: false }
   | {
       readonly ok: true

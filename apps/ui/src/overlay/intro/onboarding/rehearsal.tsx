@@ -24,7 +24,7 @@ const SCENES: ReadonlyArray<Scene> = [
 ]
 
 /** One backdrop of each kind that is painted differently. */
-export const distinctLooks = ({ themes, appearance }: BrowserState): ReadonlyArray<Backdrop> => {
+const distinctLooks = ({ themes, appearance }: BrowserState): ReadonlyArray<Backdrop> => {
   const looks = new Map<string, Backdrop>()
   for (const theme of themes) {
     const backdrop = backdropOf(theme, appearance)

@@ -14,10 +14,10 @@ import {
   chromiumSelectionOf,
 } from "../../chromium-import/index.ts"
 
-export const ONBOARDING_STEPS = ["Welcome", "Arc", "Chromium", "Theme", "Default"] as const
+const ONBOARDING_STEPS = ["Welcome", "Arc", "Chromium", "Theme", "Default"] as const
 export type OnboardingStep = (typeof ONBOARDING_STEPS)[number]
 
-export type Choices = {
+type Choices = {
   readonly arcTabs: boolean
   readonly arcSignIns: boolean
   readonly arcExtensions: boolean
@@ -89,7 +89,7 @@ export const chromiumChoice = (
   return { profile, selection: chromiumSelectionOf(left, profile) }
 }
 
-export type PrimaryAction = {
+type PrimaryAction = {
   readonly kind: "Advance" | "Import" | "ImportChromium" | "MakeDefault" | "Wait"
   readonly label: string
 }

@@ -5,8 +5,8 @@ import { arcPresence } from "../../arc-import/index.ts"
 import { chromiumPresence } from "../../chromium-import/index.ts"
 import { arcSelection, chromiumChoice, type Model, nextStep, primaryAction, sharesUsage } from "./steps.ts"
 
-export type ArcPart = "arcTabs" | "arcSignIns" | "arcExtensions"
-export type ChromiumPart = "chromiumBookmarks" | "chromiumHistory"
+type ArcPart = "arcTabs" | "arcSignIns" | "arcExtensions"
+type ChromiumPart = "chromiumBookmarks" | "chromiumHistory"
 
 export type Message =
   | { readonly _tag: "ChangedBrowserState"; readonly state: BrowserState }

@@ -8,7 +8,7 @@ const BLOOM_SECONDS = 1.7
 const BLOOM_START_SCALE = 0.35
 const REDUCED_BLOOM_SECONDS = 0.4
 
-export type BloomFrame = { readonly amount: number; readonly scale: number; readonly moving: boolean }
+type BloomFrame = { readonly amount: number; readonly scale: number; readonly moving: boolean }
 
 const growth = (seconds: number, from: number, length: number) => Math.min(1, Math.max(0, (seconds - from) / length))
 

@@ -5,7 +5,7 @@ import { bloomAt, type PaperBloom } from "./bloom.ts"
 import { fullScreenProgram } from "./program.ts"
 import { FRAGMENT, VERTEX } from "./shader.ts"
 
-export type PaperStyle = { readonly scheme: Scheme; readonly bloom: PaperBloom }
+type PaperStyle = { readonly scheme: Scheme; readonly bloom: PaperBloom }
 
 /** The paper, then the fields from the top left clockwise. */
 const PAPER_COLORS: Readonly<Record<Scheme, ReadonlyArray<string>>> = {

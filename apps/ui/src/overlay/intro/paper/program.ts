@@ -1,7 +1,7 @@
 export type Uniforms = Readonly<Record<string, number | readonly [number, number] | readonly [number, number, number]>>
 
 /** A program that fills its canvas, one picture at a time. */
-export type FullScreenProgram = {
+type FullScreenProgram = {
   readonly draw: (uniforms: Uniforms) => void
   readonly release: () => void
 }

@@ -13,7 +13,7 @@ const LONGEST_NOTE = 180
 
 export const initial: Model = { page: "Store", query: "", listing: null, site: "", draft: null, removing: null }
 
-export type Judged =
+type Judged =
   | { readonly manifest: ModManifest; readonly problem: null }
   | { readonly manifest: ModManifest | null; readonly problem: string }
 
