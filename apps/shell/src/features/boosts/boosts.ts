@@ -12,28 +12,16 @@ import {
   type ModView,
 } from "@ferrune/protocol"
 import { Effect } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
 import { loadSaved } from "../../core/storage/saved-file.ts"
-import type { Storage } from "../../core/storage/storage.ts"
 import { closeRemovedDialogs } from "./removed-dialogs.ts"
 import { savedBoosts } from "./saved-boosts.ts"
 import { isSeeThrough } from "./see-through.ts"
 import { isDark, siteChanges } from "./site-changes.ts"
 import { makeSiteDocuments } from "./site-documents.ts"
 import { makeZapping } from "./zapping.ts"
-
-export interface BoostsOptions {
-  readonly load: Storage["Service"]["load"]
-  readonly write: (path: string, text: string) => void
-  readonly runFork: (task: Effect.Effect<unknown>) => unknown
-  readonly publish: () => void
-  readonly closeOverlay: () => void
-  readonly shownProfile: () => ProfileRecord
-  /** The shown tab's, unless that sleeps. */
-  readonly shownPage: () => Page | undefined
-  readonly mods: (profile: ProfileRecord) => ReadonlyArray<ModView>
-}
 
 const newBoost = (host: string) => emptyBoost(BoostId.make(randomUUID().slice(0, 8)), host)
 
@@ -43,8 +31,12 @@ const withBoost = (boosts: ReadonlyArray<Boost>, boost: Boost): ReadonlyArray<Bo
     : [...boosts, boost]
 
 /** The user's own look and scripts for single sites, and those that mods bring. */
-export const makeBoosts = (options: BoostsOptions) => {
-  const { shownProfile, shownPage, mods } = options
+export const makeBoosts = (
+  browser: Pick<Cores, "overlays" | "profiles" | "runFork" | "storage" | "tabs" | "window" | "write">,
+  mods: (profile: ProfileRecord) => ReadonlyArray<ModView>,
+) => {
+  const { runFork } = browser
+  const shownProfile = () => browser.profiles.shown
   const documents = makeSiteDocuments()
   const owners = new Map<Page, ProfileRecord>()
   const seeThrough = new WeakSet<object>()
@@ -74,18 +66,18 @@ export const makeBoosts = (options: BoostsOptions) => {
       if (owner !== profile) continue
       const changesOf = changesFor(profile, page)
       const updates = page.frames().map((frame) => documents.update(frame, changesOf(frame)))
-      for (const { apply } of updates) options.runFork(apply)
-      for (const frame of page.frames()) options.runFork(checkGround(profile, page, frame))
+      for (const { apply } of updates) runFork(apply)
+      for (const frame of page.frames()) runFork(checkGround(profile, page, frame))
       const isOutdated = updates.some((update) => update.isOutdated)
-      if (isOutdated && page === shownPage() && !page.isInUse?.()) page.reload()
+      if (isOutdated && page === browser.tabs.activePage() && !page.isInUse?.()) page.reload()
     }
   }
 
   const change = (profile: ProfileRecord, boosts: ReadonlyArray<Boost>) => {
     profile.boosts = boosts
-    if (!profile.private) options.write(join(profile.dir, savedBoosts.name), savedBoosts.write(boosts))
+    if (!profile.private) browser.write(join(profile.dir, savedBoosts.name), savedBoosts.write(boosts))
     updatePages(profile)
-    options.publish()
+    browser.window.publish()
   }
 
   const saveBoost = (boost: Boost, profile = shownProfile()) => change(profile, withBoost(profile.boosts, boost))
@@ -119,24 +111,24 @@ export const makeBoosts = (options: BoostsOptions) => {
   return {
     commands: {
       CreateBoost: () => {
-        const page = shownPage()
+        const page = browser.tabs.activePage()
         const boost = page && boostOf(page, shownProfile())
         if (boost !== undefined) saveBoost(boost)
       },
       ChangeBoost: ({ id, change }) => changeBoost(id, change),
       DeleteBoost: ({ id }) => deleteBoost(id),
       ZapElements: () => {
-        const page = shownPage()
+        const page = browser.tabs.activePage()
         if (page === undefined || boostHostFor(page.url()) === null) return
         const profile = shownProfile()
-        options.closeOverlay()
+        browser.overlays.close()
         page.focus()
-        options.runFork(zapElements(page, (selector) => zap(page, profile, selector)))
+        runFork(zapElements(page, (selector) => zap(page, profile, selector)))
       },
     },
 
     startProfile: Effect.fnUntraced(function* (profile: ProfileRecord) {
-      if (!profile.private) profile.boosts = yield* loadSaved(options, profile.dir, savedBoosts)
+      if (!profile.private) profile.boosts = yield* loadSaved(browser.storage, profile.dir, savedBoosts)
     }),
 
     followPage: Effect.fnUntraced(function* (page: Page, profile: ProfileRecord) {

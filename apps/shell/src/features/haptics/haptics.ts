@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process"
+import { join } from "node:path"
 import type { Writable } from "node:stream"
 import type { HapticPattern } from "@ferrune/protocol"
 import { Effect, Queue } from "effect"
@@ -29,7 +30,10 @@ const write = (lines: Writable, line: string) =>
   })
 
 /** Short pulses of the trackpad, which only a helper program on macOS can give. */
-export const makeHaptics = Effect.fn("makeHaptics")(function* (platform: NodeJS.Platform, program: string) {
+export const makeHaptics = Effect.fn("makeHaptics")(function* (
+  platform: NodeJS.Platform = process.platform,
+  program = join(import.meta.dirname, "haptics"),
+) {
   const waiting = yield* Queue.sliding<string>(BACKLOG)
   const feed = Effect.gen(function* () {
     const lines = yield* startHelper(program)

@@ -1,7 +1,7 @@
 import { Channel, type MediaAction, type MediaReport, type TabId } from "@ferrune/protocol"
 import { live } from "../../core/tabs/browser-model.ts"
 import { pauseMedia, playMedia } from "./frames.ts"
-import type { MediaOptions } from "./media.ts"
+import type { Around } from "./media.ts"
 
 const ABILITY = {
   Play: "canPlay",
@@ -11,7 +11,7 @@ const ABILITY = {
 } as const satisfies Record<MediaAction, keyof MediaReport>
 
 export const makeMediaControl =
-  ({ tabs, runFork }: MediaOptions) =>
+  ({ tabs, runFork }: Around) =>
   (id: TabId, action: MediaAction): void => {
     const tab = tabs.get(id)
     const page = tab && live(tab)

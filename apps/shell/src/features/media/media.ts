@@ -1,9 +1,9 @@
 import type { Page } from "@ferrune/engine"
 import type { NowPlaying, TabId } from "@ferrune/protocol"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live, urlOf } from "../../core/tabs/browser-model.ts"
-import type { RunFork } from "../../process/run-fork.ts"
 import { isWebLink } from "../../process/web-link.ts"
 import { makeMediaControl } from "./control.ts"
 import { makeFloatingVideos } from "./floating-videos.ts"
@@ -11,16 +11,6 @@ import { exitPageFullScreen, exitPictureInPicture, togglePictureInPicture } from
 import { nowPlayingOf, playingTabs } from "./now-playing.ts"
 
 const MAX_ARTWORK_LENGTH = 4096
-
-export interface MediaOptions {
-  readonly canFloat: boolean
-  readonly tabs: ReadonlyMap<TabId, TabRecord>
-  readonly shownTabs: () => ReadonlyArray<TabRecord>
-  readonly iconOf: (tab: TabRecord) => string | null
-  readonly runFork: RunFork
-  readonly tearingDown: () => boolean
-  readonly publish: () => void
-}
 
 /** The interface loads it itself, and has our own schemes under reserved hosts. */
 const keptArtwork = (address: string) =>
@@ -39,30 +29,32 @@ const playerOf = (tab: TabRecord, page: Page, favicon: string | null) => ({
   media: tab.media,
 })
 
+export type Around = Pick<Cores, "engine" | "pictures" | "profiles" | "runFork" | "tabs" | "window">
+
 /** Sound and video of the tabs: what plays out of sight, its controls, and the videos that float. */
-export const makeMedia = (options: MediaOptions) => {
-  const { tabs, shownTabs, canFloat, iconOf, runFork, publish } = options
-  const floating = makeFloatingVideos(options)
-  const control = makeMediaControl(options)
+export const makeMedia = (browser: Around) => {
+  const { runFork } = browser
+  const floating = makeFloatingVideos(browser)
+  const control = makeMediaControl(browser)
 
   const dismiss = (id: TabId) => {
-    const tab = tabs.get(id)
+    const tab = browser.tabs.get(id)
     if (!tab) return
     control(id, "Pause")
     floating.letGo(id)
     const page = live(tab)
     if (page) runFork(exitPictureInPicture(page))
     tab.heardAt = null
-    publish()
+    browser.window.publish()
   }
 
   const nowPlaying = (): ReadonlyArray<NowPlaying> => {
-    const players = [...tabs.values()].flatMap((tab) => {
+    const players = [...browser.tabs.all.values()].flatMap((tab) => {
       const page = tab.heardAt === null ? undefined : live(tab)
-      return page ? [playerOf(tab, page, iconOf(tab))] : []
+      return page ? [playerOf(tab, page, browser.pictures.iconUrl(tab.favicon, tab.profile))] : []
     })
     if (players.length === 0) return []
-    const shown = new Set(shownTabs().map(({ id }) => id))
+    const shown = new Set(browser.tabs.shown().map(({ id }) => id))
     return playingTabs(players, shown).map((player) => nowPlayingOf(player, keptArtwork))
   }
 
@@ -73,9 +65,9 @@ export const makeMedia = (options: MediaOptions) => {
     } satisfies Feature["commands"],
     actions: {
       PictureInPicture: (page) => {
-        const tab = page && tabs.values().find(({ view }) => view?.page === page)
-        if (!page || !tab || !canFloat) return
-        floating.letGo(tab.id)
+        const tab = page && browser.tabs.idOf(page)
+        if (!page || !tab || !browser.engine.capabilities.pictureInPicture) return
+        floating.letGo(tab)
         runFork(togglePictureInPicture(page))
       },
     } satisfies Feature["actions"],

@@ -1,20 +1,21 @@
-import type { UiHost } from "@ferrune/engine"
 import { Effect } from "effect"
+import type { Cores } from "../../core/cores.ts"
+import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import { checkPages } from "./checked-pages.ts"
-import { makePageWindows, type PageWindowsOptions } from "./page-windows.ts"
-import type { QuarnFiles } from "./quarn-document.ts"
+import { PAGE_DIGESTS } from "./page-digests.ts"
+import { makePageWindows } from "./page-windows.ts"
+import { PAGES_FOLDER } from "./pages-folder.ts"
 
 const SCHEME = "ferrune-quarn"
 
-interface OfflinePagesOptions extends PageWindowsOptions {
-  readonly uiHost: Pick<UiHost["Service"], "serveUi">
-}
-
 /** The three business pages that need no network. */
-export const makeOfflinePages = (options: OfflinePagesOptions, files: QuarnFiles) => {
-  const pages = checkPages(files)
-  const windows = makePageWindows(options, pages.answer)
-  options.uiHost.serveUi(SCHEME, (request) => Effect.promise(() => pages.answer(request)))
+export const makeOfflinePages = (
+  browser: Pick<Cores, "engine" | "tabs" | "uiHost" | "window">,
+  titledWindows: TitledWindows,
+) => {
+  const pages = checkPages({ folder: PAGES_FOLDER, digests: PAGE_DIGESTS })
+  const windows = makePageWindows(browser, titledWindows, pages.answer)
+  browser.uiHost.serveUi(SCHEME, (request) => Effect.promise(() => pages.answer(request)))
   return {
     catalogue: pages.catalogue,
     /** Opens a page in its own window and gives its title; fails when its files aren't those that were built. */

@@ -1,7 +1,9 @@
-import type { Engine, HostWindow, Page, ServedDocument } from "@ferrune/engine"
+import type { HostWindow, ServedDocument } from "@ferrune/engine"
 import type { QuarnPilot, QuarnPilotId } from "@ferrune/protocol"
 import { Effect, Semaphore, Stream } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import { makeLeavingGuard } from "../../core/window/leaving-guard.ts"
+import { presentWindow } from "../../core/window/present-window.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 
 const SIZE = { width: 1060, height: 770 }
@@ -18,18 +20,10 @@ const ASKS_TO_CLOSE = `new Promise((asked) => {
 const OBJECTS = `!dispatchEvent(new Event("beforeunload", { cancelable: true }))`
 const OBJECTS_WITHIN_MS = 2_000
 
-export interface PageWindowsOptions {
-  readonly engine: Pick<Engine["Service"], "createServedView">
-  readonly windows: Pick<TitledWindows, "show">
-  /** Brings a window before the user, as far as this run may. */
-  readonly present: (window: HostWindow) => void
-  /** Asks whether to leave a page that objects to it. */
-  readonly askToLeave: (page: Page, window: HostWindow) => Promise<boolean>
-}
-
 /** One window for each offline page. The page has a session of its own, reaches nothing and can't leave. */
 export const makePageWindows = (
-  { engine, windows, present, askToLeave }: PageWindowsOptions,
+  browser: Pick<Cores, "engine" | "tabs" | "window">,
+  windows: TitledWindows,
   answer: ServedDocument["answer"],
 ) => {
   const open = new Map<QuarnPilotId, HostWindow>()
@@ -41,7 +35,7 @@ export const makePageWindows = (
       size: SIZE,
       minimumSize: MINIMUM_SIZE,
       pages: Effect.fnUntraced(function* (window) {
-        const view = yield* engine.createServedView(`ferrune-offline-${id}`, { url, answer })
+        const view = yield* browser.engine.createServedView(`ferrune-offline-${id}`, { url, answer })
         view.page.handle({
           openWindow: () => "Deny",
           navigate: () => "Deny",
@@ -49,7 +43,9 @@ export const makePageWindows = (
         const { page } = view
         const objects = () =>
           Effect.runPromise(Effect.orElseSucceed(page.runIsolated(WORLD, OBJECTS, OBJECTS_WITHIN_MS), () => false))
-        const held = [{ objects: async () => (await objects()) === true, ask: () => askToLeave(page, window) }]
+        const held = [
+          { objects: async () => (await objects()) === true, ask: () => browser.tabs.askToLeave(page, window) },
+        ]
         window.guardClose(makeLeavingGuard(() => (page.isDestroyed() ? [] : held), window.close))
         yield* view.page.events.pipe(
           Stream.filter(({ _tag }) => _tag === "FinishedLoad"),
@@ -68,7 +64,7 @@ export const makePageWindows = (
   return {
     show: Effect.fnUntraced(function* (pilot: QuarnPilot) {
       const known = open.get(pilot.id)
-      if (known?.isDestroyed() === false) present(known)
+      if (known?.isDestroyed() === false) presentWindow(known, browser.window.mode)
       else open.set(pilot.id, yield* make(pilot))
     }, opening.withPermit),
   }

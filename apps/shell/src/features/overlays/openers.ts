@@ -1,18 +1,14 @@
 import type { PaletteMode, Rect } from "@ferrune/protocol"
-import type { OverlayBasics, OverlaysOptions, OverlaysState } from "./overlays.ts"
+import type { Around, OverlayBasics, OverlaysState } from "./overlays.ts"
 
-export const makeOverlayOpeners = (
-  state: OverlaysState,
-  { hasPage }: OverlaysOptions,
-  { open, close, toggle }: OverlayBasics,
-) => ({
+export const makeOverlayOpeners = (state: OverlaysState, { tabs }: Around, { open, close, toggle }: OverlayBasics) => ({
   openPalette: (mode: PaletteMode) => {
     if (state.shown?._tag === "Palette" && state.shown.mode === mode) close()
     else open({ _tag: "Palette", mode })
   },
 
   openSiteControls: (anchor: Rect) => {
-    if (hasPage()) toggle({ _tag: "SiteControls", anchor })
+    if (tabs.activePage()) toggle({ _tag: "SiteControls", anchor })
     else close()
   },
 

@@ -1,7 +1,7 @@
 import type { OpenMenu, Overlay, Toast } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { OverlayFit } from "../../core/asked.ts"
-import type { RunFork } from "../../process/run-fork.ts"
+import type { Cores } from "../../core/cores.ts"
 import { timerOn } from "../../process/timer.ts"
 import { makeOverlayOpeners } from "./openers.ts"
 import { makePopupMenu } from "./popup-menu.ts"
@@ -22,22 +22,7 @@ export interface OverlaysState {
   menu: OpenMenu | null
 }
 
-export interface OverlaysOptions {
-  readonly windowSize: () => { readonly width: number; readonly height: number }
-  /** Whether the shown tab has a page that controls could be about. */
-  readonly hasPage: () => boolean
-  readonly focusOverlay: () => void
-  readonly focusPage: () => void
-  readonly layout: () => void
-  readonly publish: () => void
-  readonly runFork: RunFork
-  readonly tearingDown: () => boolean
-  /** What belongs to an overlay goes when that one does. */
-  readonly stopFinding: () => void
-  readonly dropPeek: () => void
-  readonly closed: () => void
-  readonly left: () => void
-}
+export type Around = Pick<Cores, "features" | "permissions" | "runFork" | "tabs" | "window">
 
 /** What menus and single overlays open and close with. */
 export interface OverlayBasics {
@@ -47,8 +32,7 @@ export interface OverlayBasics {
 }
 
 /** What the overlay document shows over the window. */
-export const makeOverlays = (options: OverlaysOptions) => {
-  const { runFork, tearingDown, layout, publish, stopFinding, dropPeek } = options
+export const makeOverlays = (browser: Around) => {
   const state: OverlaysState = {
     shown: null,
     exiting: false,
@@ -57,42 +41,42 @@ export const makeOverlays = (options: OverlaysOptions) => {
     toastInCorner: false,
     menu: null,
   }
-  const deadline = timerOn(runFork)
-  const { fitToast, ...toasts } = makeToasts(state, options)
+  const deadline = timerOn(browser.runFork)
+  const { fitToast, ...toasts } = makeToasts(state, browser)
 
   const open = (next: Overlay, focus = true) => {
     state.exiting = false
-    if (state.shown?._tag === "Find" && next._tag !== "Find") stopFinding()
-    if (next._tag !== "Peek") dropPeek()
+    if (state.shown?._tag === "Find" && next._tag !== "Find") browser.tabs.stopFinding()
+    if (next._tag !== "Peek") browser.window.dropPeek()
     if (next._tag !== "Menu") dropMenu()
     state.shown = next
     state.fits = next._tag === "Find" ? "FindBar" : "Window"
     state.toast = null
-    layout()
-    if (focus) options.focusOverlay()
-    publish()
+    browser.window.layout()
+    if (focus) browser.window.overlayView.page.focus()
+    browser.window.publish()
   }
 
   const close = () => {
     const closed = state.shown
     if (closed === null) return
     dropMenu()
-    if (closed._tag === "Find") stopFinding()
-    if (closed._tag === "Peek") dropPeek()
+    if (closed._tag === "Find") browser.tabs.stopFinding()
+    if (closed._tag === "Peek") browser.window.dropPeek()
     state.shown = null
     state.exiting = true
     deadline.restart(closed._tag === "Intro" ? INTRO_EXIT_DEADLINE_MS : EXIT_DEADLINE_MS, Effect.sync(finishExit))
-    if (closed._tag !== "PermissionPrompt") options.focusPage()
-    options.closed()
-    publish()
+    if (closed._tag !== "PermissionPrompt") (browser.tabs.activePage() ?? browser.window.ui.page).focus()
+    browser.permissions.showNext()
+    browser.window.publish()
   }
 
   const finishExit = () => {
-    if (state.shown !== null || !state.exiting || tearingDown()) return
+    if (state.shown !== null || !state.exiting || browser.window.tearingDown()) return
     state.exiting = false
-    options.left()
+    browser.features.overlayLeft()
     if (state.fits === "FindBar") state.fits = "Window"
-    layout()
+    browser.window.layout()
     if (state.toast !== null) fitToast()
   }
 
@@ -112,11 +96,11 @@ export const makeOverlays = (options: OverlaysOptions) => {
       state.shown = next
     },
   }
-  const { dropMenu, ...menus } = makePopupMenu(state, options, basics)
+  const { dropMenu, ...menus } = makePopupMenu(state, browser, basics)
 
   return Object.assign(state as Readonly<OverlaysState>, {
     ...basics,
-    ...makeOverlayOpeners(state, options, basics),
+    ...makeOverlayOpeners(state, browser, basics),
     ...toasts,
     ...menus,
   })

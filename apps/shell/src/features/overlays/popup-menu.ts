@@ -1,13 +1,9 @@
 import type { MenuItem } from "@ferrune/engine"
 import { MenuId } from "@ferrune/protocol"
 import { buildMenu } from "./menu-entries.ts"
-import type { OverlayBasics, OverlaysOptions, OverlaysState } from "./overlays.ts"
+import type { Around, OverlayBasics, OverlaysState } from "./overlays.ts"
 
-export const makePopupMenu = (
-  state: OverlaysState,
-  { windowSize, publish }: OverlaysOptions,
-  { open, close }: OverlayBasics,
-) => {
+export const makePopupMenu = (state: OverlaysState, { window }: Around, { open, close }: OverlayBasics) => {
   let lastMenuId = 0
   let runs: ReadonlyMap<number, () => void> = new Map()
 
@@ -20,7 +16,7 @@ export const makePopupMenu = (
     if (state.menu === null) return
     dropMenu()
     if (state.shown?._tag === "Menu") close()
-    else publish()
+    else window.publish()
   }
 
   return {
@@ -28,7 +24,7 @@ export const makePopupMenu = (
     closeMenu,
     showMenu: (label: string, items: ReadonlyArray<MenuItem>, x: number, y: number) => {
       const built = buildMenu(items)
-      const { width, height } = windowSize()
+      const { width, height } = window.host.contentSize()
       state.menu = {
         id: MenuId.make(++lastMenuId),
         label,
@@ -39,7 +35,7 @@ export const makePopupMenu = (
       }
       runs = built.runs
       // The menu of the site controls shows over them.
-      if (state.shown?._tag === "SiteControls") publish()
+      if (state.shown?._tag === "SiteControls") window.publish()
       else open({ _tag: "Menu" })
     },
     chooseMenuItem: (menu: MenuId, item: number) => {

@@ -2,29 +2,29 @@ import type { Toast, ToastKind } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { nextToastId, TOAST_MS } from "../../core/window/toast.ts"
 import { timerOn } from "../../process/timer.ts"
-import type { OverlaysOptions, OverlaysState } from "./overlays.ts"
+import type { Around, OverlaysState } from "./overlays.ts"
 
 const TOAST_EXIT_MS = 200
 
 /** Toasts are drawn by the overlay document in a view of their size, so they wait for overlays to be gone. */
-export const makeToasts = (state: OverlaysState, { runFork, tearingDown, layout, publish }: OverlaysOptions) => {
-  const timer = timerOn(runFork)
+export const makeToasts = (state: OverlaysState, browser: Around) => {
+  const timer = timerOn(browser.runFork)
 
   /** Raises the overlay view for a toast, or lowers it after one. */
   const fitToast = () => {
-    if (tearingDown() || state.shown !== null || state.exiting) return
+    if (browser.window.tearingDown() || state.shown !== null || state.exiting) return
     const fit = state.toast === null ? "Window" : "Toast"
     if (fit !== state.fits) {
       state.fits = fit
-      layout()
+      browser.window.layout()
     }
-    publish()
+    browser.window.publish()
   }
 
   const hide = () => {
     state.toast = null
     if (state.fits !== "Toast") return
-    publish()
+    browser.window.publish()
     timer.restart(TOAST_EXIT_MS, Effect.sync(fitToast))
   }
 
@@ -33,7 +33,7 @@ export const makeToasts = (state: OverlaysState, { runFork, tearingDown, layout,
     state.toast = toast
     state.toastInCorner = inCorner
     timer.restart(TOAST_MS, Effect.sync(hide))
-    if (moves) layout()
+    if (moves) browser.window.layout()
     fitToast()
   }
 

@@ -1,6 +1,6 @@
 import type { UntrustedCertificate } from "@ferrune/engine"
 import { Deferred, Effect } from "effect"
-import type { PermissionsOptions } from "./permissions.ts"
+import type { Around } from "./permissions.ts"
 
 const VISIT_ANYWAY = 1
 
@@ -14,14 +14,15 @@ interface Question {
 }
 
 /** Which certificates the user trusts although nobody vouches for them, until the browser quits. */
-export const makeCertificateTrust = ({ desktop, window, runFork, publish }: PermissionsOptions) => {
+export const makeCertificateTrust = (browser: Around) => {
+  const { desktop, runFork } = browser
   const untrustedHosts = new Set<string>()
   const trustedAnyway = new Set<string>()
   const asking = new Map<string, Question>()
 
   const askToTrust = (host: string, error: string) =>
     desktop
-      .ask(window, {
+      .ask(browser.window.host, {
         kind: "Warning",
         message: `Your connection to ${host} is not private`,
         detail: `Its certificate is not trusted (${error}). Someone could be trying to read what you send it, such as passwords or card numbers.`,
@@ -43,7 +44,7 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
       if (trusted) {
         trustedAnyway.add(key)
         untrustedHosts.add(host)
-        publish()
+        browser.window.publish()
       }
       return Deferred.succeed(question.answer, trusted)
     }
@@ -80,7 +81,7 @@ export const makeCertificateTrust = ({ desktop, window, runFork, publish }: Perm
 
     chooseClient: (url: string, certificates: ReadonlyArray<{ subject: string; issuer: string }>) =>
       desktop
-        .ask(window, {
+        .ask(browser.window.host, {
           kind: "Question",
           message: `${hostOf(url)} asks for a certificate to identify you`,
           detail: "Choose the certificate to send, or send none.",

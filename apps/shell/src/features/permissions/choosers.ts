@@ -1,6 +1,6 @@
 import type { DeviceRequest, DisplayRequest } from "@ferrune/engine"
 import { Effect } from "effect"
-import type { PermissionsOptions } from "./permissions.ts"
+import type { Around } from "./permissions.ts"
 
 const PAIR = 0
 
@@ -20,19 +20,19 @@ const titleOf = ({ kind, asker }: DeviceRequest): string => {
 }
 
 /** What a page may use only once the user has picked it. */
-export const makeChoosers = ({ desktop, window }: PermissionsOptions) => ({
+export const makeChoosers = ({ desktop, window }: Around) => ({
   chooseDevice: (request: DeviceRequest) =>
-    desktop.choose(window, [{ title: titleOf(request), choices: request.devices }]),
+    desktop.choose(window.host, [{ title: titleOf(request), choices: request.devices }]),
 
   chooseDisplay: ({ screens, windows }: DisplayRequest) =>
-    desktop.choose(window, [
+    desktop.choose(window.host, [
       { title: "Share Your Screen", choices: screens },
       ...(windows.length > 0 ? [{ title: "Share a Window", choices: windows }] : []),
     ]),
 
   confirmPairing: (pin?: string) =>
     desktop
-      .ask(window, {
+      .ask(window.host, {
         kind: "Question",
         message: "Pair with this Bluetooth device?",
         detail: pin === undefined ? "" : `Check that it shows the PIN ${pin}.`,

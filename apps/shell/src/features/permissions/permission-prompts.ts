@@ -6,7 +6,7 @@ import { encodeDecisions, originOf, undecided, verdictFor, withAnswer } from "..
 import type { ProfileRecord, SitePermissionDecision, TabRecord } from "../../core/state/records.ts"
 import { live } from "../../core/tabs/browser-model.ts"
 import { makePrompts } from "./held-prompts.ts"
-import type { PermissionsOptions } from "./permissions.ts"
+import type { Around } from "./permissions.ts"
 
 interface Asked {
   readonly tab: TabId | undefined
@@ -19,10 +19,7 @@ interface Asked {
 const grantScope = (origin: string, link: AppLink | null) => (link === null ? origin : `${origin} ${link.scheme}:`)
 
 /** What sites may do, and their questions about it. `showNext` brings the question up that the user has to answer now. */
-export const makePermissionPrompts = (
-  { tabs, tabOf, profile, write, publish, tearingDown }: PermissionsOptions,
-  showNext: () => void,
-) => {
+export const makePermissionPrompts = (browser: Around, showNext: () => void) => {
   const prompts = makePrompts()
 
   const grantedOnce =
@@ -40,23 +37,23 @@ export const makePermissionPrompts = (
 
   const settle = () => {
     prompts.settle((held) => {
-      const owner = tabs.get(held.tab)?.profile
+      const owner = browser.tabs.get(held.tab)?.profile
       const verdict = owner ? verdictOf(owner, held) : "Block"
       return verdict === "Ask" ? undefined : verdict === "Allow"
     })
     showNext()
   }
 
-  const save = (decisions: ReadonlyArray<SitePermissionDecision>, owner = profile()) => {
+  const save = (decisions: ReadonlyArray<SitePermissionDecision>, owner = browser.profiles.shown) => {
     owner.decisions = decisions
-    if (!owner.private) write(sitePermissionsFile(owner.dir), encodeDecisions(decisions))
+    if (!owner.private) browser.write(sitePermissionsFile(owner.dir), encodeDecisions(decisions))
     owner.session.permissionsChanged?.()
     settle()
-    publish()
+    browser.window.publish()
   }
 
   const originsIn = (tab: TabId): ReadonlySet<string | null> => {
-    const record = tabs.get(tab)
+    const record = browser.tabs.get(tab)
     const page = record && live(record)
     return new Set(page?.frames().map((frame) => originOf(frame.url())))
   }
@@ -74,10 +71,10 @@ export const makePermissionPrompts = (
 
   const ask = (owner: ProfileRecord, request: PermissionRequest, respond: (granted: boolean) => void) => {
     const { permissions, link } = request
-    const tab = tabOf(request.page)?.id
+    const tab = browser.tabs.idOf(request.page)
     const origin = originOf(request.requestingUrl)
     const verdict = verdictOf(owner, { tab, origin, permissions, link })
-    if (verdict !== "Ask" || tab === undefined || origin === null || tearingDown()) {
+    if (verdict !== "Ask" || tab === undefined || origin === null || browser.window.tearingDown()) {
       return respond(verdict === "Allow")
     }
     const asking = undecidedOf(owner, { tab, origin, permissions, link })
@@ -92,13 +89,13 @@ export const makePermissionPrompts = (
 
     /** Whether the site has the permissions already, for good or in the page's tab. */
     check: (owner: ProfileRecord, { page, requestingOrigin, permissions }: PermissionCheck): boolean => {
-      const tab = page && tabOf(page)?.id
+      const tab = page && browser.tabs.idOf(page)
       return verdictOf(owner, { tab, origin: originOf(requestingOrigin), permissions, link: null }) === "Allow"
     },
 
     answer: (id: PromptId, answer: PromptAnswer) => {
       const held = prompts.get(id)
-      const owner = held && tabs.get(held.tab)?.profile
+      const owner = held && browser.tabs.get(held.tab)?.profile
       if (!held || !owner) return
       if (!originsIn(held.tab).has(held.origin)) return dropLeftFrames(held.tab)
       const asking = undecidedOf(owner, held)

@@ -1,52 +1,36 @@
-import type { Credentials, Desktop, HostWindow, Page, SignInRequest } from "@ferrune/engine"
-import type { BrowserState, Overlay, SignInPrompt, TabId } from "@ferrune/protocol"
+import type { Credentials, SignInRequest } from "@ferrune/engine"
+import type { BrowserState, SignInPrompt, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
-import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
-import type { RunFork } from "../../process/run-fork.ts"
 import { makeCertificateTrust } from "./certificate-trust.ts"
 import { makeChoosers } from "./choosers.ts"
 import { makePermissionPrompts } from "./permission-prompts.ts"
 import { makeSignIns } from "./sign-ins.ts"
 
-export interface PermissionsOptions {
-  readonly tabs: ReadonlyMap<TabId, TabRecord>
-  readonly tabOf: (page: Page) => TabRecord | undefined
-  /** The shown one. */
-  readonly profile: () => ProfileRecord
-  readonly overlay: () => Overlay["_tag"] | undefined
-  readonly openOverlay: (next: Overlay, focus?: boolean) => void
-  readonly closeOverlay: () => void
-  readonly write: (path: string, text: string) => void
-  readonly publish: () => void
-  readonly tearingDown: () => boolean
-  readonly runFork: RunFork
-  readonly desktop: Desktop["Service"]
-  readonly window: HostWindow
-}
+export type Around = Pick<Cores, "desktop" | "overlays" | "profiles" | "runFork" | "tabs" | "window" | "write">
 
 /** Everything that pages ask of the user, and what was answered. */
-export const makePermissions = (options: PermissionsOptions) => {
-  const { tabs, tabOf, profile, overlay, openOverlay, closeOverlay, publish, tearingDown } = options
+export const makePermissions = (browser: Around) => {
   const signIns = makeSignIns()
 
   /** Brings up what the shown tab's page asks, and takes away what nobody asks any more. */
   const showNext = () => {
-    if (tearingDown()) return
-    const shown = profile().activeTabId
+    if (browser.window.tearingDown()) return
+    const shown = browser.profiles.shown.activeTabId
     const signsIn = shown !== null && signIns.first(shown) !== undefined
     const asks = shown !== null && permissions.prompts.first(shown) !== undefined
-    const open = overlay()
-    if (signsIn && (open === undefined || open === "PermissionPrompt")) openOverlay({ _tag: "SignIn" })
-    else if (asks && open === undefined) openOverlay({ _tag: "PermissionPrompt" }, false)
-    else if ((open === "SignIn" && !signsIn) || (open === "PermissionPrompt" && !asks)) closeOverlay()
-    else publish()
+    const open = browser.overlays.shown?._tag
+    if (signsIn && (open === undefined || open === "PermissionPrompt")) browser.overlays.open({ _tag: "SignIn" })
+    else if (asks && open === undefined) browser.overlays.open({ _tag: "PermissionPrompt" }, false)
+    else if ((open === "SignIn" && !signsIn) || (open === "PermissionPrompt" && !asks)) browser.overlays.close()
+    else browser.window.publish()
   }
 
-  const permissions = makePermissionPrompts(options, showNext)
+  const permissions = makePermissionPrompts(browser, showNext)
 
   const signIn = ({ page, host, realm, proxy }: SignInRequest) => {
-    const tab = tabOf(page)?.id
+    const tab = browser.tabs.idOf(page)
     if (tab === undefined) return Effect.succeed(undefined)
     return Effect.callback<Credentials | undefined>((resume) => {
       signIns.add({ tab, host, realm, proxy }, (username?: string, password?: string) =>
@@ -63,8 +47,8 @@ export const makePermissions = (options: PermissionsOptions) => {
 
   return {
     ...permissions,
-    ...makeCertificateTrust(options),
-    ...makeChoosers(options),
+    ...makeCertificateTrust(browser),
+    ...makeChoosers(browser),
     showNext,
     signIn,
     signIns,
@@ -76,8 +60,8 @@ export const makePermissions = (options: PermissionsOptions) => {
       },
     } satisfies Feature["commands"],
     state: (): Pick<BrowserState, "prompt" | "signIn"> => {
-      const { activeTabId } = profile()
-      const tab = activeTabId === null ? undefined : tabs.get(activeTabId)
+      const { activeTabId } = browser.profiles.shown
+      const tab = activeTabId === null ? undefined : browser.tabs.get(activeTabId)
       return tab ? { prompt: permissions.promptOf(tab), signIn: signInOf(tab.id) } : { prompt: null, signIn: null }
     },
   }

@@ -2,9 +2,8 @@ import { join } from "node:path"
 import type { Page } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
 import type { ProfileRecord } from "../../core/state/records.ts"
-import { live } from "../../core/tabs/browser-model.ts"
 import { freeName } from "../../process/free-name.ts"
-import type { PicturesOptions } from "./pictures.ts"
+import type { Around } from "./pictures.ts"
 
 /** In local time: "Ferrune Screenshot 2026-03-07 at 09.05.03.png". */
 export const captureName = (time: number): string => {
@@ -19,8 +18,8 @@ type CaptureGuard<Refusal> = (page: Page, taken: Effect.Effect<Picture>) => Effe
 const WITHOUT_GUARD: CaptureGuard<never> = (_, taken) => taken
 
 /** Copies a picture of the shown page, and saves it among the downloads. */
-export const makePageCapture = (options: PicturesOptions) => {
-  const { desktop, storage, shownTab, shownProfile, listFile, now } = options
+export const makePageCapture = (browser: Around) => {
+  const { desktop, storage } = browser
   const saving = Semaphore.makeUnsafe(1)
 
   const save = Effect.fnUntraced(function* (picture: Uint8Array, name: string, owner: ProfileRecord) {
@@ -32,7 +31,7 @@ export const makePageCapture = (options: PicturesOptions) => {
       freeName(name, (other) => taken.has(other)),
     )
     const saved = yield* storage.write(file, picture)
-    if (saved) listFile(file, owner)
+    if (saved) browser.downloads.addFile(file, owner.private ? owner.id : null)
     return saved
   }, saving.withPermit)
 
@@ -43,10 +42,9 @@ export const makePageCapture = (options: PicturesOptions) => {
     )
 
   const capture = Effect.fn("Pictures.capture")(function* <Refusal>(guard: CaptureGuard<Refusal>) {
-    const owner = shownProfile()
-    const name = captureName(now())
-    const tab = shownTab()
-    const page = tab && live(tab)
+    const owner = browser.profiles.shown
+    const name = captureName(browser.now())
+    const page = browser.tabs.activePage()
     const taken = Effect.catch(page?.capture ?? Effect.undefined, () => Effect.undefined)
     const picture = page && (yield* guard(page, taken))
     if (!picture) return { copied: false, saved: false }

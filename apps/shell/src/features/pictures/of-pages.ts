@@ -10,8 +10,9 @@ import {
   snapshotName,
 } from "../../core/storage/snapshots.ts"
 import { live } from "../../core/tabs/browser-model.ts"
+import { barPlaceOf } from "../../core/window/bar-place.ts"
 import { edgeColorOf, PAGE_EDGE_HEIGHT } from "./colours.ts"
-import type { PicturesOptions } from "./pictures.ts"
+import type { Around } from "./pictures.ts"
 
 const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
 
@@ -19,7 +20,9 @@ const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === nul
 const wantsSnapshot = (tab: TabRecord): boolean =>
   isSettled(tab) && !tab.profile.private && keepsSnapshot(live(tab)?.url() ?? "")
 
-export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOptions, snapshots: Snapshots) => {
+export const makePagePictures = (browser: Around, snapshots: Snapshots) => {
+  const { storage } = browser
+
   /** For the next time that the page has to load. */
   const keepPicture = Effect.fnUntraced(function* ({ dir }: Pick<ProfileRecord, "dir">, page: Page) {
     const url = page.url()
@@ -37,16 +40,16 @@ export const makePagePictures = ({ storage, samplesEdges, publish }: PicturesOpt
     return page !== undefined && wantsSnapshot(tab) ? keepPicture(tab.profile, page) : Effect.void
   }
 
-  /** Finds the colour that the page's top edge goes on in. */
+  /** Finds the colour of the page's top edge, which the bar above it goes on in. */
   const sampleEdge = Effect.fnUntraced(function* (tab: TabRecord) {
     const { view } = tab
-    if (view === null || !samplesEdges() || !isSettled(tab)) return
+    if (view === null || barPlaceOf(browser) !== "TopBar" || !isSettled(tab)) return
     const strip = yield* view.captureTop(PAGE_EDGE_HEIGHT).pipe(Effect.orElseSucceed(() => undefined))
     if (strip === undefined || tab.view !== view) return
     const color = edgeColorOf(strip, "bgra")
     if (color === tab.color) return
     tab.color = color
-    publish()
+    browser.window.publish()
   })
 
   return { wantsSnapshot, keepPicture, takeSnapshot, sampleEdge }

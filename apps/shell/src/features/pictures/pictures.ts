@@ -1,49 +1,38 @@
-import type { Desktop, Session } from "@ferrune/engine"
+import type { Session } from "@ferrune/engine"
 import type { SiteCapture } from "@ferrune/protocol"
 import { Effect } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
-import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
+import type { ProfileRecord } from "../../core/state/records.ts"
 import { makeSnapshots } from "../../core/storage/snapshots.ts"
-import type { Storage } from "../../core/storage/storage.ts"
-import type { RunFork } from "../../process/run-fork.ts"
 import { makePageCapture } from "./capture.ts"
 import { makeIconTints } from "./icon-tints.ts"
 import { ICON_REQUEST, makeIcons } from "./icons.ts"
 import { makePagePictures } from "./of-pages.ts"
 
-export interface PicturesOptions {
-  readonly storage: Storage["Service"]
-  readonly desktop: Desktop["Service"]
-  readonly shownTab: () => TabRecord | undefined
-  readonly shownProfile: () => ProfileRecord
-  /** Whether the interface goes on in the colour of a page's top edge. */
-  readonly samplesEdges: () => boolean
-  /** Among the downloads. */
-  readonly listFile: (path: string, owner: ProfileRecord) => void
-  readonly now: () => number
-  readonly runFork: RunFork
-  readonly publish: () => void
-}
+export type Around = Pick<
+  Cores,
+  "desktop" | "downloads" | "now" | "profiles" | "runFork" | "storage" | "tabs" | "window"
+>
 
 /** The icons, last pictures and colours of pages, and the screenshots that the user takes. */
-export const makePictures = (options: PicturesOptions) => {
-  const { runFork, publish } = options
+export const makePictures = (browser: Around) => {
   const icons = makeIcons()
   const snapshots = makeSnapshots()
-  const { capture, captureFor } = makePageCapture(options)
+  const { capture, captureFor } = makePageCapture(browser)
   let lastCapture: SiteCapture | null = null
 
   const captureForSite = Effect.gen(function* () {
     const outcome = yield* capture
     lastCapture = { id: (lastCapture?.id ?? 0) + 1, ...outcome }
-    publish()
+    browser.window.publish()
   })
 
   return {
     icons,
     snapshots,
-    ...makePagePictures(options, snapshots),
-    tintOf: makeIconTints(options),
+    ...makePagePictures(browser, snapshots),
+    tintOf: makeIconTints(browser),
     /** From where the interface loads an icon. */
     iconUrl: (favicon: string | null, { id, session }: ProfileRecord): string | null =>
       favicon === null ? null : icons.url(favicon, { key: id, value: session }),
@@ -54,7 +43,7 @@ export const makePictures = (options: PicturesOptions) => {
     captureFor,
     /** The last one that the site controls took. */
     lastCapture: () => lastCapture,
-    commands: { CaptureSite: () => void runFork(captureForSite) } satisfies Feature["commands"],
+    commands: { CaptureSite: () => void browser.runFork(captureForSite) } satisfies Feature["commands"],
   }
 }
 

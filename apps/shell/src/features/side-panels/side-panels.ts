@@ -1,6 +1,4 @@
 import {
-  type ContextMenuRequest,
-  type Disposition,
   forEachEvent,
   type Page,
   type PageEvent,
@@ -8,26 +6,11 @@ import {
   type Verdict,
   type View,
 } from "@ferrune/engine"
-import type { Rect } from "@ferrune/protocol"
 import { Effect, type Fiber, Scope, type Stream } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
-
-interface SidePanelsOptions {
-  readonly createView: (owner: ProfileRecord) => View
-  readonly runFork: <Value, Failure>(task: Effect.Effect<Value, Failure>) => Fiber.Fiber<Value, Failure>
-  readonly shownProfile: () => ProfileRecord
-  readonly isOpen: (owner: ProfileRecord) => boolean
-  /** Whether a page may take the keyboard: nothing lies over the window, and no page fills it. */
-  readonly hasRoom: () => boolean
-  readonly openWindow: (owner: ProfileRecord, url: string, disposition: Disposition) => Verdict
-  readonly openTab: (owner: ProfileRecord, url: string, isActive: boolean) => void
-  readonly contextMenu: (page: Page, request: ContextMenuRequest, owner: ProfileRecord) => void
-  readonly frame: () => Rect
-  readonly layout: () => void
-  readonly detach: (view: View) => void
-  readonly publish: () => void
-}
+import { PAGE_RADIUS } from "../../core/tabs/page/page-full-screen.ts"
 
 interface OpenPanel {
   readonly extension: string
@@ -38,15 +21,20 @@ interface OpenPanel {
 const ICON_SIZE = 32
 
 /** The pages that extensions show beside the tabs, at most one for each profile. */
-export const makeSidePanels = (options: SidePanelsOptions) => {
+export const makeSidePanels = (
+  browser: Pick<Cores, "commands" | "engine" | "overlays" | "profiles" | "runFork" | "tabs" | "window">,
+) => {
   const panels = new Map<ProfileRecord, OpenPanel>()
-  const isShown = (owner: ProfileRecord) => owner === options.shownProfile()
+  const isShown = (owner: ProfileRecord) => owner === browser.profiles.shown
+  const isOpen = (owner: ProfileRecord) => !browser.window.tearingDown() && browser.profiles.all.includes(owner)
+  /** Whether a page may take the keyboard: nothing lies over the window, and no page fills it. */
+  const hasRoom = () => browser.overlays.shown === null && browser.tabs.fullScreenTab === null
 
   const show = (owner: ProfileRecord, page?: Page) => {
     if (!isShown(owner)) return
-    options.layout()
-    options.publish()
-    if (page && options.hasRoom()) page.focus()
+    browser.window.layout()
+    browser.window.publish()
+    if (page && hasRoom()) page.focus()
   }
 
   const close = (owner: ProfileRecord) => {
@@ -54,42 +42,43 @@ export const makeSidePanels = (options: SidePanelsOptions) => {
     if (panel === undefined) return
     panels.delete(owner)
     panel.watcher.interruptUnsafe()
-    options.detach(panel.view)
+    browser.window.detach(panel.view)
     if (!panel.view.page.isDestroyed()) panel.view.page.close()
-    if (options.isOpen(owner)) show(owner)
+    if (isOpen(owner)) show(owner)
   }
 
   /** It shows its own extension's pages; what leads to the web becomes a tab. */
   const mayGo = (owner: ProfileRecord, origin: string, url: string): Verdict => {
     if (url.startsWith(`${origin}/`)) return "Allow"
-    if (/^https?:/.test(url)) options.openTab(owner, url, isShown(owner))
+    if (/^https?:/.test(url)) browser.tabs.open(owner, url, isShown(owner), "Today")
     return "Deny"
   }
 
   const create = (owner: ProfileRecord, extension: string, url: string): OpenPanel => {
-    const view = options.createView(owner)
+    const view = browser.engine.createPageView(owner.session)
+    view.setBorderRadius(PAGE_RADIUS)
     const { page } = view
     const origin = /^[a-z-]+:\/\/[^/]+/.exec(url)?.[0] ?? url
     page.handle({
       navigate: (target) => mayGo(owner, origin, target),
-      openWindow: (target, disposition) => options.openWindow(owner, target, disposition),
+      openWindow: (target, disposition) => browser.tabs.openWindowFrom(owner, target, disposition, false),
     })
     const hear = (event: PageEvent) => {
-      if (event._tag === "ContextMenu") options.contextMenu(page, event.request, owner)
+      if (event._tag === "ContextMenu") browser.commands.contextMenu(page, event.request, owner)
       if (event._tag === "Destroyed" && panels.get(owner)?.view === view) close(owner)
     }
-    const watcher = options.runFork(
+    const watcher = browser.runFork(
       forEachEvent(page.events, (event) => Effect.sync(() => hear(event)), "A side panel's event"),
     )
     return { extension, view, watcher }
   }
 
   const open = (owner: ProfileRecord, extension: string, url: string) => {
-    if (!options.isOpen(owner) || !owner.session.extensions.has(extension)) return
+    if (!isOpen(owner) || !owner.session.extensions.has(extension)) return
     const known = panels.get(owner)
     if (known?.extension === extension) {
       if (known.view.page.url() !== url) known.view.page.load(url)
-      if (isShown(owner) && options.hasRoom()) known.view.page.focus()
+      if (isShown(owner) && hasRoom()) known.view.page.focus()
       return
     }
     close(owner)
@@ -127,15 +116,15 @@ export const makeSidePanels = (options: SidePanelsOptions) => {
     const name = extensions.list().find(({ id }) => id === extension)?.name ?? extension
     const icon = extensions.icon(extension, ICON_SIZE)
     const address = icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : ""
-    return { sidePanel: { extension, name, icon: address, frame: options.frame() } }
+    return { sidePanel: { extension, name, icon: address, frame: browser.window.panelFrame() } }
   }
 
   return {
     /** The shown profile's panel. */
-    view: () => panels.get(options.shownProfile())?.view,
-    commands: { CloseSidePanel: () => close(options.shownProfile()) },
+    view: () => panels.get(browser.profiles.shown)?.view,
+    commands: { CloseSidePanel: () => close(browser.profiles.shown) },
     profileState: published,
-    state: () => published(options.shownProfile()),
+    state: () => published(browser.profiles.shown),
     startProfile: Effect.fnUntraced(function* (owner: ProfileRecord) {
       const { extensions } = owner.session
       const follow = <Event>(events: Stream.Stream<Event>, run: (event: Event) => void) =>

@@ -1,32 +1,12 @@
-import {
-  type Bounds,
-  forEachEvent,
-  type HostWindow,
-  type Page,
-  type Size,
-  type UiHost,
-  type View,
-  type WindowHost,
-} from "@ferrune/engine"
+import { type Bounds, forEachEvent, type HostWindow, type Page, type Size, type View } from "@ferrune/engine"
 import { TITLE_BAR_HEIGHT } from "@ferrune/protocol"
 import { Effect, Exit, Scope } from "effect"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
-import type { ProfileRecord } from "../../core/state/records.ts"
+import { presentWindow } from "../../core/window/present-window.ts"
 import { loads } from "./first-load.ts"
 
 const PATIENCE = "30 seconds"
-
-interface TitledWindowsOptions {
-  readonly windows: Pick<WindowHost["Service"], "createWindow">
-  readonly uiHost: Pick<UiHost["Service"], "createUiView" | "loadUi">
-  readonly runFork: (task: Effect.Effect<unknown>) => unknown
-  /** Brings a window before the user, as far as this run may. */
-  readonly present: (window: HostWindow) => void
-  /** In whose colours the windows are drawn. */
-  readonly owner: () => ProfileRecord
-  /** No window's pages outlive it. */
-  readonly scope: Scope.Scope
-}
 
 export interface TitledWindow {
   readonly title: string
@@ -48,12 +28,15 @@ interface MadeWindow {
 }
 
 /** Windows of the browser's own that have nothing but a title above their pages. */
-export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, scope }: TitledWindowsOptions) => {
+export const makeTitledWindows = (
+  browser: Pick<Cores, "profiles" | "runFork" | "scope" | "uiHost" | "window" | "windows">,
+) => {
+  const { uiHost } = browser
   const open = new Set<{ readonly window: HostWindow; readonly page: Page }>()
 
   const make = Effect.fnUntraced(function* ({ title, size, minimumSize }: TitledWindow) {
-    const own = yield* Scope.fork(scope)
-    const window = windows.createWindow({ title, size, minimumSize, center: true })
+    const own = yield* Scope.fork(browser.scope)
+    const window = browser.windows.createWindow({ title, size, minimumSize, center: true })
     const bar = uiHost.createUiView()
     const made = { window, page: bar.page }
     open.add(made)
@@ -62,7 +45,9 @@ export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, sc
       bar.page.close()
       return Scope.close(own, Exit.void)
     })
-    runFork(forEachEvent(window.events, ({ _tag }) => (_tag === "Closed" ? end : Effect.void), "A titled window"))
+    browser.runFork(
+      forEachEvent(window.events, ({ _tag }) => (_tag === "Closed" ? end : Effect.void), "A titled window"),
+    )
     window.addView(bar)
     uiHost.loadUi(bar, { view: "titled", title })
     return { window, bar, own }
@@ -85,7 +70,7 @@ export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, sc
     if (window.isDestroyed() || !loaded.every(Boolean)) {
       return yield* Effect.fail(new Error(`${wanted.url} can't be shown`))
     }
-    present(window)
+    presentWindow(window, browser.window.mode)
     pages[0]?.page.focus()
     return window
   })
@@ -97,7 +82,7 @@ export const makeTitledWindows = ({ windows, uiHost, runFork, present, owner, sc
       return yield* Effect.onError(fill(made, wanted), () => Effect.sync(() => made.window.close()))
     }),
 
-    documents: () => [...open].map((it) => ({ ...it, owner: owner(), accepts: () => false })),
+    documents: () => [...open].map((it) => ({ ...it, owner: browser.profiles.publicProfile(), accepts: () => false })),
   } satisfies Feature & Record<string, unknown>
 }
 

@@ -1,20 +1,16 @@
 import type { ActionId, BrowserState, ShellCommand } from "@ferrune/protocol"
+import { Effect } from "effect"
 import type { ActionSource } from "../../core/commands/actions/handlers.ts"
+import type { Cores } from "../../core/cores.ts"
 import type { Feature } from "../../core/feature.ts"
-import type { Telemetry } from "./telemetry.ts"
+import { Telemetry } from "./telemetry-service.ts"
 import { actionUsage, commandUsage, launchUsage, processGoneUsage, type UsageEvent } from "./usage-event.ts"
 
-interface UsageOptions {
-  readonly telemetry: Pick<Telemetry, "record" | "enabled" | "asked" | "setEnabled" | "reports">
-  /** Whether the private profile is shown, of which nothing is told. */
-  readonly isPrivate: () => boolean
-  readonly publish: () => void
-}
-
 /** What is told of the browser's use, and the user's word on it. */
-export const makeUsage = ({ telemetry, isPrivate, publish }: UsageOptions) => {
+export const makeUsage = Effect.fnUntraced(function* (browser: Pick<Cores, "profiles" | "window">) {
+  const telemetry = yield* Telemetry
   const recordOpenly = (event: () => UsageEvent | undefined) => {
-    if (!telemetry.reports || isPrivate()) return
+    if (!telemetry.reports || browser.profiles.shown.private) return
     const usage = event()
     if (usage !== undefined) telemetry.record(usage)
   }
@@ -23,7 +19,7 @@ export const makeUsage = ({ telemetry, isPrivate, publish }: UsageOptions) => {
     commands: {
       SetUsageSharing: ({ enabled }) => {
         telemetry.setEnabled(enabled)
-        publish()
+        browser.window.publish()
       },
     },
     state: () => ({ usageSharing: telemetry.enabled(), usageAsked: telemetry.asked() }),
@@ -34,6 +30,6 @@ export const makeUsage = ({ telemetry, isPrivate, publish }: UsageOptions) => {
     ranAction: (id: ActionId, from: ActionSource) => recordOpenly(() => actionUsage(id, from)),
     lostProcess: (process: string, reason: string) => telemetry.record(processGoneUsage(process, reason)),
   } satisfies Feature & Record<string, unknown>
-}
+})
 
-export type Usage = ReturnType<typeof makeUsage>
+export type Usage = Effect.Success<ReturnType<typeof makeUsage>>
