@@ -4,7 +4,7 @@ import type { ProfileRecord } from "../state/records.ts"
 import type { Settings } from "../state/settings.ts"
 import type { PopupListener } from "./extension-events.ts"
 
-/** What is known of the profiles at any moment; each field has one owner that changes it. */
+/** What is known of the profiles at any moment. */
 export const profileVariables = ({ profiles, themes, raded }: Settings) => ({
   /** Every public profile in the saved order, the private one last. */
   all: [] as ReadonlyArray<ProfileRecord>,

@@ -62,10 +62,7 @@ export const listenToDocuments = (browser: Cores): void => {
 
   on(Channel.ready, (message) => {
     if (!isFromUi(message)) return
-    if (message.page === browser.window.ui.page && browser.tabs.editingCapture !== null) {
-      browser.tabs.editingCapture = null
-      browser.window.layout()
-    }
+    if (message.page === browser.window.ui.page && browser.tabs.editingCapture !== null) browser.tabs.editCapture(null)
     browser.window.resetDocument(message.page)
   })
 

@@ -1,16 +1,19 @@
 import { join } from "node:path"
-import type { Page } from "@ferrune/engine"
+import type { Page, PageId } from "@ferrune/engine"
 import type { AgentState, TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import { savedAgent } from "../storage/saved-settings.ts"
 
 export const makeAgents = (browser: Cores) => {
+  /** Popup windows that an agent's page opened, or that one of them opened. */
+  const popups = new Set<PageId>()
+
   const isDriven = (id: TabId): boolean => browser.tabs.agent.driving.includes(id)
 
   /** A page that an agent drives, or that a driven page led to. */
   const drivenOrOpenedByDriven = (page: Page): boolean => {
     const id = browser.tabs.idOf(page)
-    if (id === undefined) return browser.tabs.agentPopups.has(page.id)
+    if (id === undefined) return popups.has(page.id)
     return isDriven(id) || browser.tabs.get(id)?.openedByAgent === true
   }
 
@@ -34,6 +37,11 @@ export const makeAgents = (browser: Cores) => {
     browser.window.publish()
   }
 
+  const endDriving = (id: TabId) => {
+    const { agent } = browser.tabs
+    browser.tabs.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
+  }
+
   const toggleAgentControl = () => {
     const enabled = !browser.tabs.agent.enabled
     browser.tabs.agent = { ...browser.tabs.agent, enabled }
@@ -45,8 +53,17 @@ export const makeAgents = (browser: Cores) => {
   const stopAgents = () => {
     for (const stop of browser.tabs.stopListeners) stop()
     for (const tab of browser.tabs.all.values()) tab.openedByAgent = false
-    browser.tabs.agentPopups.clear()
+    popups.clear()
   }
 
-  return { isDriven, setAgent, toggleAgentControl, stopAgents, drivenOrOpenedByDriven }
+  return {
+    isDriven,
+    setAgent,
+    endDriving,
+    toggleAgentControl,
+    stopAgents,
+    drivenOrOpenedByDriven,
+    agentPopupOpened: (popup: Page) => void popups.add(popup.id),
+    agentPopupClosed: (popup: Page) => void popups.delete(popup.id),
+  }
 }

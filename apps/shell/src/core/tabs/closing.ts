@@ -168,13 +168,9 @@ export const makeClosing = (browser: Cores) => {
   const forget = (id: TabId) => {
     browser.tabs.all.delete(id)
     browser.tabs.leaveGroup(id)
-    browser.tabs.leftPlaces.delete(id)
-    if (browser.tabs.renamingTab === id) browser.tabs.renamingTab = null
-    const { overlays } = browser
-    const { agent } = browser.tabs
-    const overlay = overlays.shown
-    if (browser.tabs.isDriven(id))
-      browser.tabs.agent = { ...agent, driving: agent.driving.filter((driven) => driven !== id) }
+    browser.tabs.endRenaming(id)
+    browser.tabs.endDriving(id)
+    const overlay = browser.overlays.shown
     if (overlay?._tag === "SplitDrop" && overlay.tab === id) browser.tabs.endDrag()
   }
 

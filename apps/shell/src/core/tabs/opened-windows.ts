@@ -36,7 +36,7 @@ export const makeOpenedWindows = (browser: Cores) => {
 
   /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one given. */
   const followPopup = (owner: ProfileRecord, popup: Page, byAgent: boolean, window?: HostWindow) => {
-    if (byAgent) browser.tabs.agentPopups.add(popup.id)
+    if (byAgent) browser.tabs.agentPopupOpened(popup)
     browser.runFork(browser.features.followPage(popup, owner))
     const isAgents = () => browser.tabs.drivenOrOpenedByDriven(popup)
     popup.handle({
@@ -46,7 +46,7 @@ export const makeOpenedWindows = (browser: Cores) => {
     const handle = (event: PageEvent) => {
       if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)
       if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
-      if (event._tag === "Destroyed") browser.tabs.agentPopups.delete(popup.id)
+      if (event._tag === "Destroyed") browser.tabs.agentPopupClosed(popup)
     }
     browser.runFork(forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"))
   }

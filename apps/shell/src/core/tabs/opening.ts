@@ -1,4 +1,3 @@
-import type { Page } from "@ferrune/engine"
 import { type Overlay, type PinnedTree, TabId, type TabZone } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
@@ -148,6 +147,5 @@ export const makeOpening = (browser: Cores) => {
     reopenClosed,
     select,
     focusPane,
-    idOf: (page: Page): TabId | undefined => browser.tabs.tabOfPage.get(page.id),
   }
 }

@@ -18,6 +18,11 @@ export const makeShownTabs = (browser: Cores) => {
     /** The tabs on screen, from left to right. */
     shown: (): ReadonlyArray<TabRecord> =>
       shownIdsOf(browser.profiles.shown).flatMap((id) => browser.tabs.get(id) ?? []),
+    /** The interface shows a picture of the tab's page to draw on, or none any more. */
+    editCapture: (id: TabId | null) => {
+      browser.tabs.editingCapture = id
+      browser.window.layout()
+    },
     isShown: (id: TabId): boolean => shownIdsOf(browser.profiles.shown).includes(id),
     /** The tabs that each profile shows, or would show if it were the shown one. */
     current: (): ReadonlySet<TabId> => new Set(browser.profiles.all.flatMap(shownIdsOf)),

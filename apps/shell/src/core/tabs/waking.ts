@@ -47,7 +47,7 @@ export const makeWaking = (browser: Cores) => {
     const { page } = view
     Object.assign(tab, ASLEEP)
     watcher?.interruptUnsafe()
-    browser.tabs.tabOfPage.delete(page.id)
+    browser.tabs.letPageGo(page)
     browser.tabs.stopAskingAboutHang(tab.id)
     browser.permissions.prompts.forget(tab.id)
     browser.permissions.signIns.forget(tab.id)

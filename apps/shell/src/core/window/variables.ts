@@ -2,7 +2,7 @@ import type { LayoutPrefs, RazaziVavId } from "@ferrune/protocol"
 import type { LittleWindow, PeekRecord } from "../state/records.ts"
 import { tabLeftOf } from "./sidebar-motion.ts"
 
-/** What is known of the windows at any moment; each field has one owner that changes it. */
+/** What is known of the windows at any moment. */
 export const windowVariables = (prefs: LayoutPrefs) => ({
   prefs,
   /** The left edge of the pages. */

@@ -33,7 +33,6 @@ export const showWhenLoaded = (browser: Cores): Effect.Effect<void> =>
 
 const leaveFullScreen = (browser: Cores) => {
   browser.window.publish()
-  browser.tabs.fullScreenForPage = false
   const id = browser.tabs.fullScreenTab
   if (id === null) return
   const page = browser.tabs.pageOf(id)

@@ -25,9 +25,7 @@ const assistantIn = (browser: TestBrowser) => {
     workspace: () => around.workspace,
     tearingDown: browser.window.tearingDown,
     editingCapture: () => browser.tabs.editingCapture,
-    stopEditing: () => {
-      browser.tabs.editingCapture = null
-    },
+    stopEditing: () => browser.tabs.editCapture(null),
     operations,
     reply: (reply) => void replies.push(reply),
     runFork: browser.runFork,

@@ -54,8 +54,7 @@ export const captureOperations = (
   return {
     Edit: onPage((_, { tab }) =>
       Effect.sync(() => {
-        browser.tabs.editingCapture = tab.id
-        browser.window.layout()
+        browser.tabs.editCapture(tab.id)
         browser.window.ui.page.focus()
         return done()
       }),

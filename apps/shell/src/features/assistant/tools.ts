@@ -56,10 +56,7 @@ export const makeTools = (
     workspace,
     tearingDown: browser.window.tearingDown,
     editingCapture: () => browser.tabs.editingCapture,
-    stopEditing: () => {
-      browser.tabs.editingCapture = null
-      browser.window.layout()
-    },
+    stopEditing: () => browser.tabs.editCapture(null),
     operations: {
       ...serviceOperations({ management, support, shownProfile: () => browser.profiles.shown, onPage }),
       ...settingsOperations(browser),

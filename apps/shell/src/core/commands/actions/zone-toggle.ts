@@ -1,7 +1,14 @@
-import { findFolder, levelOf, placeInZone, splitOf, type TabId, type TabZone } from "@ferrune/protocol"
+import { type FolderId, findFolder, levelOf, placeInZone, splitOf, type TabId, type TabZone } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
-import type { ProfileRecord } from "../../state/records.ts"
-import type { LeftPlace } from "../../tabs/variables.ts"
+import type { ProfileRecord, TabRecord } from "../../state/records.ts"
+
+interface LeftPlace {
+  readonly zone: TabZone
+  readonly index: number
+  readonly folder: FolderId | null
+  /** Among the folder's children. */
+  readonly child: number
+}
 
 const placeOf = ({ order, splits, pinnedTree }: ProfileRecord, id: TabId): LeftPlace | undefined => {
   const lead = splitOf(splits, id)?.tabs[0] ?? id
@@ -14,6 +21,9 @@ const placeOf = ({ order, splits, pinnedTree }: ProfileRecord, id: TabId): LeftP
 
 /** Moves the shown tab into the zone or back out of it, each time to where it stood there before. */
 export const makeZoneToggle = (browser: Cores) => {
+  /** Where a tab stood before it went into the other zone. */
+  const leftPlaces = new WeakMap<TabRecord, LeftPlace>()
+
   const moveTo = (owner: ProfileRecord, id: TabId, zone: TabZone, place: LeftPlace | undefined) => {
     if (place?.zone !== zone) return browser.tabs.move(id, zone, Number.POSITIVE_INFINITY)
     const { folder, index, child } = place
@@ -25,10 +35,11 @@ export const makeZoneToggle = (browser: Cores) => {
   return (zone: TabZone): void => {
     const owner = browser.profiles.shown
     const id = owner.activeTabId
-    const place = id === null ? undefined : placeOf(owner, id)
-    if (id === null || place === undefined) return
-    const earlier = browser.tabs.leftPlaces.get(id)
-    browser.tabs.leftPlaces.set(id, place)
-    moveTo(owner, id, place.zone === zone ? "Today" : zone, earlier)
+    const tab = id === null ? undefined : browser.tabs.get(id)
+    const place = tab && placeOf(owner, tab.id)
+    if (tab === undefined || place === undefined) return
+    const earlier = leftPlaces.get(tab)
+    leftPlaces.set(tab, place)
+    moveTo(owner, tab.id, place.zone === zone ? "Today" : zone, earlier)
   }
 }

@@ -39,7 +39,7 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
       )
     },
     ofPage: (page) => {
-      const id = browser.tabs.tabOfPage.get(page)
+      const id = browser.tabs.idOf({ id: page })
       return id !== undefined && find(id) ? id : undefined
     },
     // A profile that isn't shown keeps its selection for when it is.

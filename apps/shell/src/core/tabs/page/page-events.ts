@@ -1,5 +1,5 @@
-import { forEachEvent, type PageEvent, type View } from "@ferrune/engine"
-import type { PageProblem } from "@ferrune/protocol"
+import { forEachEvent, type Page, type PageEvent, type PageId, type View } from "@ferrune/engine"
+import type { PageProblem, TabId } from "@ferrune/protocol"
 import { Effect, Semaphore } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { TabRecord } from "../../state/records.ts"
@@ -42,6 +42,8 @@ const merged = (delay: number, work: Effect.Effect<unknown>): Effect.Effect<unkn
 }
 
 export const makePageEvents = (browser: Cores) => {
+  const tabOfPage = new Map<PageId, TabId>()
+
   const setProblem = (tab: TabRecord, problem: PageProblem | null) => {
     if (problem === null && tab.problem === null) return
     tab.problem = problem
@@ -177,7 +179,7 @@ export const makePageEvents = (browser: Cores) => {
     view.setBorderRadius(PAGE_RADIUS)
     tab.view = view
     browser.pageEngines.attached(tab, view)
-    browser.tabs.tabOfPage.set(page.id, tab.id)
+    tabOfPage.set(page.id, tab.id)
     announce(tab, view)
     if (browser.tabs.isDriven(tab.id)) page.setBackgroundThrottling(false)
     if (page.url()) browser.tabs.remember(tab, page.url(), page.title(), false)
@@ -185,5 +187,9 @@ export const makePageEvents = (browser: Cores) => {
     tab.watcher = watch(tab, view)
   }
 
-  return { attach }
+  return {
+    attach,
+    idOf: ({ id }: Pick<Page, "id">): TabId | undefined => tabOfPage.get(id),
+    letPageGo: (page: Page) => void tabOfPage.delete(page.id),
+  }
 }

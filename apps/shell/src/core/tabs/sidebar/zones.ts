@@ -10,7 +10,7 @@ export const makeZones = (browser: Cores) => {
     // Else a pin that was not looked at for long would be archived at once.
     tab.lastShown = browser.now()
     tab.name = null
-    if (browser.tabs.renamingTab === id) browser.tabs.renamingTab = null
+    browser.tabs.endRenaming(id)
   }
 
   /**
