@@ -60,3 +60,16 @@ describe.each(leaving.map((layer) => [layer.name, layer] as const))("%s", (name,
     expect(again.finished).toBe(0)
   })
 })
+
+test.each([["Toast"], ["FindBar"]])(
+  "%s, beside which nothing is drawn, makes room for what opens while it leaves",
+  (name) => {
+    const layer = layers.find((one) => one.name === name) as Layer
+    const { model } = live(layer, [
+      changed(openedBy(layer)),
+      changed(closed),
+      changed(someState({ overlay: { _tag: "Archive" } })),
+    ])
+    expect(model.leaving).toBeNull()
+  },
+)

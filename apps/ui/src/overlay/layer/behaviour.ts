@@ -18,7 +18,7 @@ export type LayerBehaviour<Own extends object, Message extends Tagged> = {
   /** What the state has this layer show, null when it has nothing for it. Another value opens the layer anew. */
   readonly shows: (state: BrowserState) => string | number | null
   readonly exitMillis: number
-  /** Whether it vanishes without an exit, since something else takes its room. */
+  /** Whether it vanishes at once, also amid its exit, since something else takes its room. */
   readonly givesWayTo?: (state: BrowserState) => boolean
   /** How it asks to be closed; with `CloseOverlay` unless this says otherwise. */
   readonly askToClose?: (shown: BrowserState) => Command<never>

@@ -18,24 +18,20 @@ export const lifecycle = <Own extends object, Message extends Tagged>(layer: Lay
     return [{ ...model, ...own, browser, leaving: null }, commands]
   }
 
-  const close = (model: Model, browser: BrowserState): Step =>
-    layer.givesWayTo?.(browser) === true
-      ? [{ ...model, browser, leaving: null }]
-      : [
-          { ...model, browser, leaving: model.browser },
-          [waitForExitThen(layer.exitMillis, { _tag: "CompletedWaitForExit" } as const)],
-        ]
+  const rest = (model: Model, state: BrowserState, showed: boolean): Step => {
+    const stays = showed ? model.browser : model.leaving
+    const leaving = layer.givesWayTo?.(state) === true ? null : stays
+    const next = { ...model, ...layer.remembers?.(model, state), browser: state, leaving }
+    if (!showed) return [next]
+    const wait = waitForExitThen(layer.exitMillis, { _tag: "CompletedWaitForExit" } as const)
+    return [next, [...(layer.closed?.(model) ?? []), ...(leaving === null ? [] : [wait])]]
+  }
 
   const changed = (before: Model, state: BrowserState, at: number): Step => {
     const model = { ...before, at }
     const showed = before.browser === null ? null : layer.shows(before.browser)
     const shows = layer.shows(state)
-    if (shows === null) {
-      const resting = { ...model, ...layer.remembers?.(model, state) }
-      if (showed === null) return [{ ...resting, browser: state }]
-      const [next, commands = []] = close(resting, state)
-      return [next, [...(layer.closed?.(model) ?? []), ...commands]]
-    }
+    if (shows === null) return rest(model, state, showed !== null)
     if (shows !== showed || before.browser === null) return open(model, state)
     const next = { ...model, browser: state, leaving: null }
     return layer.followed?.(next, before.browser) ?? [next]
