@@ -231,7 +231,7 @@ border-radius:${px(radius)};transform:${transform} translateZ(${px(-depth)});box
       hasGround ? '<div class="ground"></div>' : "",
       border === "none" ? "" : '<div class="mover"><div class="band"></div></div>',
       '<canvas id="stage"></canvas>',
-      isClear ? "" : finishOf(style.lens, style.lensStrength, composition.ratio),
+      isClear ? "" : finishOf(style.lens, style.lensStrength),
       overlaysOf(composition),
       `<img id="face" src="${face}">`,
     ]

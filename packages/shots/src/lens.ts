@@ -24,14 +24,11 @@ export const LENSES: Readonly<Record<LensKind, Lens>> = {
 
 const SENSOR = { id: "sensor", frequency: 1.1, seed: 7, slope: 1.6, intercept: -0.3 }
 
-/** Image pixels for each canvas pixel at which the grain is as fine as its strength is meant for. */
-const FINE = 2
-
-/** What a lens and its sensor leave on a picture. Grain as coarse as the picture's own pixels is held back. */
-export const finishOf = (lens: LensKind, strength: number, ratio: number): string => {
+/** What a lens and its sensor leave on a picture. */
+export const finishOf = (lens: LensKind, strength: number): string => {
   const share = (value: number) => round(Math.min(1, value * strength), 3)
   const vignette = share(LENSES[lens].vignette)
-  const grain = share(LENSES[lens].grain * Math.min(1, (ratio / FINE) ** 2))
+  const grain = share(LENSES[lens].grain)
   const corners =
     vignette === 0
       ? ""

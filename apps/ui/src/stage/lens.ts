@@ -38,20 +38,15 @@ vec3 encoded(vec3 light) {
   vec3 held = clamp(light, 0.0, 1.0);
   return mix(12.92 * held, 1.055 * pow(held, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, held));
 }
-/** Beyond the card's edge there is nothing to take a colour from: the edge itself would turn yellow. */
-vec3 beside(vec4 there, vec3 own) { return there.a > 0.01 ? there.rgb / there.a : own; }
 void main() {
   vec2 out_ = at - 0.5;
   vec2 shift = out_ * dot(out_, out_) * fringe;
   vec4 here = texture(picture, at);
+  vec3 light = vec3(texture(picture, at - shift).r, here.g, texture(picture, at + shift).b);
   float cover = clamp(here.a, 0.0, 1.0);
-  vec3 own = cover > 0.0 ? here.rgb / cover : vec3(0.0);
-  own.r = beside(texture(picture, at - shift), own).r;
-  own.b = beside(texture(picture, at + shift), own).b;
+  vec3 own = cover > 0.0 ? light / cover : vec3(0.0);
   vec3 halo = 0.4 * texture(glow0, at).rgb + 0.3 * texture(glow1, at).rgb + 0.2 * texture(glow2, at).rgb + 0.1 * texture(glow3, at).rgb;
-  // Screened rather than added: the fine greys of a light page would all turn white.
-  vec3 card = encoded(own) * cover;
-  vec3 done = card + encoded(halo * glow) * (1.0 - 0.75 * cover) * (1.0 - card);
+  vec3 done = encoded(own) * cover + encoded(halo * glow) * (1.0 - 0.75 * cover);
   if (cover + halo.r + halo.g + halo.b > 0.0001)
     done += (fract(sin(dot(gl_FragCoord.xy, vec2(12.9898, 78.233))) * 43758.5453) - 0.5) / 255.0;
   done = clamp(done, 0.0, 1.0);
