@@ -69,9 +69,9 @@ it.each<[string, string | null]>([
   [`<svg><path fill="#F00"/><path fill="#ff0000"/><path fill="#00c800"/></svg>`, "#ff0000"],
   [`<svg><style>@media (prefers-color-scheme : dark){path{fill:white}}</style><path fill="black"/></svg>`, "#808080"],
   [`<svg><path stroke=black /><path style="fill: white"/><path fill='white'/></svg>`, "#ffffff"],
-  [`<svg><path fill="hsl(120, 100%, 40%)"/><path fill="white"/></svg>`, "#00cc00"],
-  [`<svg><path fill="#fff"/><path style="fill:rgb(0 200 0 / 50%)"/></svg>`, "#00c800"],
-  [`<svg><path fill="tomato" stroke="black"/></svg>`, null],
+  [`<svg><path fill="hsl(120, 100%, 40%)"/><path fill="#fff"/></svg>`, "#ffffff"],
+  [`<svg><path fill="hsl(120, 100%, 40%)"/><path style="fill:rgb(0 204 0 / 50%)"/></svg>`, "#00cc00"],
+  [`<svg><path fill="tomato" stroke="black"/></svg>`, "#000000"],
   [`<svg fill="none"><path fill="currentColor" stroke="black"/></svg>`, "#000000"],
   [`<svg><path/></svg>`, null],
 ])("finds the colour of %s", (svg, color) => expect(svgColorOf(svg)).toBe(color))

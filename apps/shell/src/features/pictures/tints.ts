@@ -10,10 +10,8 @@ const START_LENGTH = 256
 const FETCH_DEADLINE = "30 seconds"
 
 const HEX = /#([0-9a-f]{6}|[0-9a-f]{3})\b/gi
-const PAINT = /\b(?:fill|stroke|stop-color)\s*[=:]\s*["']?\s*([a-z]+)(?![\w(-])/gi
+const TONE = /\b(?:fill|stroke|stop-color)\s*[=:]\s*["']?\s*(white|black)(?![\w-])/gi
 const FUNCTION = /\b(rgb|hsl)a?\(\s*(-?[\d.]+%?)(?:deg)?[\s,]+([\d.]+%?)[\s,]+([\d.]+%?)/gi
-const UNPAINTED = /^(none|transparent|currentcolor|inherit|initial|unset)$/
-const TONES: Readonly<Record<string, ThemeColor>> = { white: "#ffffff", black: "#000000" }
 const FOLLOWS_SCHEME = /prefers-color-scheme\s*:/i
 
 const sixDigits = (digits: string) => `#${digits.length === 3 ? digits.replace(/./g, "$&$&") : digits}`.toLowerCase()
@@ -37,18 +35,17 @@ const mostFrequent = (colors: ReadonlyArray<ThemeColor>) => {
   )[0]
 }
 
+const paintsOf = (svg: string): ReadonlyArray<ThemeColor> => [
+  ...Array.from(svg.matchAll(HEX), ([, digits]) => sixDigits(digits!)),
+  ...Array.from(svg.matchAll(TONE), ([, tone]) => (tone!.toLowerCase() === "white" ? "#ffffff" : "#000000")),
+]
+
 /** The colour that a drawing uses most, without drawing it. */
 export const svgColorOf = (svg: string): ThemeColor | null => {
-  const names = Array.from(svg.matchAll(PAINT), ([, name]) => name!.toLowerCase())
-  const colors = [
-    ...Array.from(svg.matchAll(HEX), ([, digits]) => sixDigits(digits!)),
-    ...Array.from(svg.matchAll(FUNCTION), colorOfFunction),
-    ...names.flatMap((name) => TONES[name] ?? []),
-  ]
+  const paints = paintsOf(svg)
+  const colors = paints.length > 0 ? paints : Array.from(svg.matchAll(FUNCTION), colorOfFunction)
   const vivid = colors.filter((color) => isVivid(rgbOf(color)))
   if (vivid.length > 0) return mostFrequent(vivid)
-  // What has a colour of another name isn't known to be without any.
-  if (names.some((name) => !TONES[name] && !UNPAINTED.test(name))) return null
   return colors.length > 0 && FOLLOWS_SCHEME.test(svg) ? NEUTRAL : mostFrequent(colors)
 }
 
