@@ -85,8 +85,8 @@ test("a boost restyles every open page of its site at once, holds after a restar
   const seen = `[document.styleSheets.length, document.adoptedStyleSheets.length, document.querySelectorAll("style").length,
     Object.getOwnPropertySymbols(window).length, document.documentElement.attributes.length]`
   expect(await browser.runInPage(strict, seen)).toEqual([0, 0, 0, 0, 0])
-  const families = `["main", "code b"].map((one) => getComputedStyle(document.querySelector(one)).fontFamily.includes("Menlo"))`
-  expect(await browser.runInPage(strict, families)).toEqual([true, false])
+  const families = `["main", "code", "code b"].map((one) => getComputedStyle(document.querySelector(one)).fontFamily.includes("Menlo"))`
+  expect(await browser.runInPage(strict, families)).toEqual([true, false, true])
 
   await browser.quit()
   await start()

@@ -1,8 +1,7 @@
 import { BOOST_FAMILIES, BOOST_TINT_COLORS, type Boost, type BoostColors } from "@ferrune/protocol"
 
-/** Code stays readable, with whatever colours its words, and fonts that draw icons go on drawing them. */
-const KEEPS_FONT =
-  ':is(code, pre, kbd, samp, svg), :is(code, pre, kbd, samp, svg) *, i, [class*="icon" i], [class*="symbol" i]'
+/** Code stays readable, and fonts that draw icons go on drawing them. */
+const KEEPS_FONT = 'code, pre, kbd, samp, i, svg, svg *, [class*="icon" i], [class*="symbol" i]'
 
 const INVERT = "invert(1) hue-rotate(180deg)"
 
