@@ -19,8 +19,8 @@ const record = (url = "https://a.test/") => {
 }
 
 test.each([
-  ["see https://a.test/x?key=1 now", "see [lien] now"],
-  ["from anna.b+c@mail.test", "from [e-mail]"],
+  ["see https://a.test/x?token=1 now", "see [lien] now"],
+  ["from anna.b+c@mail.test to root@localhost", "from [e-mail] to [e-mail]"],
   ["the Authorization : Bearer x, y", "the [masqué]"],
   [`id ${"a1_".repeat(11)}`, "id [masqué]"],
   [`${"word ".repeat(100)}password: x`, "word ".repeat(100)],

@@ -2,8 +2,10 @@ import { type AgencyOp, type AgencyReply, type AgencyRequest, ProfileId } from "
 import { Effect } from "effect"
 import { expect, it, test } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../core/browser-fixture.ts"
+import { publishing } from "../../core/state/state-fixture.ts"
 import { makeAssistant, type Operations } from "./assistant.ts"
 import { captureOperations } from "./capture-operations.ts"
+import { makeConsoleOperation } from "./console-operation.ts"
 import { done } from "./outcome.ts"
 import { pageOperations } from "./page-operations.ts"
 import { onShownPage } from "./shown-page.ts"
@@ -16,6 +18,7 @@ const assistantIn = (browser: TestBrowser) => {
   const around = { workspace: "" }
   const onPage = onShownPage(browser, () => around.workspace)
   const operations = {
+    Console: makeConsoleOperation(browser, onPage).Console,
     ...pageOperations(browser, onPage),
     ...tabOperations(browser, onPage),
     ...captureOperations(browser, onPage, undefined),
@@ -155,3 +158,23 @@ test("a request that can't be read is ignored", () => {
   for (const payload of [null, { ...request, op: "constructor" }, { ...request, id: 1 }, request]) answer(payload)
   expect(replies).toHaveLength(1)
 })
+
+it(
+  "stops recording a page's console when another profile is shown",
+  inBrowser(function* (browser) {
+    const other = browser.addProfile("other")
+    publishing(browser)
+    const { ask } = assistantIn(browser)
+    const { page } = openPage(browser)
+    const asked: Array<string> = []
+    Object.assign(page, { agencyConsole: (mode: string) => String(asked.push(mode)) })
+    yield* browser.pass()
+    ask("Console", { text: "start" })
+    yield* browser.pass(100)
+    expect(asked).toEqual(["start"])
+    browser.profiles.shown = other
+    browser.window.publish()
+    yield* browser.pass(100)
+    expect(asked).toEqual(["start", "stop"])
+  }),
+)

@@ -49,7 +49,7 @@ export const makeTools = (
   reply: (reply: AgencyReply) => void,
 ) => {
   const onPage = onShownPage(browser, workspace)
-  const { Console, stop: stopConsole } = makeConsoleOperation(onPage)
+  const { Console, stop: stopConsole } = makeConsoleOperation(browser, onPage)
   const [management, support] = [manageOrigin, supportUrl].map((address) => serviceFetchOf(browser, address))
   const assistant = makeAssistant({
     shownProfile: () => browser.profiles.shown,
