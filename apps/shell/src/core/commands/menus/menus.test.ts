@@ -41,7 +41,10 @@ it(
   "offers what a right click was made on",
   inBrowser(function* (browser) {
     commanding(browser)
-    Object.assign(browser.profiles.shown.session.extensions, { menuItems: () => [] })
+    const added: Array<MenuItem> = []
+    const additionOf = (label: string) => () => added.filter((item) => item._tag === "Header" && item.label === label)
+    Object.assign(browser.profiles.shown.session.extensions, { menuItems: additionOf("Extension") })
+    Object.assign(browser.features, { pageMenu: additionOf("Mod") })
     const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     yield* browser.pass()
     const menuOn = (request: Partial<ContextMenuRequest>) => {
@@ -75,6 +78,8 @@ it(
       "-",
       ...always,
     ])
+    added.push({ _tag: "Header", label: "Extension" }, { _tag: "Header", label: "Mod" })
+    expect(menuOn({}).slice(2)).toEqual(["Reload", "-", "Mod", "-", "Extension", "-", "Inspect Element"])
   }),
 )
 
