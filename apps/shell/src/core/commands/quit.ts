@@ -68,7 +68,7 @@ export const makeQuit = (browser: Cores) => {
   const openPages = () => [
     ...[...browser.tabs.all.values()].flatMap((tab) => heldPage(live(tab), () => browser.tabs.mayUnload(tab.id))),
     ...[...browser.window.littleWindows.values()].flatMap(({ view: { page }, window }) =>
-      heldPage(page, () => browser.tabs.askToLeave(page, window)),
+      heldPage(page, () => browser.tabs.askToLeave(window)),
     ),
   ]
   const guardPages = makeLeavingGuard(openPages, desktop.quit)

@@ -36,7 +36,7 @@ export const tabCommands = (browser: Cores) => {
     },
     SelectTab: ({ id }) => browser.tabs.select(id),
     CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),
-    RemoveTab: ({ id }) => browser.tabs.remove([id], true),
+    RemoveTab: ({ id }) => browser.tabs.close(id, true),
     ReloadTab: ({ id }) => browser.tabs.pageOf(id)?.reload(),
     NavigateTab: ({ id, input }) => {
       const tab = browser.tabs.get(id)

@@ -73,7 +73,7 @@ it(
       browser.tabs.closeAsking(tab.id, true)
     }
     yield* browser.pass()
-    expect([browser.tabs.active(), browser.question()?.detail]).toEqual([first, expect.stringMatching(/^a\.test\n/)])
+    expect([browser.tabs.active(), browser.question()?.detail]).toEqual([first, "Changes you made may not be saved."])
     browser.answer(0)
     yield* browser.pass()
     expect([browser.tabs.active(), isOpen(browser, first)]).toEqual([second, false])

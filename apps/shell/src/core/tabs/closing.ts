@@ -10,14 +10,14 @@ const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
 const IN_USE_DEADLINE_MS = 5000
 
-const leaveQuestion = (page: Page): MessageBox => ({
+const LEAVE_QUESTION: MessageBox = {
   kind: "Question",
   message: "Leave this site?",
-  detail: `${URL.parse(page.url())?.host || page.title()}\nChanges you made may not be saved.`,
+  detail: "Changes you made may not be saved.",
   buttons: ["Leave", "Stay"],
   defaultButton: 0,
   cancelButton: 1,
-})
+}
 
 /** A tab whose page was asked to close. */
 interface Unloading {
@@ -90,18 +90,15 @@ export const makeClosing = (browser: Cores) => {
   }
 
   /** Asks whether to leave a page that objects to it, in the main window or the one given. */
-  const askToLeave = async (
-    page: Page,
-    window: HostWindow = browser.window.host,
-    signal?: AbortSignal,
-  ): Promise<boolean> => (await browser.desktop.askNow(window, leaveQuestion(page), signal)) === 0
+  const askToLeave = async (window: HostWindow = browser.window.host, signal?: AbortSignal): Promise<boolean> =>
+    (await browser.desktop.askNow(window, LEAVE_QUESTION, signal)) === 0
 
   const askInTab = async (id: TabId, signal?: AbortSignal) => {
     const page = browser.tabs.pageOf(id)
     if (!page || signal?.aborted) return page === undefined
     const before = browser.tabs.active()
     if (!browser.tabs.isShown(id)) browser.tabs.select(id)
-    const leaves = await askToLeave(page, browser.window.host, signal)
+    const leaves = await askToLeave(browser.window.host, signal)
     // Whoever closed a tab from another one wants to stay there.
     if (leaves && before && unloading.has(id) && browser.tabs.active()?.id === id) browser.tabs.select(before.id)
     return leaves

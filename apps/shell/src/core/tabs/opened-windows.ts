@@ -41,7 +41,7 @@ export const makeOpenedWindows = (browser: Cores) => {
     const isAgents = () => browser.tabs.drivenOrOpenedByDriven(popup)
     popup.handle({
       openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),
-      beforeUnload: () => browser.tabs.askToLeave(popup, window),
+      beforeUnload: () => browser.tabs.askToLeave(window),
     })
     const handle = (event: PageEvent) => {
       if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)

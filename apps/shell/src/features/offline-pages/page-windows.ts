@@ -43,9 +43,7 @@ export const makePageWindows = (
         const { page } = view
         const objects = () =>
           Effect.runPromise(Effect.orElseSucceed(page.runIsolated(WORLD, OBJECTS, OBJECTS_WITHIN_MS), () => false))
-        const held = [
-          { objects: async () => (await objects()) === true, ask: () => browser.tabs.askToLeave(page, window) },
-        ]
+        const held = [{ objects: async () => (await objects()) === true, ask: () => browser.tabs.askToLeave(window) }]
         window.guardClose(makeLeavingGuard(() => (page.isDestroyed() ? [] : held), window.close))
         yield* view.page.events.pipe(
           Stream.filter(({ _tag }) => _tag === "FinishedLoad"),

@@ -104,7 +104,7 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
   /** A page loads anew in another window. Its plain fields come along, but no file, password or running call does. */
   const askAndOpen = async (little: LittleWindow) => {
     asking.add(little)
-    const leaves = await browser.tabs.askToLeave(little.view.page, little.window)
+    const leaves = await browser.tabs.askToLeave(little.window)
     asking.delete(little)
     if (leaves) open(little)
   }

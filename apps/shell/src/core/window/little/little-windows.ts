@@ -113,7 +113,7 @@ export const makeLittleWindows = (browser: Cores) => {
   const follow = (little: LittleWindow) => {
     const { owner, window, view } = little
     window.onResize(() => place(little))
-    const ask = () => browser.tabs.askToLeave(view.page, window)
+    const ask = () => browser.tabs.askToLeave(window)
     window.guardClose(makeLeavingGuard(() => heldPage(isOpen(little) ? view.page : undefined, ask), window.close))
     browser.runFork(forEachEvent(window.events, (event) => hearWindow(little, event), "A little window's event"))
     view.page.handle({

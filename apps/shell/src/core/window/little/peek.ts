@@ -97,7 +97,7 @@ export const makePeek = (browser: Cores) => {
         closeTop()
         return true
       },
-      beforeUnload: () => browser.tabs.askToLeave(page),
+      beforeUnload: () => browser.tabs.askToLeave(),
     })
     const hearCurrent = (event: PageEvent) => {
       const peek = current()
