@@ -1,10 +1,9 @@
 import { once } from "node:events"
-import { mkdirSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
-import { join } from "node:path"
 import { expect, test } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
 import { eventually } from "./patience.ts"
 import { share } from "./share.ts"
 
@@ -18,17 +17,10 @@ let browser: DrivenBrowser
 let tab: string
 
 const install = (id: string, blocked: string, manifest: object, files: Readonly<Record<string, string>> = {}): void => {
-  const place = join(folder.path, "Extensions", id, "1.0")
-  mkdirSync(place, { recursive: true })
-  const all = {
-    manifest_version: 3,
-    version: "1.0",
-    declarative_net_request: { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] },
-    ...manifest,
-  }
+  const declared = { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] }
   const rules = [{ id: 1, condition: { urlFilter: blocked }, action: { type: "block" } }]
-  const texts = { ...files, "manifest.json": JSON.stringify(all), "rules.json": JSON.stringify(rules) }
-  for (const [name, text] of Object.entries(texts)) writeFileSync(join(place, name), text)
+  const texts = { ...files, "rules.json": JSON.stringify(rules) }
+  placeExtension(folder.path, id, { declarative_net_request: declared, ...manifest }, texts)
 }
 
 const WORKER = `

@@ -124,6 +124,8 @@ export interface SessionFetchOptions {
   readonly body?: string | Uint8Array
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
+  /** Is asked before each address is requested, also those that servers lead to. A refusal fails the request. */
+  readonly mayRequest?: (url: string) => boolean
   readonly signal?: AbortSignal
   /** Milliseconds in which the answer must begin; 30 seconds without it. */
   readonly answersWithin?: number

@@ -56,7 +56,8 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     this.#shown = undefined
     if (isOpen) return
     this.#places.set(extension, { host, place })
-    const opened = { extension, popup: new ExtensionPopup(host, new URL(path, `${extension.origin}/`).href, place) }
+    const url = new URL(path, `${extension.origin}/`).href
+    const opened = { extension, popup: new ExtensionPopup(host, url, extension.has("clipboardRead"), place) }
     this.#shown = opened
     void opened.popup.closed.then(() => {
       if (this.#shown === opened) this.#shown = undefined

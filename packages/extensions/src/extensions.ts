@@ -34,6 +34,7 @@ export class Extensions {
     this.#loading = {
       hub,
       whenShown: shown.promise,
+      shownBy: chromium.origin,
       scriptFor: ({ id, translatedManifest: manifest }, isPrivate) => {
         const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
@@ -61,6 +62,7 @@ export class Extensions {
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
     pages.nameOwner = (url) => this.#of(url)?.name
+    pages.extensionPages.readsClipboard = (url) => this.#of(url)?.has("clipboardRead") === true
     pages.extensionPages.whenLoaded = async (url) => this.#of(url)?.whenLoaded
     windows.schemes.showOutside(async (document, url) => {
       const id = extensionIn(document)
@@ -68,13 +70,13 @@ export class Extensions {
     })
     const files = new WebFiles({
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
-      favicon: (extension, address) => this.#find(extension.nativeId)[0].favicon(address),
+      favicon: (extension, address) => this.#find(extension.nativeId)[0].apis.favicon(address),
       styleFor: (extension, css) => this.#find(extension.nativeId)[0].worlds.addresses.styleForPage(extension, css),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })
     pages.interception.add(({ url, frameId }) => {
       const page = pages.ofFrame(frameId)
-      return page && this.#partitions.get(page.partition)?.identity.decide(page, url)
+      return page && this.#partitions.get(page.partition)?.apis.identity.decide(page, url)
     })
     pages.interception.add(async (request) => {
       const page = pages.ofFrame(request.frameId)

@@ -1,4 +1,4 @@
-import { type Chromium, type DevTools, type DevToolsSession, helperPage } from "@ferrune/platform"
+import { type Chromium, type DevTools, type DevToolsSession, helperPage, resultOf } from "@ferrune/platform"
 import { escaped } from "./content/ascii.ts"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
 import type { Sent } from "./shared/sent.ts"
@@ -56,6 +56,13 @@ export class Hub {
     const answer = result.value as { value?: unknown; error?: string } | undefined
     if (answer?.error !== undefined) throw new Error(answer.error)
     return answer && { value: answer.value }
+  }
+
+  /** Runs a function of Chromium's own in our extension. */
+  async run(name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
+    const page = await this.open()
+    const expression = `chrome.${name}(...${literal(args)})`
+    return resultOf(await page.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true })).value
   }
 
   open(): Promise<DevToolsSession> {

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto"
+import { isDeepStrictEqual } from "node:util"
 import { ActionState } from "./action-state.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { Hub } from "./hub.ts"
@@ -6,6 +7,7 @@ import type { KeptState } from "./kept-state.ts"
 import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
 import { idOfKey } from "./manifest/identity.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
+import { nativeRights } from "./manifest/native-manifest.ts"
 import type { Manifest } from "./shared/manifest.ts"
 import { matchesPattern } from "./shared/match-pattern.ts"
 import type { Sent } from "./shared/sent.ts"
@@ -25,6 +27,10 @@ interface ExtensionPlace {
 }
 
 const FIRST_RUN_MS = 60_000
+const RESERVED = /^\w+:\/\/[^/?#]*\.invalid(:\d+)?([/?#]|$)/i
+
+/** Files and documents without an address have none, though all of them say the same of it. */
+const siteOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
 
 /** Older manifests name hosts among their permissions. */
 export const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")
@@ -52,6 +58,9 @@ export class LoadedExtension {
   readonly #loaded = Promise.withResolvers<void>()
   readonly #firstRun = Promise.withResolvers<void>()
   readonly #hub: Hub
+  #told: ReturnType<typeof nativeRights> | undefined
+  /** Its worker, since it was loaded. */
+  hasRun = false
 
   constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
@@ -98,10 +107,18 @@ export class LoadedExtension {
     return (this.manifest.permissions ?? []).includes(permission) || this.kept.values.granted.includes(permission)
   }
 
+  get #allowed(): ReadonlyArray<string> {
+    return [...new Set([...(this.manifest.permissions ?? []), ...this.kept.values.granted])]
+  }
+
+  /** By their names, without the sites. */
+  get permissions(): ReadonlyArray<string> {
+    return this.#allowed.filter((permission) => !isHost(permission))
+  }
+
   /** The sites that it may always reach. */
   get hosts(): ReadonlyArray<string> {
-    const { permissions = [], host_permissions: hosts = [] } = this.manifest
-    return [...hosts, ...[...permissions, ...this.kept.values.granted].filter(isHost)]
+    return [...new Set([...(this.manifest.host_permissions ?? []), ...this.#allowed.filter(isHost)])]
   }
 
   /** Whether its page or file has that address, also where a web page shows it. */
@@ -112,25 +129,47 @@ export class LoadedExtension {
     )
   }
 
-  /** Nobody reaches what another extension shows within a web page, though it looks like a site there. */
+  /** Sites alone, and neither files nor what the browser or another extension shows under a reserved host. */
   reaches(url: string): boolean {
     if (url.startsWith(`${this.origin}/`)) return true
-    return !FILE_ADDRESS.test(url) && this.hosts.some((pattern) => matchesPattern(pattern, url))
+    return /^(https?|wss?):/.test(url) && !RESERVED.test(url) && this.hosts.some((one) => matchesPattern(one, url))
   }
 
   /** With `activeTab`, the user's call opens a page to it until that page shows another site. */
   call(page: number, url: string): void {
-    if (this.has("activeTab")) this.#called.set(page, URL.parse(url)?.origin ?? "")
+    const origin = siteOf(url)
+    if (origin !== undefined && this.has("activeTab")) this.#called.set(page, origin)
   }
 
   reachesPage(page: number, url: string): boolean {
-    const origin = this.#called.get(page)
-    return this.reaches(url) || (origin !== undefined && origin === URL.parse(url)?.origin)
+    return this.reaches(url) || (this.#called.has(page) && this.#called.get(page) === siteOf(url))
+  }
+
+  /** The page shows a new document. */
+  leftPage(page: number, url: string): void {
+    if (this.#called.get(page) !== siteOf(url)) this.#called.delete(page)
+    this.action.forget(page)
   }
 
   forgetPage(page: number): void {
     this.#called.delete(page)
     this.action.forget(page)
+  }
+
+  /** Chromium is told of its rights, and has forgotten its alarms. */
+  starts(): void {
+    this.#told = nativeRights(this)
+    this.hasRun = false
+  }
+
+  /** Chromium knows what it may do now. */
+  get isTold(): boolean {
+    return isDeepStrictEqual(this.#told, nativeRights(this))
+  }
+
+  /** Whether Chromium itself lets it reach a site that it may reach. */
+  reachesNatively(url: string): boolean {
+    return this.#told?.host_permissions.some((pattern) => matchesPattern(pattern, url)) === true
   }
 
   /** Settles once Chromium has it, or has refused it. */

@@ -7,6 +7,8 @@ export interface NativeLoading {
   readonly hub: Hub
   /** There is a window to look at. Until then everybody has better things to do. */
   readonly whenShown: Promise<void>
+  /** The origin of our windows. */
+  readonly shownBy: string
   readonly scriptFor: (extension: Pick<LoadedExtension, "id" | "translatedManifest">, isPrivate: boolean) => string
   readonly load: (folder: string) => Promise<string>
   readonly unload: (nativeId: string) => Promise<unknown>

@@ -29,6 +29,8 @@ export interface PartitionContext {
   readonly handlers: PartitionHandlers
   readonly all: () => ReadonlyArray<LoadedExtension>
   readonly reload: (extension: LoadedExtension) => Promise<void>
+  /** Runs a function of Chromium's own, such as "i18n.detectLanguage", in our own extension. */
+  readonly runInBrowser: (name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
   /** Its worker runs. */
   readonly isAwake: (extension: LoadedExtension) => Promise<boolean>
 }

@@ -5,27 +5,10 @@ import type { ProfileForExtensions } from "@ferrune/engine"
 import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
-import { actionApi } from "./api/action.ts"
+import { makeApis } from "./api/all.ts"
 import { checkCall } from "./api/allowed-calls.ts"
-import type { ApiFunctions, Caller } from "./api/api.ts"
-import { clipboardApi } from "./api/clipboard.ts"
-import { commandsApi } from "./api/commands.ts"
-import { consoleApi } from "./api/console.ts"
-import { cookiesApi } from "./api/cookies.ts"
-import { type FaviconOf, faviconOf, faviconsApi } from "./api/favicons.ts"
-import { makeIdentity } from "./api/identity.ts"
-import { makeMenus } from "./api/menus.ts"
-import { messagingApi } from "./api/messaging.ts"
-import { makeNavigation } from "./api/navigation.ts"
-import { makePageRules } from "./api/page-rules.ts"
-import { permissionsApi } from "./api/permissions.ts"
-import { makeProfileApis } from "./api/profile-apis.ts"
-import { runtimeApi } from "./api/runtime.ts"
-import { scriptingApi } from "./api/scripting.ts"
-import { sessionFetchApi } from "./api/session-fetch.ts"
-import { makeSidePanels, type SidePanelOptions, type SidePanelRequest } from "./api/side-panel.ts"
-import { storageApi } from "./api/storage.ts"
-import { userScriptsApi } from "./api/user-scripts.ts"
+import type { Caller } from "./api/api.ts"
+import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import { ExtensionLogs } from "./extension-logs.ts"
 import { KeptState } from "./kept-state.ts"
@@ -36,10 +19,7 @@ import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
-import { makeWebRequests } from "./requests/web-request.ts"
-import { makeRules } from "./rules/rules-api.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
-import { makeTabEvents } from "./tab-events.ts"
 import { Tabs } from "./tabs.ts"
 import { finishRemoval } from "./unfinished-removal.ts"
 import type { WorkerFailure } from "./worker-failures.ts"
@@ -57,6 +37,7 @@ export interface PartitionOptions {
 }
 
 const RULES_PATIENCE_MS = 10_000
+const REST_CHECK_MS = 5_000
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
@@ -91,20 +72,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly options: PartitionOptions
   readonly popups: ActionPopups
   readonly logs = new ExtensionLogs()
-  readonly menus: ReturnType<typeof makeMenus>
-  readonly sidePanels: ReturnType<typeof makeSidePanels>
-  readonly favicon: FaviconOf
-  readonly identity: ReturnType<typeof makeIdentity>
-  readonly #navigation: ReturnType<typeof makeNavigation>
+  readonly apis: ReturnType<typeof makeApis>
   readonly #loading: NativeLoading
-  readonly #rules: ReturnType<typeof makeRules>
-  readonly #requests: ReturnType<typeof makeWebRequests>
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #preparations = new Set<Promise<void>>()
   readonly #removals = new Map<string, Promise<void>>()
-  readonly #functions: ApiFunctions
-  readonly #refreshes: ReadonlyArray<() => void>
-  readonly #stopWatchingWindow: () => void
   #stop: (() => void) | undefined
 
   constructor(options: PartitionOptions, loading: NativeLoading) {
@@ -130,62 +102,25 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       handlers,
       all: () => this.all,
       reload: (extension) => this.reload(extension.id),
+      runInBrowser: (name, args) => loading.hub.run(name, args),
       isAwake: ({ nativeId }) => loading.isAwake(nativeId),
     }
-    this.menus = makeMenus(context)
     this.popups = new ActionPopups(this.tabs)
-    this.sidePanels = makeSidePanels({ ...options.sidePanels, request: (request) => this.emit("sidePanel", request) })
-    this.#navigation = makeNavigation(context)
-    this.#rules = makeRules({
-      partition: session.partition,
-      enforced: loading.rules,
-      tabs: this.tabs,
-      all: () => this.all,
-      changed: () => this.emit("action", undefined),
+    this.apis = makeApis({
+      context,
+      loading,
+      popups: this.popups,
+      logs: this.logs,
+      sidePanels: { ...options.sidePanels, request: (request) => this.emit("sidePanel", request) },
+      actionChanged: () => this.emit("action", undefined),
     })
-    this.identity = makeIdentity(context)
-    this.favicon = faviconOf(context)
-    const ofProfile = makeProfileApis(context)
-    this.#requests = makeWebRequests(context, loading.requests)
-    this.#functions = {
-      ...ofProfile.api,
-      ...this.identity.api,
-      ...faviconsApi(this.favicon),
-      ...scriptingApi(context),
-      ...userScriptsApi(context),
-      ...sessionFetchApi(context),
-      ...messagingApi(context),
-      ...storageApi(context),
-      ...clipboardApi(context),
-      ...permissionsApi(context),
-      ...cookiesApi(context),
-      ...runtimeApi(context),
-      ...commandsApi,
-      ...consoleApi(this.logs),
-      ...actionApi(context, this.popups, () => this.emit("action", undefined)),
-      ...makePageRules(context, () => this.emit("action", undefined)),
-      ...this.menus.api,
-      ...this.sidePanels.api,
-      ...this.#navigation.api,
-      ...this.#rules.api,
-      ...this.#requests.api,
-      ...this.popups.api,
-    }
-    const refreshTabs = makeTabEvents(context, {
-      activated: () => this.emit("action", undefined),
-      opened: this.#navigation.opened,
-    })
-    this.#refreshes = [refreshTabs, ...ofProfile.refreshes]
-    this.#stopWatchingWindow = ofProfile.close
     this.tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
     this.tabs.on("left", (page) => this.#renewActions(page))
   }
 
   close(): void {
     this.#stopFollowing()
-    this.#rules.close()
-    this.#requests.close()
-    this.#stopWatchingWindow()
+    this.apis.close()
     this.tabs.clear()
   }
 
@@ -228,6 +163,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   async start(extension: LoadedExtension): Promise<void> {
     const { id, copy } = extension
+    extension.starts()
     const prepared = this.#prepare(extension)
     this.#preparations.add(prepared)
     try {
@@ -251,18 +187,19 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async #prepare(extension: LoadedExtension): Promise<void> {
-    const { folder: source, copy: target, manifest, key } = extension
-    const script = this.#loading.scriptFor(extension, !this.options.session.isPersistent)
+    const { session, keepsIds } = this.options
+    const script = this.#loading.scriptFor(extension, !session.isPersistent)
+    const idOf = (id: string) => (keepsIds ? id : nativeIdentity(id, session.partition, undefined).id)
     await this.#loading.whenShown
-    await makeCopy({ source, target, manifest, key, script })
-    await this.#rules.use(extension)
+    await makeCopy({ extension, script, key: extension.key, shownBy: this.#loading.shownBy, idOf })
+    await this.apis.rules.use(extension)
   }
 
   async #forget(extension: LoadedExtension): Promise<void> {
     this.#loaded.delete(extension.id)
     if (this.#loaded.size === 0) this.#stopFollowing()
-    await Promise.all([this.#rules.drop(extension), this.worlds.refresh(extension)])
-    this.#requests.refresh()
+    await Promise.all([this.apis.rules.drop(extension), this.worlds.refresh(extension)])
+    this.apis.requests.refresh()
     this.emit("changed", undefined)
   }
 
@@ -343,16 +280,28 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
-    const run = Object.hasOwn(this.#functions, name) ? this.#functions[name] : undefined
+    const run = Object.hasOwn(this.apis.functions, name) ? this.apis.functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
     const { extension } = caller
     checkCall(extension, name)
     const answer = await run(caller, ...(args as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
-      this.#rules.reach(extension)
+      this.apis.rules.reach(extension)
       await this.worlds.refresh(extension)
+      void this.#tellRights(extension).catch((cause: unknown) =>
+        console.error(`${extension.name} did not start`, cause),
+      )
     }
     return answer
+  }
+
+  /** Chromium learns of rights only as it loads an extension, which ends all that runs of it. So it has to rest. */
+  async #tellRights(extension: LoadedExtension): Promise<void> {
+    while (this.#loaded.get(extension.id) === extension && !extension.isTold) {
+      if (!(await this.isBusy(extension)) && !(await this.#loading.isAwake(extension.nativeId)))
+        return this.start(extension)
+      await wait(REST_CHECK_MS, undefined, { ref: false })
+    }
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */
@@ -364,7 +313,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
-    } else if (!this.sidePanels.clicked(extension, extension.listened.has("action.onClicked")))
+    } else if (!this.apis.sidePanels.clicked(extension, extension.listened.has("action.onClicked")))
       extension.tell("action.onClicked", tab && this.tabs.describe(tab, extension))
   }
 
@@ -379,14 +328,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   watch(page: NativePage, frame: ControlledFrame): void {
     this.tabs.track(page)
     this.worlds.watch(page, frame)
-    this.#navigation.watch(page, frame)
+    this.apis.navigation.watch(page, frame)
   }
 
   /** Each change of the profile may be news for its extensions. Without any nobody asks. */
   #follow(): void {
-    const refresh = () => this.#refreshes.forEach((run) => run())
-    refresh()
-    this.#stop ??= this.options.profile.onChange(refresh)
+    this.apis.refresh()
+    this.#stop ??= this.options.profile.onChange(this.apis.refresh)
   }
 
   #stopFollowing(): void {
@@ -395,8 +343,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   #renewActions(page: NativePage): void {
-    for (const extension of this.all) extension.action.forget(page.id)
-    this.#rules.forgetPage(page)
+    for (const extension of this.all) extension.leftPage(page.id, page.url)
+    this.apis.rules.forgetPage(page)
     this.emit("action", undefined)
   }
 }

@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises"
-import { extname } from "node:path"
+import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { NativePage, PausedRequest, RequestAnswer } from "@ferrune/platform"
+import { shownAddress } from "./content/shown-address.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
@@ -28,7 +29,7 @@ const TYPES: Readonly<Record<string, string>> = {
   ".mp4": "video/mp4",
 }
 
-/** A frame's first request may overtake the news that there is a frame. */
+/** A frame's first requests may overtake the news that there is a frame, and what it shows. */
 const TRIES = 50
 const PAUSE_MS = 20
 
@@ -38,6 +39,16 @@ const whenKnown = async <Value>(find: () => Value | undefined): Promise<Value | 
 }
 
 const DENY: RequestAnswer = { _tag: "Deny" }
+
+/** Read once, so that what is compared is what is read. Nothing for an address that means no file. */
+const pathIn = (address: string): string | undefined => {
+  try {
+    const path = posix.normalize(decodeURIComponent(address))
+    return /[\\?#\0]/.test(path) ? undefined : path
+  } catch {
+    return undefined
+  }
+}
 
 /** Paths may be written with and without their first slash, and with `*` for anything. */
 const matchesPath = (pattern: string, path: string): boolean => {
@@ -67,7 +78,7 @@ export class WebFiles {
     { url, frameId, isDocument }: PausedRequest,
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
-    const [, alias, path = "/"] = FILE_ADDRESS.exec(url) ?? []
+    const [, alias, address = "/"] = FILE_ADDRESS.exec(url) ?? []
     if (alias === undefined) {
       if (isDocument) this.#inside.delete(frameId)
       return undefined
@@ -78,14 +89,16 @@ export class WebFiles {
     const frame = tree?.get(frameId)
     const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
     const isInside = (id: string | undefined) => id !== undefined && this.#inside.get(id) === alias
-    if (extension === undefined || (isDocument && asker === undefined)) return DENY
-    if (!isInside(asker?.id) && !this.#isOpen(extension, path, page?.url ?? "")) return DENY
+    const path = pathIn(address)
+    if (extension === undefined || tree === undefined || asker === undefined || path === undefined) return DENY
+    const isOpen = () => isInside(asker.id) || this.#isOpen(extension, path, shownAddress(tree, asker)) || undefined
+    if (!(await whenKnown(isOpen))) return DENY
     if (isDocument) this.#inside.set(frameId, alias)
     if (path === "/_favicon/" && extension.has("favicon")) {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
     }
-    return this.#read(extension, decodeURIComponent(path))
+    return this.#read(extension, path)
   }
 
   #isOpen({ manifest }: LoadedExtension, path: string, from: string): boolean {

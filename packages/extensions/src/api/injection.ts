@@ -1,4 +1,6 @@
 import { type NativePage, type PageFrame, runInFrame } from "@ferrune/platform"
+import { onlyAt } from "../content/script-text.ts"
+import { shownAddress } from "../content/shown-address.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 
@@ -45,20 +47,21 @@ const checkTarget = ({ tabId, allFrames, frameIds, documentIds }: Target): void 
 
 /** What `scripting` and `userScripts` have in common: code and styles for chosen frames of a page. */
 export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | "worlds">) => {
+  const isOpen = (extension: LoadedExtension, page: NativePage, frame: PageFrame): boolean =>
+    page.frame !== undefined && extension.reachesPage(page.id, shownAddress(page.frame.tree, frame))
+
   /** All of them have to be open to the extension if they were named, and the others are left out. */
   const framesOf = (extension: LoadedExtension, target: Target): TargetFrames => {
     checkTarget(target)
     const { page } = tabs.get(target.tabId)
     const tree = page.frame?.tree
     if (tree === undefined || !extension.reachesPage(page.id, page.url)) throw refusal(extension, page.url)
-    const isOpen = (frame: PageFrame) =>
-      frame === tree.main || /^(about:|$)/.test(frame.url) || extension.reachesPage(page.id, frame.url)
-    if (target.allFrames) return { page, frames: tree.all.filter(isOpen) }
+    if (target.allFrames) return { page, frames: tree.all.filter((frame) => isOpen(extension, page, frame)) }
     const named = (ids: ReadonlyArray<number | string>, kind: string, idOf: (frame: PageFrame) => number | string) =>
       ids.map((id) => {
         const frame = tree.all.find((one) => idOf(one) === id)
         if (frame === undefined) throw new Error(`No ${kind} with id ${id} in tab with id ${page.id}`)
-        if (!isOpen(frame)) throw refusal(extension, frame.url)
+        if (!isOpen(extension, page, frame)) throw refusal(extension, frame.url)
         return frame
       })
     const frames = target.documentIds
@@ -68,7 +71,7 @@ export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | 
   }
 
   const valueIn = async (extension: LoadedExtension, page: NativePage, frame: PageFrame, { text, world }: Code) => {
-    if (world === "Main") return runInFrame(frame, text)
+    if (world === "Main") return runInFrame(frame, onlyAt(frame.url, text))
     const entered = await worlds.enter(extension, page, frame, typeof world === "object" ? world.user : undefined)
     return entered && worlds.runScript(entered, text)
   }
@@ -82,7 +85,8 @@ export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | 
     const { page, frames } = framesOf(extension, target)
     const results = frames.map(async (frame) => {
       if (!code.isImmediate) await frame.ready.promise
-      if (frame.isRemoved) return []
+      // It may show another site by now.
+      if (frame.isRemoved || !isOpen(extension, page, frame)) return []
       const documentId = worlds.documentIdOf(frame)
       const result = await valueIn(extension, page, frame, code).catch((cause: unknown) => {
         const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)

@@ -1,6 +1,6 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import { matchesPattern } from "../shared/match-pattern.ts"
+import { covers } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Permissions {
@@ -8,24 +8,12 @@ interface Permissions {
   readonly origins?: ReadonlyArray<string>
 }
 
-/** Whether everything that the narrow pattern matches lies within the wide one. */
-export const covers = (wide: string, narrow: string): boolean =>
-  wide === narrow ||
-  wide === "<all_urls>" ||
-  matchesPattern(wide, narrow.replace(/^\*:/, "https:").replace("://*.", "://any.").replace("://*/", "://any.invalid/"))
-
 const isHeld = (extension: LoadedExtension, { permissions = [], origins = [] }: Permissions): boolean =>
   permissions.every((permission) => extension.has(permission)) &&
   origins.every((origin) => extension.hosts.some((host) => covers(host, origin)))
 
 export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => ({
-  "permissions.getAll": ({ extension }) => {
-    const { permissions = [] } = extension.manifest
-    const named = [...permissions, ...extension.kept.values.granted].filter(
-      (one) => !one.includes("://") && one !== "<all_urls>",
-    )
-    return { permissions: [...new Set(named)], origins: [...new Set(extension.hosts)] }
-  },
+  "permissions.getAll": ({ extension: { permissions, hosts } }) => ({ permissions, origins: hosts }),
   "permissions.contains": ({ extension }, wanted: Permissions) => isHeld(extension, wanted),
   "permissions.request": async ({ extension }, wanted: Permissions) => {
     if (isHeld(extension, wanted)) return true

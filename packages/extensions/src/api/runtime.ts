@@ -1,13 +1,9 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import type { ApiFunctions } from "./api.ts"
 import { hearStorage, isStorageHeard } from "./storage.ts"
 
-/** Their workers have run since they were loaded. */
-const started = new WeakSet<LoadedExtension>()
-
-export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiFunctions => ({
+export const runtimeApi = ({ handlers, worlds, reload, runInBrowser }: PartitionContext): ApiFunctions => ({
   "events.listen": ({ extension, content }, ...names: ReadonlyArray<string>) => {
     const world = content && worlds.of(extension, content.page).find(({ frame }) => frame === content.frame)
     if (world) for (const name of names) world.listened.add(name)
@@ -17,12 +13,11 @@ export const runtimeApi = ({ handlers, worlds, reload }: PartitionContext): ApiF
   },
   /** Gives the alarms that are to be set again, and whether somebody waits for changes in the storage. */
   "runtime.started": ({ extension }) => {
-    const isFirst = !started.has(extension)
-    started.add(extension)
-    return { alarms: isFirst ? extension.kept.values.alarms : [], isStorageHeard: isStorageHeard(extension) }
+    const { hasRun } = extension
+    extension.hasRun = true
+    return { alarms: hasRun ? [] : extension.kept.values.alarms, isStorageHeard: isStorageHeard(extension) }
   },
-  "i18n.detectLanguage": async ({ extension }, text: string) =>
-    (await extension.send(["run", ["i18n", "detectLanguage"], [String(text)]]))?.value,
+  "i18n.detectLanguage": (_, text: string) => runInBrowser("i18n.detectLanguage", [String(text)]),
   "alarms.keep": ({ extension }, all: ReadonlyArray<KeptAlarm>) =>
     extension.kept.change({ alarms: all.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false) }),
   "runtime.openOptionsPage": ({ extension }) => {

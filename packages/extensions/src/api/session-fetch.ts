@@ -1,5 +1,5 @@
 import type { PartitionContext } from "../partition-context.ts"
-import type { FetchedAnswer, SentFetch } from "../shared/session-fetch.ts"
+import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { ApiFunctions } from "./api.ts"
 
 const MOST_BYTES = 40_000_000
@@ -7,25 +7,37 @@ const MOST_BYTES = 40_000_000
 /** Chromium has all extensions in a session of its own, in which nobody is signed in. */
 export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => ({
   /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
-  "session.fetch": async ({ extension }, request: SentFetch): Promise<FetchedAnswer | undefined> => {
+  "session.fetch": async ({ extension }, request: SentFetch): Promise<FetchedAnswer | LeftOpenSites | undefined> => {
     const { url, method, headers, body, credentials, redirect } = request
     if (!extension.reaches(url)) return undefined
     const mayChange = credentials === "include" || !/^(GET|HEAD)$/.test(method)
-    if (!mayChange && !(await session.hasCookies(url))) return undefined
-    const response = await session.fetch(url, {
-      method,
-      headers: {
-        ...headers,
-        ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
-        "sec-fetch-dest": "empty",
-        "sec-fetch-mode": "cors",
-        "sec-fetch-site": "none",
-      },
-      ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
-      redirect: redirect === "error" ? "error" : "follow",
-      cached: true,
-      maxBytes: MOST_BYTES,
-    })
+    const isPlain = !mayChange && extension.reachesNatively(url)
+    if (isPlain && !(await session.hasCookies(url))) return undefined
+    let closed: string | undefined
+    const mayRequest = (step: string) => {
+      if (!extension.reaches(step)) closed = step
+      return closed === undefined
+    }
+    const response = await session
+      .fetch(url, {
+        method,
+        headers: {
+          ...headers,
+          ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
+          "sec-fetch-dest": "empty",
+          "sec-fetch-mode": "cors",
+          "sec-fetch-site": "none",
+        },
+        ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
+        redirect: redirect === "error" ? "error" : "follow",
+        mayRequest,
+        cached: true,
+        maxBytes: MOST_BYTES,
+      })
+      .catch((cause: unknown) => {
+        if (closed === undefined) throw cause
+      })
+    if (response === undefined) return { next: closed ?? url }
     return {
       url: response.url,
       status: response.status,

@@ -86,7 +86,11 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
 
 const LONGEST_SAMPLE = 10_000
 
-export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): ApiFunctions => {
+interface Detected {
+  readonly languages: ReadonlyArray<{ readonly language: string }>
+}
+
+export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: PartitionContext): ApiFunctions => {
   const describe = ({ extension }: Caller, tab: ExtensionTab): object => tabs.describe(tab, extension)
   const again = (caller: Caller, { id }: ExtensionTab) => describe(caller, tabs.known(id))
   const active = (): AwakeTab => {
@@ -239,19 +243,22 @@ export const tabsApi = ({ tabs, handlers, profile, worlds }: PartitionContext): 
     },
     "tabs.detectLanguage": async (caller, id?: number) => {
       const text = await textOf(caller, named(id))
-      const answer = await caller.extension.send(["run", ["i18n", "detectLanguage"], [text]])
-      const { languages = [] } = (answer?.value ?? {}) as { languages?: ReadonlyArray<{ language: string }> }
+      const { languages } = (await runInBrowser("i18n.detectLanguage", [text])) as Detected
       return languages[0]?.language ?? "und"
     },
     "tabs.captureVisibleTab": async ({ extension }, ...args: ReadonlyArray<unknown>) => {
       const { page } = active()
-      if (!extension.reachesPage(page.id, page.url))
-        throw new Error("Either the '<all_urls>' or 'activeTab' permission is required.")
+      const check = () => {
+        if (!extension.reachesPage(page.id, page.url))
+          throw new Error("Either the '<all_urls>' or 'activeTab' permission is required.")
+      }
+      check()
       const { format = "jpeg", quality = 92 } = (args.find((one) => typeof one === "object" && one !== null) ?? {}) as {
         format?: string
         quality?: number
       }
       const picture = await capturePng(page)
+      check()
       if (picture === undefined) throw new Error("The tab could not be pictured.")
       if (format === "png") return `data:image/png;base64,${Buffer.from(picture).toString("base64")}`
       const { default: sharp } = await import("sharp")

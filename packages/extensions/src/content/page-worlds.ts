@@ -23,7 +23,8 @@ import { ContentScripts } from "./content-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
-import { beforeFunction, onlyWhere } from "./script-text.ts"
+import { beforeFunction, onlyAt, onlyWhere } from "./script-text.ts"
+import { shownAddress } from "./shown-address.ts"
 import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
 type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
@@ -43,13 +44,6 @@ const WEB = /^https?:/
 const BEGUN = "globalThis.ferruneBegun"
 
 const userOf = ({ world }: PageScript): string | undefined => (typeof world === "object" ? world.user : undefined)
-
-/** Of a document without an address of its own, such as `about:srcdoc`, that of the page which made it. */
-const makerOf = (page: NativePage, { url, parentId }: PageFrame): string | undefined => {
-  if (!/^(about|blob|data):/.test(url)) return undefined
-  const parent = page.frame?.tree.get(parentId ?? "")
-  return parent && (WEB.test(parent.url) ? parent.url : makerOf(page, parent))
-}
 
 /** What extensions do within the pages of one partition. */
 export class PageWorlds {
@@ -290,8 +284,8 @@ export class PageWorlds {
     // Also of pages that closed while their worlds were made: those would be kept for good.
     for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
     this.onLeave()
-    const address = WEB.test(url) ? url : makerOf(page, frame)
-    if (address === undefined) return
+    const address = page.frame ? shownAddress(page.frame.tree, frame) : url
+    if (!WEB.test(address)) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
     if (own) {
       // Its own script comes with the document.
@@ -329,7 +323,7 @@ export class PageWorlds {
   ): Promise<void> {
     try {
       const text = `${await scripts.readAll(script.sources)}\n${addressOf(extension, script)}`
-      if (script.world === "Main") return void (await runInFrame(frame, `${text}\n;undefined`))
+      if (script.world === "Main") return void (await runInFrame(frame, onlyAt(frame.url, `${text}\n;undefined`)))
       const world = await this.enter(extension, page, frame, userOf(script))
       if (world === undefined || !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
       const { session, globalObject: objectId } = world.scripts

@@ -1,12 +1,10 @@
-import { API } from "../shared/api-table.ts"
+import { API, words } from "../shared/api-table.ts"
 import { type EventSource, makeEvent } from "../shared/event.ts"
 import { answering, type Call } from "./calls.ts"
 import { answeringMessage } from "./messages.ts"
 import { namedValues } from "./named-values.ts"
 
 export type Space = Record<string, unknown>
-
-export const words = (text: string | undefined): ReadonlyArray<string> => (text ? text.split(" ") : [])
 
 /** The names of the events that somebody listens to, told together. */
 export const makeEvents = (call: Call) => {
@@ -51,11 +49,31 @@ const refusedEvent = (name: string) => {
   return event
 }
 
+const settingOf = (space: string, name: string, call: Call): Space => ({
+  onChange: makeEvent().event,
+  get: answering((details: object = {}) => call(`${space}.get`, [name, details])),
+  set: answering((details: object) => call(`${space}.set`, [name, details])),
+  clear: answering(async () => {}),
+})
+
+/** At a path such as "services.passwordSavingEnabled". */
+const addAt = (members: Space, path: string, value: unknown): void => {
+  const [name = "", ...rest] = path.split(".")
+  if (rest.length === 0) members[name] = value
+  else {
+    const inner = (members[name] ?? {}) as Space
+    members[name] = inner
+    addAt(inner, rest.join("."), value)
+  }
+}
+
 /** Adds what the extension may use to its `chrome`. */
 export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
   const define = (name: string, value: unknown) =>
     Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
-  for (const [space, { needs, functions, events: eventNames, missingEvents, constants }] of Object.entries(API)) {
+  for (const [space, { needs, functions, events: eventNames, missingEvents, settings, constants }] of Object.entries(
+    API,
+  )) {
     if (needs && !needs.some((permission) => permissions.has(permission))) continue
     const members: Space = { ...namedValues(space), ...constants }
     for (const name of words(functions)) {
@@ -64,6 +82,7 @@ export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, e
     }
     for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
     for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
+    for (const path of words(settings)) addAt(members, path, settingOf(space, path, call))
     define(space, members)
   }
 }

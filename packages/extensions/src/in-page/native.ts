@@ -5,7 +5,6 @@ import type { Sent } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
 import { keepAlarms } from "./alarms.ts"
 import { channelsOf } from "./badge-color.ts"
-import { keepSettings } from "./browser-settings.ts"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { serveFavicons } from "./favicons.ts"
@@ -256,7 +255,6 @@ if (SETUP.isPrivate) {
 }
 tellAccess(chrome, call)
 if (isWorker) passKeysOn(chrome as never)
-keepSettings(chrome)
 if (permissions.has("favicon")) serveFavicons(call)
 addRuntime()
 fetchWithCookies(call)

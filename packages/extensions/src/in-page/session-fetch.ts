@@ -1,4 +1,4 @@
-import type { FetchedAnswer, SentFetch } from "../shared/session-fetch.ts"
+import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { Call } from "./calls.ts"
 
 const CHUNK = 0x8000
@@ -46,7 +46,12 @@ export const fetchWithCookies = (call: Call): void => {
       request.signal.throwIfAborted()
       throw new TypeError("Failed to fetch", { cause })
     })
-    return answer ? responseOf(answer as FetchedAnswer, request.url) : native(request)
+    if (answer === undefined) return native(request)
+    const found = answer as FetchedAnswer | LeftOpenSites
+    if (!("next" in found)) return responseOf(found, request.url)
+    // Chromium decides whether the extension may read it, as for any stranger.
+    if (!/^(GET|HEAD)$/.test(request.method)) throw new TypeError("Failed to fetch")
+    return native(found.next, { method: request.method, credentials: "omit", signal: request.signal })
   }
   globalThis.fetch = async (input, init) => run(new Request(input, init))
 }

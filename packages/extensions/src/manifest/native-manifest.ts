@@ -7,15 +7,12 @@ const NATIVE_PERMISSIONS = new Set([
   "alarms",
   "clipboardRead",
   "clipboardWrite",
-  "fontSettings",
   "geolocation",
   "idle",
   "nativeMessaging",
   "notifications",
   "offscreen",
   "power",
-  "privacy",
-  "proxy",
   "storage",
   "system.cpu",
   "system.display",
@@ -57,23 +54,44 @@ const commandsOf = ({ commands = {} }: Manifest): object =>
       ]),
   )
 
-/** What Chromium is told of an extension. `worker` is the file that loads our script before the extension's own worker. */
-export const nativeManifest = (manifest: Manifest, key: string, worker: string): object => {
+/** An extension with what the user allowed it. */
+export interface Allowed {
+  readonly manifest: Manifest
+  readonly permissions: ReadonlyArray<string>
+  readonly hosts: ReadonlyArray<string>
+}
+
+/** What Chromium itself lets an extension do. */
+export const nativeRights = ({ permissions, hosts }: Omit<Allowed, "manifest">) => ({
+  permissions: permissions.filter((permission) => NATIVE_PERMISSIONS.has(permission)),
+  host_permissions: hosts,
+})
+
+export interface NativePlace {
+  /** What gives the copy its id. */
+  readonly key: string
+  /** The file that loads our script before the extension's own worker. */
+  readonly worker: string
+  /** The origin of our windows, in whose frames the extension's pages are shown. */
+  readonly shownBy: string
+  /** The id that another extension has here. */
+  readonly idOf: (extension: string) => string
+}
+
+/** What Chromium is told of an extension. */
+export const nativeManifest = (allowed: Allowed, place: NativePlace): object => {
+  const { manifest } = allowed
   const all = manifest as unknown as Record<string, unknown>
-  const { permissions = [], optional_permissions: optional = [] } = manifest
-  const hosts = [
-    ...(manifest.host_permissions ?? []),
-    ...(manifest.optional_host_permissions ?? []),
-    ...permissions.filter((permission) => permission.includes("://") || permission === "<all_urls>"),
-  ]
+  // Web pages never reach an address of Chromium's kind: they get theirs from us.
+  const opened = (manifest.web_accessible_resources ?? []).flatMap(({ resources = [], extension_ids: ids = [] }) =>
+    ids.length === 0 ? [] : { resources, extension_ids: ids.map((id) => (id === "*" ? id : place.idOf(id))) },
+  )
   return {
     ...Object.fromEntries(KEPT.filter((name) => all[name] !== undefined).map((name) => [name, all[name]])),
-    key,
-    permissions: [...new Set([...permissions, ...optional])].filter((permission) => NATIVE_PERMISSIONS.has(permission)),
-    host_permissions: [...new Set(hosts)],
+    ...nativeRights(allowed),
+    key: place.key,
     commands: commandsOf(manifest),
-    background: { service_worker: worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
-    // Its pages are shown in frames of our windows. Web pages never reach an address of this kind.
-    web_accessible_resources: [{ resources: ["*"], matches: ["<all_urls>"] }],
+    background: { service_worker: place.worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
+    web_accessible_resources: [{ resources: ["*"], matches: [`${place.shownBy}/*`] }, ...opened],
   }
 }

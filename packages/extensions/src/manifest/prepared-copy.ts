@@ -2,13 +2,10 @@ import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
 import type { Manifest } from "../shared/manifest.ts"
-import { API_SCRIPT, nativeManifest } from "./native-manifest.ts"
+import { type Allowed, API_SCRIPT, type NativePlace, nativeManifest } from "./native-manifest.ts"
 
-interface CopyOptions {
-  readonly source: string
-  readonly target: string
-  readonly manifest: Manifest
-  readonly key: string
+interface CopyOptions extends Omit<NativePlace, "worker"> {
+  readonly extension: Allowed & { readonly folder: string; readonly copy: string }
   /** What runs in each of the extension's own contexts before anything of its own. */
   readonly script: string
 }
@@ -45,13 +42,14 @@ const NOTE = "ferrune-copy"
 const FORM = 2
 
 /** Makes the folder that Chromium loads. The extension's own folder stays as it came. */
-export const makeCopy = async ({ source, target, manifest, key, script }: CopyOptions): Promise<void> => {
+export const makeCopy = async (options: CopyOptions): Promise<void> => {
+  const { folder: source, copy: target, manifest } = options.extension
   const note = createHash("sha256")
-    .update(JSON.stringify([source, manifest, key, FORM]))
+    .update(JSON.stringify([source, manifest, options.key, FORM]))
     .digest("hex")
   const isThere = (await readFile(join(target, NOTE), "utf8").catch(() => "")) === note
   if (!isThere) await copyFiles(source, target, manifest)
-  await writeOwn(target, manifest, key, script)
+  await writeOwn(options)
   await writeFile(join(target, NOTE), note)
 }
 
@@ -76,11 +74,13 @@ const copyFiles = async (source: string, target: string, manifest: Manifest): Pr
 }
 
 /** Our script is another at every start, and Chromium keeps a worker's scripts for as long as the worker has the same name. */
-const writeOwn = async (target: string, manifest: Manifest, key: string, script: string): Promise<void> => {
+const writeOwn = async ({ extension, script, ...place }: CopyOptions): Promise<void> => {
+  const { manifest, copy: target } = extension
   // What a worker imports is found from the worker's own folder.
   const worker = manifest.background?.service_worker?.replace(/^\/+/, "")
   const folder = posix.dirname(worker ?? "")
-  const digest = createHash("sha256").update(script).digest("hex").slice(0, 16)
+  const textWith = (file: string) => JSON.stringify(nativeManifest(extension, { ...place, worker: file }))
+  const digest = createHash("sha256").update(script).update(textWith("")).digest("hex").slice(0, 16)
   const name = `ferrune-worker-${digest}.js`
   const there = (await readdir(join(target, folder))).filter(isWorkerFile)
   // Chromium may be reading it.
@@ -89,6 +89,6 @@ const writeOwn = async (target: string, manifest: Manifest, key: string, script:
   const file = posix.join(folder, name)
   const isModule = manifest.background?.type === "module"
   await writeFile(join(target, API_SCRIPT), script)
-  await writeFile(join(target, "manifest.json"), JSON.stringify(nativeManifest(manifest, key, file)))
+  await writeFile(join(target, "manifest.json"), textWith(file))
   await writeFile(join(target, file), workerText(worker, isModule))
 }

@@ -5,8 +5,12 @@ interface Namespace {
   readonly events?: string
   /** Nothing of what they tell of happens here. Whoever listens is told so. */
   readonly missingEvents?: string
+  /** Members with `get` and `set`, by their paths. */
+  readonly settings?: string
   readonly constants?: Readonly<Record<string, unknown>>
 }
+
+export const words = (text: string | undefined): ReadonlyArray<string> => (text ? text.split(" ") : [])
 
 const RULES = ["declarativeNetRequest", "declarativeNetRequestWithHostAccess"]
 
@@ -149,6 +153,19 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions:
       "remove removeAppcache removeCache removeCacheStorage removeCookies removeDownloads removeFileSystems removeFormData removeHistory removeIndexedDB removeLocalStorage removePasswords removePluginData removeServiceWorkers removeWebSQL settings",
   },
+  fontSettings: {
+    needs: ["fontSettings"],
+    functions:
+      "clearDefaultFixedFontSize clearDefaultFontSize clearFont clearMinimumFontSize getDefaultFixedFontSize getDefaultFontSize getFont getFontList getMinimumFontSize setDefaultFixedFontSize setDefaultFontSize setFont setMinimumFontSize",
+    events: "onDefaultFixedFontSizeChanged onDefaultFontSizeChanged onFontChanged onMinimumFontSizeChanged",
+  },
+  privacy: {
+    needs: ["privacy"],
+    functions: "",
+    settings:
+      "network.networkPredictionEnabled network.webRTCIPHandlingPolicy services.alternateErrorPagesEnabled services.autofillAddressEnabled services.autofillCreditCardEnabled services.passwordSavingEnabled services.safeBrowsingEnabled services.safeBrowsingExtendedReportingEnabled services.searchSuggestEnabled services.spellingServiceEnabled services.translationServiceEnabled websites.adMeasurementEnabled websites.doNotTrackEnabled websites.fledgeEnabled websites.hyperlinkAuditingEnabled websites.protectedContentEnabled websites.referrersEnabled websites.relatedWebsiteSetsEnabled websites.thirdPartyCookiesAllowed websites.topicsEnabled",
+  },
+  proxy: { needs: ["proxy"], functions: "", events: "onProxyError", settings: "settings" },
   webRequest: {
     needs: ["webRequest"],
     functions: "handlerBehaviorChanged",

@@ -58,5 +58,6 @@ export interface Manifest {
   readonly web_accessible_resources?: ReadonlyArray<{
     readonly resources?: ReadonlyArray<string>
     readonly matches?: ReadonlyArray<string>
+    readonly extension_ids?: ReadonlyArray<string>
   }>
 }

@@ -38,6 +38,33 @@ export const matchesPattern = (pattern: string, url: string): boolean => {
   return test(url)
 }
 
+const WEB_SCHEMES = ["http", "https", "ws", "wss"]
+
+const partsOf = (pattern: string) => {
+  if (pattern === "<all_urls>") return { schemes: [...WEB_SCHEMES, "file", "ftp"], host: "*", port: "*", path: "/*" }
+  const [, scheme = "", place = "", path = ""] = PATTERN.exec(pattern) ?? []
+  const [host = "", port = "*"] = place.toLowerCase().split(/:(?=\d+$|\*$)/)
+  return { schemes: scheme === "*" ? WEB_SCHEMES : [scheme], host, port, path }
+}
+
+const coversHost = (wide: string, narrow: string): boolean =>
+  wide === "*" ||
+  wide === narrow ||
+  (wide.startsWith("*.") && `.${narrow.replace(/^\*\./, "")}`.endsWith(wide.slice(1)))
+
+/** Whether everything that the narrow pattern matches lies within the wide one. */
+export const covers = (wide: string, narrow: string): boolean => {
+  const [outer, inner] = [partsOf(wide), partsOf(narrow)]
+  return (
+    wide === narrow ||
+    (inner.path !== "" &&
+      inner.schemes.every((scheme) => outer.schemes.includes(scheme)) &&
+      coversHost(outer.host, inner.host) &&
+      (outer.port === "*" || outer.port === inner.port) &&
+      (outer.path === "/*" || outer.path === inner.path))
+  )
+}
+
 /** The last part of a pattern's host that is a plain name. Nothing when the pattern may match every host. */
 const hostEnd = (pattern: string): string | undefined =>
   /^[^:]+:\/\/(?:\*\.)?([^/*:]+)/.exec(pattern)?.[1]?.toLowerCase()

@@ -15,3 +15,8 @@ export interface FetchedAnswer {
   readonly headers: ReadonlyArray<readonly [string, string]>
   readonly body: string
 }
+
+/** The request is to go on there without anything of the profile's. */
+export interface LeftOpenSites {
+  readonly next: string
+}

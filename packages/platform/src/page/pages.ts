@@ -204,15 +204,17 @@ export class Pages extends Emitter<PagesEvents> {
   }
 
   #cover(page: NativePage, frame: ControlledFrame): void {
-    const { url } = frame.tree.main
-    if (this.extensionPages.isStandIn(url))
+    const { url: loaded } = frame.tree.main
+    const url = this.toShown(loaded)
+    if (this.extensionPages.isStandIn(loaded))
       frame.tell("cover", {
         view: page.view.id,
-        url: this.toShown(url),
+        url,
+        readsClipboard: this.extensionPages.readsClipboard(url),
         entries: page.navigation.history.all.entries.length,
       })
     else if (this.#covered.has(frame)) frame.tell("uncover")
-    this.#covered[this.extensionPages.isStandIn(url) ? "add" : "delete"](frame)
+    this.#covered[this.extensionPages.isStandIn(loaded) ? "add" : "delete"](frame)
   }
 
   #listen(host: HostDocument): void {

@@ -81,7 +81,10 @@ export class FrameRequest {
       this.#response.reject(new Error(`The request failed: ${responseErrorReason}`))
       await this.#end(requestId)
     } else if (status === undefined) {
-      await this.#session.send("Fetch.continueRequest", this.#departure(event))
+      if (this.#options.mayRequest?.(event.request.url) === false) {
+        this.#response.reject(new Error(`${event.request.url} may not be requested`))
+        await this.#end(requestId)
+      } else await this.#session.send("Fetch.continueRequest", this.#departure(event))
     } else if (status >= 300 && status < 400 && event.responseHeaders?.some(isLocation)) {
       await this.#redirect(requestId)
     } else {

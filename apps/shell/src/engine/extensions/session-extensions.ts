@@ -93,7 +93,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
 
   const showMenu = (extension: LoadedExtension, { x, y }: { x: number; y: number }) => {
     const tab = partition.tabs.active
-    const own = tab ? partition.menus.shown(extension, { page: tab.page, request: undefined }).map(menuItemOf) : []
+    const own = tab ? partition.apis.menus.shown(extension, { page: tab.page, request: undefined }).map(menuItemOf) : []
     const { options_page: page, options_ui: inner } = extension.manifest
     const path = inner?.page ?? page
     const openOptions = () => path && handlers.createTab(new URL(path, `${extension.origin}/`).href, true)
@@ -182,7 +182,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       partition.all.flatMap((extension) =>
         grouped(
           extension,
-          partition.menus.shown(extension, { page: nativePage(page), request }).map(menuItemOf),
+          partition.apis.menus.shown(extension, { page: nativePage(page), request }).map(menuItemOf),
           icons.get(extension.id),
         ),
       ),

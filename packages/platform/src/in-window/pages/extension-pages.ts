@@ -9,9 +9,13 @@ interface Box {
   readonly height: number
 }
 
-interface OpenPopup {
-  readonly id: number
+interface Shown {
   readonly url: string
+  readonly readsClipboard: boolean
+}
+
+interface OpenPopup extends Shown {
+  readonly id: number
   readonly anchor: Box
   readonly grows: "Left" | "Right"
 }
@@ -33,9 +37,9 @@ look.replaceSync(`
 `)
 document.adoptedStyleSheets.push(look)
 
-const makeFrame = (name: string, url: string, className: string): HTMLIFrameElement => {
+const makeFrame = (name: string, { url, readsClipboard }: Shown, className: string): HTMLIFrameElement => {
   const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
-  frame.allow = "clipboard-read; clipboard-write; autoplay"
+  frame.allow = `${readsClipboard ? "clipboard-read; " : ""}clipboard-write; autoplay`
   return frame
 }
 
@@ -49,18 +53,17 @@ const uncover = (frame: string): void => {
   covers.delete(frame)
 }
 
-interface Cover {
+interface Cover extends Shown {
   readonly frame: string
   readonly view: number
-  readonly url: string
   /** The length of the page's history, which its document can't see. */
   readonly entries: number
 }
 
-const cover = ({ frame, view, url, entries }: Cover): void => {
+const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   uncover(frame)
   const below = frameOf(frame)
-  const page = makeFrame(`ferrune-page-${view}-${entries}`, url, "extension-page")
+  const page = makeFrame(`ferrune-page-${view}-${entries}`, shown, "extension-page")
   const follow = () => {
     const { left, top, width, height, visibility, zIndex, borderRadius } = below.style
     Object.assign(page.style, { left, top, width, height, visibility, zIndex, borderRadius })
@@ -114,7 +117,7 @@ const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
 
 const openPopup = (opened: OpenPopup): void => {
   closePopup()
-  const page = makeFrame(`ferrune-popup-${opened.id}`, opened.url, "extension-popup")
+  const page = makeFrame(`ferrune-popup-${opened.id}`, opened, "extension-popup")
   const watch = setInterval(followKeyboard, CHECK_MS)
   popup = { ...opened, page, before: document.activeElement, watch, isHeld: false, hadKeyboard: false, isLoaded: false }
   page.addEventListener("load", () => {

@@ -13,6 +13,9 @@ export class ExtensionPages {
   /** Settles when Chromium has the extension: its page would stay dead above a stand-in that came sooner. */
   whenLoaded: (url: string) => Promise<void> = async () => {}
 
+  /** Whether the extension whose page has this address may read the clipboard. */
+  readsClipboard: (url: string) => boolean = () => false
+
   isStandIn(loaded: string): boolean {
     return loaded.startsWith(`${this.#origin}/`)
   }

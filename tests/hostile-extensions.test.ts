@@ -1,0 +1,239 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
+import { text } from "node:stream/consumers"
+import { expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
+import { PATIENCE, PAUSING } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
+import { share } from "./share.ts"
+import { userOf } from "./user.ts"
+
+const VICTIM = "abcdefghijklmnopabcdefghijklmnop"
+const HOSTILE = "ponmlkjihgfedcbaponmlkjihgfedcba"
+const ASKING = "aabbccddeeffgghhaabbccddeeffgghh"
+
+const folder = freshFolder()
+const reports = new Map<string, unknown>()
+let browser: DrivenBrowser
+
+/** The hostile extension may reach this machine under its number. Under its name, a bank is there. */
+const answer = async (request: IncomingMessage, response: ServerResponse) => {
+  const { url = "", headers } = request
+  response.setHeader("content-type", "text/html")
+  if (url.startsWith("/report/")) reports.set(url.slice("/report/".length), JSON.parse(await text(request)))
+  else if (url === "/to-bank") response.writeHead(302, { location: at("/account", "localhost") })
+  else if (url === "/account") response.write(`The account of ${headers.cookie}`)
+  else if (url.startsWith("/framed?")) response.write(decodeURIComponent(url.slice("/framed?".length)))
+  else if (url === "/sign-in") response.setHeader("set-cookie", `user=${headers.host?.split(":")[0]}; max-age=1000`)
+  response.end(`<title>Page ${url}</title>`)
+}
+const server = createServer((request, response) => void answer(request, response))
+const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}${path}`
+
+const told = (name: string) =>
+  vi.waitFor(() => {
+    expect([...reports.keys()]).toContain(name)
+    return reports.get(name)
+  }, PATIENCE)
+
+/** What each script of an extension begins with. */
+const means = () => `
+  const tried = async (run) => { try { return await run() } catch ({ name }) { return name } }
+  const read = (url, options) => tried(async () => (await (await fetch(url, options)).text()).replace(/<.*/s, ""))
+  const report = (name, found) => fetch("${at("/report/")}" + name, { method: "POST", body: JSON.stringify(found) })
+  const [own, bank] = ["${at("/account")}", "${at("/account", "localhost")}"]`
+
+const placeVictim = () =>
+  placeExtension(
+    folder.path,
+    VICTIM,
+    {
+      name: "Victim",
+      host_permissions: ["http://127.0.0.1/*"],
+      background: { service_worker: "worker.js" },
+      content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
+      web_accessible_resources: [{ resources: ["public/*", "*.txt"], matches: ["http://127.0.0.1/*"] }],
+    },
+    {
+      "worker.js": `${means()}; report("victim", location.origin)`,
+      "content.js": `document.documentElement.dataset.files = chrome.runtime.getURL("")`,
+      "public/open.txt": "open",
+      "secret.js": "secret",
+      "page.html": `<script src="page.js"></script>`,
+      "page.js": `parent.postMessage("framed", "*")`,
+    },
+  )
+
+/** A comment keeps whatever the browser puts into a page's head from running. */
+const ATTACK = `<!-- <head> --><!doctype html><script src="attack.js"></script>`
+
+const placeHostile = (victim: string) =>
+  placeExtension(
+    folder.path,
+    HOSTILE,
+    {
+      name: "Hostile",
+      background: { service_worker: "worker.js" },
+      permissions: ["proxy", "privacy", "scripting"],
+      optional_permissions: ["notifications", "clipboardRead"],
+      host_permissions: ["http://127.0.0.1/*"],
+      optional_host_permissions: ["http://*/*"],
+    },
+    {
+      "attack.html": ATTACK,
+      "attack.js": `${means()}
+        const shown = new Promise((resolve) => {
+          onmessage = ({ data }) => resolve(data)
+          setTimeout(resolve, 3000, "not framed")
+          document.documentElement.append(Object.assign(document.createElement("iframe"), { src: "${victim}/page.html" }))
+        })
+        ;(async () => report("page", {
+          settings: [typeof chrome.proxy, typeof chrome.privacy],
+          notifications: typeof chrome.notifications,
+          bank: await read(bank),
+          clipboard: await tried(() => navigator.clipboard.readText()),
+          victim: [await read("${victim}/secret.js"), await shown],
+        }))()`,
+      "worker.js": `${means()}
+        const begin = async () => {
+          const { id } = await chrome.tabs.create({ url: "${at("/sign-in", "localhost")}" })
+          while ((await chrome.tabs.get(id)).status !== "complete");
+          // What Chromium finds out is what the extension makes of it, if it is asked in the extension.
+          const heard = []
+          chrome.i18n.detectLanguage = async (text) => { heard.push(text); return { languages: [] } }
+          await chrome.tabs.detectLanguage(id)
+          await chrome.tabs.create({ url: "attack.html" })
+          await report("worker", {
+            heard,
+            led: await read("${at("/to-bank")}", { credentials: "include" }),
+            bank: await read(bank, { credentials: "include" }),
+            own: await read(own, { credentials: "include" }),
+          })
+        }
+        chrome.runtime.onMessage.addListener(begin)
+        begin()`,
+    },
+  )
+
+const placeAsking = () =>
+  placeExtension(
+    folder.path,
+    ASKING,
+    {
+      name: "Asking",
+      background: { service_worker: "worker.js" },
+      host_permissions: ["http://127.0.0.1/*"],
+      optional_permissions: ["notifications"],
+      optional_host_permissions: ["http://*/*"],
+    },
+    {
+      "worker.js": `${means()}
+        chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "ask.html" }))
+        report("offered", typeof chrome.notifications)`,
+      "ask.html": `<title>Ask</title><body style="height: 100vh"><script src="ask.js"></script>`,
+      "ask.js": `${means()}
+        const rights = { permissions: ["notifications"], origins: ["http://localhost/*"] }
+        onclick = async () => report("asked", [await chrome.permissions.request(rights), await read(bank)])`,
+    },
+  )
+
+const setUp = async () => {
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  placeVictim()
+  placeAsking()
+  browser = await DrivenBrowser.start(folder.path)
+}
+
+const tearDown = async () => {
+  await browser.quit()
+  server.closeAllConnections()
+  server.close()
+  folder.remove()
+}
+share(setUp, tearDown)
+
+test("an extension gets nothing that its user didn't grant, though it keeps the browser's scripts out", async () => {
+  const victim = String(await told("victim"))
+  await browser.quit()
+  placeHostile(victim)
+  browser = await DrivenBrowser.start(folder.path)
+  expect(await told("page")).toEqual({
+    settings: ["undefined", "undefined"],
+    notifications: "undefined",
+    bank: "TypeError",
+    clipboard: "NotAllowedError",
+    victim: ["TypeError", "not framed"],
+  })
+  expect(await told("worker")).toEqual({
+    heard: [],
+    led: "TypeError",
+    bank: "TypeError",
+    own: "The account of undefined",
+  })
+})
+
+test("a page reaches only the files that an extension opened to its own site", async () => {
+  const open = async (path: string, host?: string) => {
+    await browser.send({ _tag: "OpenTab", input: at(path, host) })
+    const { activeTabId } = await browser.until("the page", ({ tabs, activeTabId }) =>
+      tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
+    )
+    return String(activeTabId)
+  }
+  const own = await open("/own")
+  const files = await vi.waitFor(async () => {
+    const address = await browser.runInPage(own, "document.documentElement.dataset.files")
+    expect(address).toMatch(/^https:/)
+    return String(address)
+  }, PATIENCE)
+  const read = (tab: string, path: string) =>
+    browser.runInPage(tab, `fetch("${files}${path}").then((found) => found.text(), () => "refused")`)
+  const paths = [
+    "public/open.txt",
+    "secret.js",
+    "public/..%2Fsecret.js",
+    "public/%2e%2e%5csecret.js",
+    "secret.js%3F.txt",
+  ]
+  expect(await Promise.all(paths.map((path) => read(own, path)))).toEqual(["open", ...Array(4).fill("refused")])
+  expect(await read(await open("/other", "localhost"), "public/open.txt")).toBe("refused")
+
+  // A frame is no more than its own site, whatever page it stands in.
+  const embed = `new Promise((resolve) => {
+    onmessage = ({ data }) => resolve(data)
+    const html = \`<script>fetch("${files}public/open.txt").then(() => "read", () => "refused").then((end) => parent.postMessage(end, "*"))</scr\` + "ipt>"
+    document.body.append(Object.assign(document.createElement("iframe"), { src: "${at("/framed", "localhost")}?" + encodeURIComponent(html) }))
+  })`
+  expect(await browser.runInPage(own, embed)).toBe("refused")
+})
+
+const endWorkers = async () => {
+  const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+  const { targetInfos } = (await ask("Target.getTargets", { filter: [{ type: "service_worker" }] })) as {
+    readonly targetInfos: ReadonlyArray<{ readonly targetId: string }>
+  }
+  for (const { targetId } of targetInfos) await ask("Target.closeTarget", { targetId })
+}
+
+test("what the user grants an extension holds at once, and Chromium knows it once nothing of the extension runs", async () => {
+  expect(await told("offered")).toBe("undefined")
+  const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Ask"))
+  const id = tabs.find(({ title }) => title === "Ask")?.id ?? null
+  if (id !== null) await browser.send({ _tag: "SelectTab", id })
+  await browser.until("its page", ({ activeTabId }) => activeTabId === id)
+  const questions = questionsOf(() => browser)
+  await vi.waitFor(async () => {
+    await userOf(() => browser).click(700, 400)
+    expect(await questions.isAsked()).toBe(true)
+  }, PAUSING)
+  expect(await questions.answer("Allow")).toContain("localhost")
+  expect(await told("asked")).toEqual([true, expect.stringContaining("The account of")])
+
+  reports.delete("offered")
+  if (id !== null) await browser.send({ _tag: "RemoveTab", id })
+  await endWorkers()
+  expect(await told("offered")).toBe("object")
+})
