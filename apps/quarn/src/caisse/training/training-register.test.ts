@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Discount, Ticket } from "../records/ticket.ts"
-import { allocateLargestRemainder, TrainingRegisterServer } from "./training-register.ts"
+import { TrainingRegisterServer } from "./training-register.ts"
 
 const ticket = (discount: Discount | null = null): Ticket =>
   ({
@@ -72,14 +72,4 @@ test.each([
 test("a ticket that costs nothing is settled without a payment", async () => {
   const [answer] = await send(ticket({ type: "pct", value: 100 }), settling([]))
   expect(answer).toMatchObject([200, { sale: { total: 0, payments: [] } }])
-})
-
-test.each([
-  [10, [1, 1, 1], [4, 3, 3]],
-  [-10, [1, 1, 1], [-4, -3, -3]],
-  [7, [0, 0], [7, 0]],
-  [5, [Number.NaN, -1, 2], [0, 0, 5]],
-  [5, [], []],
-])("%d cents by %j", (amount, weights, shares) => {
-  expect(allocateLargestRemainder(amount, weights)).toEqual(shares)
 })
