@@ -56,7 +56,7 @@ test("somebody who is known already can be taken as they are, or made again", as
   expect(till.text).toContain("Alice Durand a déjà ce numéro (120 pts).")
   await till.tap("client-forcenew")
   expect(answer.mock.lastCall?.[1]).toMatchObject({ op: "add", name: "Alice D.", force: true, optSource: "caisse" })
-  expect(till.notices.at(-1)).toBe("Alice D. rattaché à la note")
+  expect(till.notices.at(-1)).toBe("Fiche créée · Alice D. rattaché à la note")
 })
 
 test("points pay as much of the ticket as they can", async () => {

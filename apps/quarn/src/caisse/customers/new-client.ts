@@ -116,7 +116,7 @@ const isClient = (client: Partial<ClientRecord> | undefined): client is ClientRe
 
 const takeAnswer = (till: Till, create: NewClient, status: number, { client, error }: Answer): void => {
   if (isClient(client) && status < 400) {
-    giveTicketTo(till, client)
+    giveTicketTo(till, client, "Fiche créée · ")
     till.state.sheet = null
   } else if (isClient(client) && error === "duplicate") {
     create.dup = client

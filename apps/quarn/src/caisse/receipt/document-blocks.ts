@@ -35,11 +35,15 @@ export const enrichReceiptBlocks = (
 ): ReadonlyArray<DocumentBlock> => {
   const withBase = !blocks.some(({ text }) => text?.includes("Prix initial"))
   const withOffer = !blocks.some(({ text }) => text?.trimStart().startsWith("Offre "))
-  const added = new Map(items.map((item) => [`${item.qty} × ${item.name}`, addedRows(item, withBase, withOffer)]))
+  const added = new Map<string | undefined, ReadonlyArray<DocumentBlock>>()
+  for (const item of items) {
+    const [text, rows] = [`${item.qty} × ${item.name}`, addedRows(item, withBase, withOffer)]
+    if (rows.length > 0 && !added.has(text)) added.set(text, rows)
+  }
   return blocks.flatMap((block) => {
-    const rows = block.right === undefined ? undefined : added.get(block.text ?? "")
+    const rows = block.right === undefined ? undefined : added.get(block.text)
     if (rows === undefined) return [block]
-    added.delete(block.text ?? "")
+    added.delete(block.text)
     return [block, ...rows]
   })
 }

@@ -80,11 +80,12 @@ test("the receipt goes to the address that is typed, or to the customer's own", 
 
 test("a document of the register gains what reduced items cost before, once", () => {
   const item = { qty: 2, name: "Chemise", unit: 40, base: 49, ofr: { id: "o", name: "Été", cents: 900 } } as Line
+  const items = [item, { ...item, base: 40, ofr: undefined } as never]
   const blocks = [
     { text: "2 × Chemise", right: "80,00" },
     { text: "2 × Chemise", right: "80,00" },
   ]
-  const texts = enrichReceiptBlocks(blocks, [item]).map(({ text, right = "" }) => `${text}|${right}`)
+  const texts = enrichReceiptBlocks(blocks, items).map(({ text, right = "" }) => `${text}|${right}`)
   expect(texts).toEqual(["2 × Chemise|80,00", "  Prix initial|98,00 €", "  Offre Été|", "2 × Chemise|80,00"])
   const told = [...blocks, { text: "Prix initial 98" }, { text: " Offre Été" }]
   expect(enrichReceiptBlocks(told, [item])).toEqual(told)
