@@ -10,7 +10,6 @@ import { newId } from "./rules/identifiers.ts"
 import { mayDo } from "./rules/permissions.ts"
 import type { Settings } from "./settings.ts"
 import { firstState, type TillState } from "./state.ts"
-import { keepPayments } from "./ticket/parked-tickets.ts"
 import type { Till } from "./till.ts"
 
 export type Confirm = (question: string) => boolean
@@ -29,7 +28,6 @@ const mark = (root: TillElement, name: string, value: string): void => {
 
 const drawer = (till: Till, root: TillElement, drawing: DrawingRoot) => (): void => {
   const { state } = till
-  keepPayments(till)
   if (state.ticket === null && (state.view === "order" || state.view === "pay")) state.view = "floor"
   mark(root, "data-view", state.view)
   mark(root, "data-menu-open", state.view === "order" && state.catalogue.open ? "1" : "0")

@@ -3,12 +3,11 @@ import type { TillWindow } from "./environment.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
-import type { RegisterState, RegisterTicket, TableStatus } from "./records/register-state.ts"
+import type { RegisterState, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
 import type { RegisterReply } from "./register/register-client.ts"
-import type { Versions } from "./rules/take-changes.ts"
 import type { Settings } from "./settings.ts"
 import { SaveOrder } from "./ticket/save-order.ts"
 import type { PendingSave } from "./ticket/save-ticket.ts"
@@ -41,16 +40,12 @@ export interface TillState {
   readonly press: { onScrim: boolean; swallowClick: boolean }
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
-  /** Tickets as they are here while the register has them otherwise: their last save is on its way, or was refused. */
-  readonly ownTickets: Map<string, RegisterTicket>
-  readonly saves: SaveOrder
-  /** What was saved, as long as another till may save over it. */
-  readonly unconfirmed: Map<string, { ticket: RegisterTicket; readonly timer: unknown }>
   /**
-   * The tickets that are worked on here as the register has them. There are several versions while nobody knows whether a
-   * save arrived.
+   * Tickets that are here otherwise than at the register: it has yet to hear of their last change, or refused it. What it
+   * tells of them isn't taken over.
    */
-  readonly known: Map<string, Versions>
+  readonly ownTickets: Set<string>
+  readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
   /** What waits for the register and must not begin twice. */
@@ -92,10 +87,8 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lineToReveal: null,
   press: { onScrim: false, swallowClick: false },
   pendingSave: null,
-  ownTickets: new Map(),
+  ownTickets: new Set(),
   saves: new SaveOrder(),
-  unconfirmed: new Map(),
-  known: new Map(),
   closedTickets: new Set(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTickets: new Map(),

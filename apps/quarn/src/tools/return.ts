@@ -20,10 +20,8 @@ export const returnResult = (input: ReturnInput): ReturnResult | null => {
   const investment = readNumber(input.investment)
   const revenue = readNumber(input.revenue)
   if (!(investment > 0 && revenue >= 0)) return null
-  const profit = revenue - readNumber(input.costs, 0)
-  const typed = readNumber(input.months, 1)
-  if (Number.isNaN(profit + typed)) return null
-  const months = typed || 1
+  const profit = revenue - (readNumber(input.costs) || 0)
+  const months = readNumber(input.months) || 1
   const payback = profit > 0 && months > 0 ? investment / (profit / months) : Number.POSITIVE_INFINITY
   return { investment, profit, gain: ((profit - investment) / investment) * 100, payback }
 }

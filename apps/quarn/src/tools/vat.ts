@@ -12,7 +12,7 @@ export type VatInput = {
 
 export type VatResult = { readonly ht: number; readonly tva: number; readonly ttc: number; readonly rate: number }
 
-const rateOf = ({ rate, customRate }: VatInput): number => readNumber(rate === "custom" ? customRate : rate, 0)
+const rateOf = ({ rate, customRate }: VatInput): number => readNumber(rate === "custom" ? customRate : rate) || 0
 
 export const vatResult = (input: VatInput): VatResult | null => {
   const amount = readNumber(input.amount)

@@ -53,6 +53,18 @@ test.each(["open", "away"] as const)("a ticket moves to another table while the 
   expect([...register.tables.keys()]).toEqual(["t3"])
 })
 
+test("of two tables that are tapped quickly the ticket names the one that it has", async () => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  await till.tap("table:t1")
+  await till.tap("transfer")
+  till.slowness = 300
+  await till.tap("moveto:t2")
+  await till.tap("moveto:t3")
+  await till.pass(1000)
+  expect([till.pos.cur()?.label, [...register.tables.keys()]]).toEqual(["Table 3", ["t3"]])
+})
+
 test("a table that was taken meanwhile keeps its guests, and the ticket its place", async () => {
   const { till, register } = openRoom()
   await serveTable(till)

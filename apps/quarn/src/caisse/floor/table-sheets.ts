@@ -4,7 +4,7 @@ import { sheetShell } from "../markup/sheet-shell.ts"
 import type { TableState } from "../records/register-state.ts"
 import type { SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { copyTicket, openTableTicket } from "../ticket/current-ticket.ts"
+import { openTableTicket } from "../ticket/current-ticket.ts"
 import { sendPendingSave } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
@@ -58,14 +58,14 @@ export const transferSheet = ({ state, settings }: Till): Markup => {
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
   const { ticket } = till.state
   if (ticket === null) return
-  // The copy that comes back must hold the last change.
+  // A save that arrives later would put the ticket back.
   await sendPendingSave(till)
   const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })
   if (status >= 400) return till.toast("Table occupée", "error")
   if (offline) assumeMoved(till, ticket, toTableId)
   else till.register.absorb(j)
-  const moved = till.state.register.tickets[ticket.id]
-  if (moved !== undefined && till.state.ticket === ticket) till.state.ticket = copyTicket(moved)
+  const { tableId, label } = till.state.register.tickets[ticket.id] ?? ticket
+  if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
   till.open(null)
   till.toast("Table transférée", "success")
 }

@@ -11,9 +11,11 @@ const club = {
   profile: { ...boutique.profile, features: { ...boutique.profile?.features, memberships: true } },
 }
 
+/** Everything in its catalogue is on sale. */
 const openClub = () => {
   const register = new StandInRegister(club)
-  return { register, till: new TillAtWork({ boot: bootOf(club), register }) }
+  const pricing = { lists: [{ name: "Soldes", auto: true, pct: 30 }] }
+  return { register, till: new TillAtWork({ boot: bootOf(club, { ext: { pricing } }), register }) }
 }
 
 const findMember = async (till: TillAtWork): Promise<void> => {

@@ -29,6 +29,30 @@ test("a waiting sale comes back with its customer", async () => {
   expect(till.text).toContain("120 pts")
 })
 
+test("what a customer pays from their account waits with the ticket and is entered again, another payment doesn't wait", async () => {
+  const { till, register, id } = await withWaitingSale()
+  await till.tap(`jumpticket:${id}`)
+  await till.tap("topay")
+  till.pos.addPayment({ method: "deferred", amount: 20 })
+  await till.tap("park")
+  const parked = () => JSON.parse(till.kept.getItem("pos:park:shop_1") ?? "")
+  expect(parked()).toEqual({
+    [id]: {
+      at: expect.any(String),
+      c: expect.objectContaining({ id: "cl_1" }),
+      p: [{ method: "deferred", amount: 20 }],
+    },
+  })
+  await till.tap("tab:waiting")
+  await till.tap(`jumpticket:${id}`)
+  expect([till.text, parked()]).toEqual([expect.stringContaining("Reste à payer29,00 €"), {}])
+  await till.tap("pm:card")
+  await till.tap("tab:order")
+  await till.tap("park")
+  expect(till.notices.at(-1)).toMatch(/^Un paiement est déjà saisi/)
+  expect(register.tickets.size).toBe(1)
+})
+
 test("deleting a sale that waits names what is lost, and needs a yes", async () => {
   const { till, register, id } = await withWaitingSale(false)
   await till.tap(`delwaiting:${id}`)
@@ -68,6 +92,7 @@ test.each<[string, string, number]>([
   ["disc:amt", "9,50", 39.5],
   ["disc:amt", "80", 0],
   ["disc:amt", "", 49],
+  ["disc:amt", "10%", 49],
 ])("the discount %s %s leaves %d to pay", async (action, amount, total) => {
   const { till, register, id } = await withWaitingSale()
   await till.tap(`jumpticket:${id}`)

@@ -1,5 +1,5 @@
 import { r2 } from "../rules/money.ts"
-import { amountOrNotice } from "../rules/typed-amount.ts"
+import { typedAmount } from "../rules/typed-amount.ts"
 import { changed } from "../ticket/lines.ts"
 import type { Till, TillModule } from "../till.ts"
 import { deleteWaitingTicket, voidCurrentTicket } from "./void-ticket.ts"
@@ -12,9 +12,8 @@ const applyDiscount = (till: Till, argument: string): void => {
   if (argument === "clear") ticket.discount = null
   else if (percentage !== undefined) ticket.discount = { type: "pct", value: Number(percentage) }
   else {
-    const amount = amountOrNotice(till, till.field("disc-amt") ?? "")
-    if (amount === null) return
-    if (r2(amount) > 0) ticket.discount = { type: "amt", value: r2(amount) }
+    const value = r2(typedAmount(till.field("disc-amt") ?? ""))
+    if (value > 0) ticket.discount = { type: "amt", value }
   }
   till.state.sheet = null
   changed(till)

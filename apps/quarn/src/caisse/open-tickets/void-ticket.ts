@@ -4,9 +4,8 @@ import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { TillState } from "../state.ts"
-import { closeTicket, setTicket, voidTicket } from "../ticket/current-ticket.ts"
-import { leaveTicket } from "../ticket/leaving.ts"
-import { moneyNote, parkEntry, parkedTickets } from "../ticket/parked-tickets.ts"
+import { closeTicket, voidTicket } from "../ticket/current-ticket.ts"
+import { parkedTickets } from "../ticket/parked-tickets.ts"
 import type { Till } from "../till.ts"
 
 type Refusals = { readonly denied: string; readonly failed: string }
@@ -36,14 +35,11 @@ const forget = (till: Till, ticketId: string): void => {
   state.view = "floor"
 }
 
-const takeBack = (till: Till, ticket: Ticket, { client, pay }: Pick<TillState, "client" | "pay">): void => {
+const takeBack = (till: Till, ticket: Ticket, rest: Pick<TillState, "client" | "pay">): void => {
   const { state } = till
-  parkEntry(till, ticket.id, client, pay)
   state.closedTickets.delete(ticket.id)
   Object.assign(state.register, withTicket(state.register, listed(ticket)))
-  if (state.ticket !== null) return
-  setTicket(till, ticket)
-  state.view = "order"
+  if (state.ticket === null) Object.assign(state, { ticket, ...rest, view: "order" })
 }
 
 /** Cancels the ticket being worked on, or frees its table. */
@@ -51,17 +47,16 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
   const { ticket } = till.state
   if (ticket === null) return
   const denied = "Annulation : rôle insuffisant"
-  const money = moneyNote(till, [ticket.id])
-  if (ticket.lines.length === 0 && money === "") return leaveTicket(till)
-  if (!till.can("void")) return till.toast(denied, "error")
-  const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
-  if (!till.confirm(question + money)) return
+  if (ticket.lines.length > 0) {
+    if (!till.can("void")) return till.toast(denied, "error")
+    const question = ticket.type === "table" ? "Libérer la table sans encaisser ?" : "Annuler la commande ?"
+    if (!till.confirm(question)) return
+  }
   const { client, pay } = till.state
-  const voiding = voidTicket(till, ticket.id)
   // The next sale needn't wait for the register.
   forget(till, ticket.id)
   till.render()
-  const answer = await voiding
+  const answer = await voidTicket(till, ticket.id)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
     takeBack(till, ticket, { client, pay })
   else till.register.absorb(answer.j)
@@ -76,12 +71,12 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
   const ticket = till.state.register.tickets[ticketId]
   if (ticket === undefined) return
   const denied = "Suppression : rôle insuffisant"
-  const money = moneyNote(till, [ticketId])
-  const client = till.settings.retail ? parkedTickets(till)[ticketId]?.c : null
-  const whose = client ? ` (${client.name})` : ""
-  if (ticket.lines.length > 0 || money !== "") {
+  const parked = till.settings.retail ? parkedTickets(till)[ticketId] : undefined
+  const whose = parked?.c ? ` (${parked.c.name})` : ""
+  const note = parked?.p ? " L’acompte ou l’avoir prévu reste sur le compte du client." : ""
+  if (ticket.lines.length > 0) {
     if (!till.can("void")) return till.toast(denied, "error")
-    if (!till.confirm(questionFor(ticket, whose) + money)) return
+    if (!till.confirm(questionFor(ticket, whose) + note)) return
   }
   const answer = await voidTicket(till, ticketId)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return

@@ -64,11 +64,10 @@ export const partToCollect = (ticket: Ticket, pay: PayState): number => {
   const parts = {
     full: () => remaining,
     equal: () => equalPart(toCollect, pay.splitN, remaining),
-    amount: () => r2(typedAmount(pay.entry)) || remaining,
+    amount: () => r2(Math.max(0, typedAmount(pay.entry))) || remaining,
     item: () => itemPart(ticket, pay, remaining),
   }
-  const part = parts[pay.splitMode]()
-  return Math.min(part < 0 ? remaining : part, remaining)
+  return Math.min(parts[pay.splitMode](), remaining)
 }
 
 /** The ticket being paid with its payments so far. */

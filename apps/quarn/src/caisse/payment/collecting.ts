@@ -1,7 +1,7 @@
 import type { SplitMode } from "../records/payment.ts"
 import type { Payment } from "../records/sale.ts"
 import { r2, ticketTotal } from "../rules/money.ts"
-import { amountOrNotice, typedAmount } from "../rules/typed-amount.ts"
+import { typedAmount } from "../rules/typed-amount.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, newPayState, partToCollect } from "./amounts.ts"
 
@@ -23,13 +23,12 @@ export const beforePayment = async (till: Till, stage: Stage): Promise<boolean> 
   return true
 }
 
-/** Adds a payment; the lines chosen for it are paid from then on. */
+/** Adds a payment; the lines chosen for it are paid from then on, also when it is taken back. */
 export const addPayment = (till: Till, payment: Payment): void => {
   const { pay } = till.state
   if (pay === null || !payment?.method) return
-  const byItem = pay.splitMode === "item"
-  pay.payments.push(byItem ? { ...payment, lines: Object.keys(pay.sel) } : payment)
-  if (byItem) {
+  pay.payments.push(payment)
+  if (pay.splitMode === "item") {
     Object.assign(pay.claimed, pay.sel)
     pay.sel = {}
   }
@@ -37,19 +36,16 @@ export const addPayment = (till: Till, payment: Payment): void => {
   till.render()
 }
 
-/** Takes a payment back; its lines are to be paid again. */
 export const removePayment = (till: Till, position: string): void => {
-  const { pay } = till.state
-  const [removed] = pay?.payments.splice(Number(position), 1) ?? []
-  for (const lineId of removed?.lines ?? []) delete pay?.claimed[lineId]
+  till.state.pay?.payments.splice(Number(position), 1)
   till.render()
 }
 
-/** Goes to the payment screen: anew, or with the payments that were entered already. */
+/** Goes to the payment screen, where everything is entered anew. */
 export const startPaying = (till: Till): void => {
   const { state } = till
   if (state.ticket === null) return
-  if (!state.pay?.payments.length) state.pay = newPayState(state.ticket.covers)
+  state.pay = newPayState(state.ticket.covers)
   state.view = "pay"
   till.render()
 }
@@ -58,7 +54,6 @@ export const startPaying = (till: Till): void => {
 export const partOrNotice = (till: Till): number => {
   const paying = beingPaid(till)
   if (paying === null) return 0
-  if (paying.pay.splitMode === "amount" && amountOrNotice(till, paying.pay.entry) === null) return 0
   const part = partToCollect(paying.ticket, paying.pay)
   if (part <= 0) till.toast(paying.pay.splitMode === "item" ? "Sélectionnez des articles" : "Déjà soldé")
   return part

@@ -1,12 +1,9 @@
 import type { Sale } from "../records/sale.ts"
-import type { Line, Ticket } from "../records/ticket.ts"
+import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
-import { linesBeyond } from "../rules/take-changes.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
-import { keepRest } from "../ticket/keep-rest.ts"
-import { ownCopy } from "../ticket/own-copy.ts"
-import { parkedTickets } from "../ticket/parked-tickets.ts"
+import { saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
 
@@ -18,11 +15,21 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
-/** What was added after the register had sold the rest, which the till learned late. */
-const addedSince = (ticket: Ticket, { items = [] }: Sale): ReadonlyArray<Line> => {
+/** A ticket of what was added after the register had sold the rest, which the till learned late. */
+const addedSince = ({ state, newId }: Till, { ticketId, items = [] }: Sale): Ticket | null => {
+  const ticket = state.ticket?.id === ticketId ? state.ticket : state.register.tickets[ticketId]
+  const sold = new Map(items.map(({ lineId, qty }) => [lineId, qty]))
   // A register that doesn't say which lines it sold sold all of them.
-  const isTold = items.length > 0 && items.every(({ lineId }) => lineId !== undefined)
-  return isTold ? linesBeyond(ticket, items) : []
+  if (ticket === undefined || sold.size === 0 || sold.has(undefined as never)) return null
+  const lines = ticket.lines
+    .map((line) => ({ ...line, qty: line.qty - (sold.get(line.lineId) ?? 0) }))
+    .filter(({ qty }) => qty > 0)
+  return lines.length === 0 ? null : { ...ticket, id: newId("tk"), no: null, discount: null, lines }
+}
+
+const keepOpen = (till: Till, ticket: Ticket): void => {
+  void saveTicket(till, ticket)
+  till.toast("Les articles ajoutés depuis attendent sur un nouveau ticket.")
 }
 
 const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
@@ -40,15 +47,13 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   if (sale === undefined) return
   state.unconfirmedTickets.delete(sale.ticketId)
   state.heldReply = null
-  state.known.delete(sale.ticketId)
-  const parked = parkedTickets(till)[sale.ticketId]
   if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay?.payments, state.client)
-  else recordDeferredCheques(till, reply, parked?.p, parked?.c)
   register.absorb(reply)
   state.lastSale = { sale, document: nativePrint, loyalty, redeemed, printed: false }
-  const ticket = ownCopy(till, sale.ticketId)
+  const rest = addedSince(till, sale)
   closeTicket(till, sale.ticketId)
-  if (ticket !== undefined) keepRest(till, ticket, addedSince(ticket, sale))
+  state.ownTickets.delete(sale.ticketId)
+  if (rest !== null) keepOpen(till, rest)
   state.view = "floor"
   till.open({ kind: "receipt" })
   till.toast(`Encaissement validé · ${eur(r2(sale.total + (sale.tip ?? 0)))}${pointsText(reply)}`, "success")

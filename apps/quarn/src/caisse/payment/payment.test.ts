@@ -20,6 +20,7 @@ test.each<[string, Ticket, Partial<PayState>, number]>([
     6.66,
   ],
   ["what was typed", ticketOf(30), { splitMode: "amount", entry: "12,5" }, 12.5],
+  ["the rest, when no amount was typed", ticketOf(30), { splitMode: "amount", entry: "10 %" }, 30],
   ["never more than is due", ticketOf(30), { splitMode: "amount", entry: "50" }, 30],
   ["the chosen lines", ticketOf(10, 20), { splitMode: "item", sel: { l0: true } }, 10],
   [

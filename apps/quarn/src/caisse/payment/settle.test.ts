@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
-import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+import { TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
@@ -114,63 +114,41 @@ test.each([
   expect(till.text).toContain("Encaissé")
 })
 
-const restaurantTill = (register: StandInRegister, kept = storage()) =>
-  new TillAtWork({ boot: bootOf(restaurant, { state: structuredClone(register.state) as never }), register, kept })
-
-test("payments stay with their table until it is settled, whatever becomes of the screen and the page", async () => {
+/** A pizza at table 1 with a customer, half of it paid by card with a tip. */
+const payHalf = async () => {
   const register = new StandInRegister(restaurant)
-  const till = restaurantTill(register)
-  await till.tap("table:t1")
-  await till.tap("covers-open")
-  await till.tap("prod:pizza")
-  await till.tap("modadd")
-  await till.tap("client-open")
-  await till.tap("client-pick:cl_1")
-  await till.tap("topay")
-  await till.tap("tip:-10")
-  await till.tap("split:equal")
-  await till.tap("pm:card")
-  expect(till.text).toContain("Reste à payer6,60 €")
-  await till.tap("tab:order")
-  await till.tap("topay")
-  expect(till.text).toContain("Reste à payer6,60 €")
-  await till.tap("tab:order")
-  await till.tap("back")
-  await till.pass(1000)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  const actions = ["table:t1", "covers-open", "prod:pizza", "modadd", "client-open", "client-pick:cl_1"]
+  for (const action of [...actions, "topay", "tip:-10", "split:equal", "pm:card", "tab:order"]) await till.tap(action)
+  return { till, register }
+}
 
-  const reloaded = restaurantTill(register, till.close())
-  await reloaded.tap("table:t2")
-  await reloaded.tap("covers-open")
-  await reloaded.tap("back")
-  await reloaded.tap("table:t1")
-  await reloaded.tap("tab:pay")
-  expect(reloaded.text).toContain("Reste à payer6,60 €")
-  await reloaded.tap("pm:card")
-  await reloaded.tap("settle")
-  expect(register.sales).toMatchObject([{ total: 12, tip: 1.2, payments: [{ amount: 6.6 }, { amount: 6.6 }] }])
-  expect(reloaded.text).toContain("Client fidélitéAlice Durand")
-  expect(JSON.parse(reloaded.kept.getItem("pos:park:shop_1") ?? "")).toEqual({})
+test("payments are entered anew whenever the payment screen is, and stay until then", async () => {
+  const { till } = await payHalf()
+  expect(till.pos.pay()).toMatchObject({ tip: 1.2, payments: [{ method: "card", amount: 6.6 }] })
+  await till.tap("topay")
+  expect(till.text).toContain("Reste à payer12,00 €")
+  expect(till.pos.client()?.name).toBe("Alice Durand")
 })
 
-test("a table whose payments were entered isn't freed without saying what to give back, nor when it is refused", async () => {
-  const register = new StandInRegister(restaurant)
-  const till = restaurantTill(register)
-  await till.tap("table:t1")
-  await till.tap("covers-open")
-  await till.tap("prod:burger")
-  await till.tap("topay")
-  await till.tap("pm:card")
-  await till.tap("tab:order")
+test("a ticket that the register doesn't give up stays with its customer and payments", async () => {
+  const { till, register } = await payHalf()
   register.refusals.set("voidTicket", [500, {}])
   await till.tap("voidticket")
-  expect(till.questions).toEqual(["Libérer la table sans encaisser ? 14,50 € déjà encaissés sont à rendre."])
-  await till.tap("topay")
-  expect(till.text).toContain("Encaissé14,50 €")
+  expect([till.questions, till.notices.at(-1)]).toEqual([
+    ["Libérer la table sans encaisser ?"],
+    "Annulation impossible. Réessayez.",
+  ])
+  expect([till.pos.cur()?.tableId, till.pos.client()?.name, till.pos.pay()?.payments.length]).toEqual([
+    "t1",
+    "Alice Durand",
+    1,
+  ])
 })
 
 test("who paid too much gets it back before the ticket is settled", async () => {
   const register = new StandInRegister(restaurant)
-  const till = restaurantTill(register)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
   await till.tap("quick")
   await till.tap("prod:burger")
   await till.tap("topay")
@@ -190,16 +168,21 @@ test("who paid too much gets it back before the ticket is settled", async () => 
   ])
 })
 
-test("an amount is read whole, or refused", async () => {
-  const { till } = openShop()
-  for (let shirt = 0; shirt < 30; shirt += 1) await till.tap("prod:shirt")
+test("an offer that the register applies to the last change is told before anything is settled", async () => {
+  const { till, register } = openShop()
+  await till.tap("prod:shirt")
   await till.tap("topay")
-  await till.type("pay-amount", "1 200 ou 1 300")
   await till.tap("pm:card")
-  expect([till.pos.pay()?.payments, till.notices]).toEqual([[], ["« 1 200 ou 1 300 » n'est pas un montant"]])
-  await till.type("pay-amount", "1 200,50")
-  await till.tap("pm:card")
-  expect(till.pos.pay()?.payments).toEqual([{ method: "card", amount: 1200.5 }])
+  const [line] = till.pos.cur()?.lines ?? []
+  const reduced = {
+    ...till.pos.cur(),
+    no: 1,
+    lines: [{ ...line, unit: 39, base: 49, ofr: { id: "o", name: "Été", cents: 1000 } }],
+  }
+  register.refusals.set("saveTicket", [200, { ok: true, tickets: { [reduced.id ?? ""]: reduced } }])
+  await till.tap("settle")
+  expect(till.notices).toEqual(["L'offre a changé : vérifiez le ticket puis encaissez."])
+  expect([register.sales, till.text]).toEqual([[], expect.stringContaining("Trop perçu10,00 €")])
 })
 
 test("a ticket split by item is paid to the last cent, with its discount", async () => {
@@ -212,14 +195,17 @@ test("a ticket split by item is paid to the last cent, with its discount", async
   await till.pass(400)
   await till.tap("topay")
   await till.tap("split:item")
-  // Paid by mistake, and taken back.
-  await till.tap(`isel:${ticket?.lines[0]?.lineId}`)
+  const [shirt, tee] = ticket?.lines.map(({ lineId }) => `isel:${lineId}`) ?? []
+  await till.tap(shirt ?? "")
   await till.tap("pm:card")
+  await till.tap(tee ?? "")
+  await till.tap("pm:card")
+  expect(till.pos.pay()?.payments.map(({ amount }) => amount)).toEqual([41.65, 16.15])
+  // What is taken back is paid with the rest: its lines stay claimed.
   await till.tap("payrm:0")
-  for (const { lineId } of ticket?.lines ?? []) {
-    await till.tap(`isel:${lineId}`)
-    await till.tap("pm:card")
-  }
+  expect(till.offers(shirt ?? "")).toBe(false)
+  await till.tap("pm:cash")
+  await till.tap("cash-ok")
   await till.tap("settle")
-  expect(register.sales).toMatchObject([{ total: 57.8, payments: [{ amount: 41.65 }, { amount: 16.15 }] }])
+  expect(register.sales).toMatchObject([{ total: 57.8, payments: [{ amount: 16.15 }, { amount: 41.65 }] }])
 })

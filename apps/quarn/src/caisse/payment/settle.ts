@@ -31,12 +31,12 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
   ...till.addOns.fields("settleFields", ticket, pay),
 })
 
-/** The register settles the ticket as it knows it, so it must know the last change. Answers whether it does. */
+/** The register settles the ticket as it knows it, so it must know the last change. Answers whether it can. */
 const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
-  const { state, register } = till
-  if (state.pendingSave !== null || register.holdsSave(ticket.id)) await persistTicket(till, true)
-  await state.saves.quiet(ticket.id)
-  return !register.holdsSave(ticket.id)
+  const { saves, pendingSave, ownTickets } = till.state
+  await saves.quiet(ticket.id)
+  if (pendingSave === null && !ownTickets.has(ticket.id)) return true
+  return (await persistTicket(till, true)).offline !== true
 }
 
 const refuseOffline = (till: Till): void => {
@@ -65,8 +65,10 @@ const REFUSALS: Readonly<Record<string, string>> = {
   fiscal_unavailable: "Journal fiscal indisponible : encaissement NON enregistré, réessayez",
 }
 
+const OFFER_CHANGED = "L'offre a changé : vérifiez le ticket puis encaissez."
+
 const takeOfferChange = async (till: Till): Promise<void> => {
-  till.toast("L'offre a changé : vérifiez le ticket puis encaissez.", "error")
+  till.toast(OFFER_CHANGED, "error")
   await persistTicket(till, true)
   till.render()
 }
@@ -82,10 +84,7 @@ const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer
   else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
   else if (till.addOns.takes("settleError", code, j, status)) return
   else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
-  else {
-    till.toast(REFUSALS[code] ?? "Échec", "error")
-    void till.register.poll()
-  }
+  else till.toast(REFUSALS[code] ?? "Échec", "error")
 }
 
 /** The reply of an earlier try that came while this one was on its way. */
@@ -117,10 +116,10 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
       refuseOffline(till)
       return
     }
-    if (state.ticket !== ticket) return busy(false)
+    // Saving it brought the register's offers onto it.
     if (!payAmounts(ticket, pay).settled) {
       busy(false)
-      till.toast("La commande a changé sur une autre caisse : vérifiez le paiement.", "error")
+      till.toast(OFFER_CHANGED, "error")
       return
     }
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)

@@ -6,8 +6,6 @@ export interface Payment {
   readonly tendered?: number
   readonly change?: number
   readonly ref?: string
-  /** The lines that it paid, when the bill is split by item. */
-  readonly lines?: ReadonlyArray<string>
   /** A cheque to be cashed later; it stays in the till. */
   readonly chq?: { readonly due: string; readonly drawer: string; readonly number: string }
 }

@@ -1,4 +1,5 @@
 import { html, type Markup } from "../markup/html.ts"
+import { showWaiting } from "../ticket/waiting-changes.ts"
 import type { Till, TillModule } from "../till.ts"
 
 interface Pill {
@@ -7,14 +8,14 @@ interface Pill {
 }
 
 const ownLabel = ({ register }: Till): string => {
-  const waiting = register.waiting()
+  const waiting = register.waiting().length
   if (register.connection() === "off") return waiting > 0 ? `Hors ligne, ${waiting} en attente` : "Hors ligne"
   return register.connection() === "sync" ? "Synchronisation…" : "En ligne"
 }
 
 /** What an add-on says about the connection: its own words, and what a tap does. */
 const pillOf = ({ addOns, register }: Till): Pill => {
-  const answer = addOns.first("pill", register.connection(), register.waiting())
+  const answer = addOns.first("pill", register.connection(), register.waiting().length)
   return typeof answer === "object" && answer !== null ? answer : {}
 }
 
@@ -54,13 +55,12 @@ const FIRST_FLUSH_MS = 800
 
 export const connection: TillModule = {
   verbs: { conn: tapPill },
-  start: ({ register, environment, state }) => {
+  start: (till) => {
+    const { register, environment } = till
     environment.window.addEventListener("online", () => register.setOnline(true))
     environment.window.addEventListener("offline", () => register.setOnline(false))
-    if (register.waiting() === 0) return
-    // The page came with what the register knows, which is older.
-    const { tickets, tables } = state.register
-    register.absorb({ tickets, tables })
+    if (register.waiting().length === 0) return
+    showWaiting(till)
     register.scheduleFlush(FIRST_FLUSH_MS)
   },
 }

@@ -1,10 +1,9 @@
-import type { RegisterTicket } from "../records/register-state.ts"
-import { followRegister } from "../ticket/follow-register.ts"
+import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
 import { makeInOrder } from "./in-order.ts"
-import { isQueueable, OfflineQueue, subjectOf, ticketIdOf } from "./offline-queue.ts"
+import { isQueueable, OfflineQueue, subjectOf } from "./offline-queue.ts"
 import {
   type Payload,
   type RegisterAnswer,
@@ -53,31 +52,10 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   const request = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
     const asked = order.ask(subjectOf(payload))
     const { terminal } = till().settings
-    try {
-      const answer = await post(till(), address(), { ...payload, op: operation, terminal })
-      order.answered(answer.j, answer.status < 400 ? asked : { at: asked.at, about: undefined })
-      return answer
-    } finally {
-      order.ended(asked)
-    }
+    const answer = await post(till(), address(), { ...payload, op: operation, terminal })
+    order.answered(answer.j, asked)
+    return answer
   }
-
-  const requestState = async () => {
-    const asked = order.ask()
-    try {
-      const answer = await get(till(), address())
-      if (answer.reply !== null) order.answered(answer.reply, asked)
-      return answer
-    } finally {
-      order.ended(asked)
-    }
-  }
-
-  const follow = (reply: RegisterReply): boolean =>
-    followRegister(till(), reply, {
-      about: order.subjectOf(reply),
-      isLate: (ticketId) => order.isLate(reply, ticketId),
-    })
 
   const call = (operation: RegisterOperation, payload: Payload = {}, timeoutMillis?: number) => {
     const pending = request(operation, payload)
@@ -89,21 +67,21 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     absorbed += 1
     if (reply.tickets && reply.shift !== undefined) lastFullStateAt = Date.now()
     const { state } = till()
-    const { tickets: knownTickets, tables: knownTables } = state.register
+    const known = state.register.tickets
     absorbState(state, reply)
-    const open = order.correct(reply, state.register, { tickets: knownTickets, tables: knownTables })
-    const changed = follow(reply)
-    // What waits here, or was refused, is newer than what the register tells.
-    const { tickets, tables } = queue.applyTo(open)
-    Object.assign(state.register, { tickets: { ...tickets, ...Object.fromEntries(state.ownTickets) }, tables })
-    if (changed) till().render()
+    const newerHere = new Set([...order.outdatedIn(reply), ...state.ownTickets])
+    const { tickets, tables } = [...newerHere].reduce<OpenTickets>((open, id) => {
+      const ticket = known[id]
+      return ticket === undefined ? withoutTicket(open, id) : withTicket(open, ticket)
+    }, state.register)
+    Object.assign(state.register, { tickets, tables })
   }
 
   const setOnline = (next: boolean): void => {
     if (next === online) return
     online = next
     till().render()
-    if (online && queue.length > 0 && !replay.running()) replay.schedule(60)
+    if (online && queue.entries.length > 0 && !replay.running()) replay.schedule(60)
   }
 
   const markContact = (): void => {
@@ -111,44 +89,37 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     till().addOns.tell("onContact")
   }
 
-  /** What the register was told of a ticket last has arrived. */
-  const settled = (ticketId: string | undefined): void => {
-    queue.dropSaves(ticketId)
-    order.changed(ticketId)
-  }
-
-  const enqueue = (op: RegisterOperation, payload: Payload, ticket: RegisterTicket | undefined): void => {
-    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now(), ...(ticket ? { ticket } : {}) })
+  const enqueue = (op: RegisterOperation, payload: Payload): void => {
+    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now() })
     refreshPill(till())
   }
 
-  const keep: RegisterClient["keep"] = (operation, payload, ticket) => {
-    const queued = isQueueable(operation)
-    if (queued) enqueue(operation, payload, ticket)
-    setOnline(false)
-    return { status: 0, j: queued ? { queued } : {}, offline: true }
-  }
-
-  const sendOrKeep: RegisterClient["send"] = async (operation, payload = {}, ticket) => {
+  const sendOrKeep = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
     try {
       const answer = await call(operation, payload)
-      // What waits is older than what the register just took.
-      if (answer.status < 400) settled(ticketIdOf(operation, payload))
+      if (answer.status < 400) {
+        // What waits is older than what the register just took.
+        if (operation === "saveTicket" || operation === "voidTicket") queue.dropSaves(subjectOf(payload))
+        order.changed(subjectOf(payload))
+      }
       markContact()
       return answer
     } catch (error) {
       if (isFailure(error, "auth")) throw error
-      return keep(operation, payload, ticket)
+      const queued = isQueueable(operation)
+      if (queued) enqueue(operation, payload)
+      setOnline(false)
+      return { status: 0, j: queued ? { queued } : {}, offline: true }
     }
   }
 
-  const send: RegisterClient["send"] = (operation, payload = {}, ticket) =>
-    inOrder(ticketIdOf(operation, payload), () => sendOrKeep(operation, payload, ticket))
+  const send: RegisterClient["send"] = (operation, payload = {}) =>
+    inOrder(subjectOf(payload), () => sendOrKeep(operation, payload))
 
   const takePoll = async (): Promise<void> => {
     const before = absorbed
     try {
-      const { status, reply } = await requestState()
+      const { status, reply } = await get(till(), address())
       markContact()
       if (status === 401) return
       if (reply === null) return setOnline(false)
@@ -169,11 +140,6 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     return polling
   }
 
-  const fetchState: RegisterClient["fetchState"] = async () => {
-    const { status, reply } = await requestState()
-    return status === 200 && reply?.tickets ? reply : null
-  }
-
   const replay = makeReplay({
     till,
     queue,
@@ -188,7 +154,6 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   return {
     call,
     send,
-    keep,
     poll,
     absorb,
     setOnline,
@@ -198,21 +163,20 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       const { status, reply } = await get(till(), service)
       return { status, j: reply ?? {} }
     },
-    fetchState,
-    catchUp: async () => {
-      const reply = await fetchState()
-      if (reply !== null && follow(reply)) till().render()
-      return reply
+    fetchState: async () => {
+      const { status, reply } = await get(till(), address())
+      return status === 200 && reply?.tickets ? reply : null
     },
     online: () => online,
-    connection: () => (!online ? "off" : replay.running() || queue.length > 0 ? "sync" : "on"),
-    waiting: () => queue.length,
+    connection: () => (!online ? "off" : replay.running() || queue.entries.length > 0 ? "sync" : "on"),
+    waiting: () => queue.entries,
     flush: () => replay.run(),
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),
-    holdsSave: (ticketId) => queue.holdsSave(ticketId),
-    waitingTicket: (ticketId) => queue.ticketOf(ticketId),
-    close: settled,
+    close: (ticketId) => {
+      queue.dropSaves(ticketId)
+      order.changed(ticketId)
+    },
     lastFullStateAt: () => lastFullStateAt,
   }
 }

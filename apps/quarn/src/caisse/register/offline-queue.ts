@@ -1,6 +1,4 @@
 import type { TillStorage } from "../environment.ts"
-import type { RegisterTicket } from "../records/register-state.ts"
-import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Payload, RegisterOperation } from "./register-client.ts"
 
 export interface OfflineQueueEntry {
@@ -8,17 +6,15 @@ export interface OfflineQueueEntry {
   readonly op: RegisterOperation
   readonly payload: Payload
   readonly ts: number
-  /** A saved ticket as the till shows it: the payload names no articles. */
-  readonly ticket?: RegisterTicket
 }
 
-const QUEUEABLE: ReadonlyArray<RegisterOperation> = [
+const QUEUEABLE: ReadonlyArray<unknown> = [
   "saveTicket",
   "voidTicket",
   "moveTicket",
   "reserve",
   "clearReserve",
-]
+] satisfies ReadonlyArray<RegisterOperation>
 
 export const isQueueable = (operation: RegisterOperation): boolean => QUEUEABLE.includes(operation)
 
@@ -26,9 +22,23 @@ export const isQueueable = (operation: RegisterOperation): boolean => QUEUEABLE.
 export const subjectOf = ({ ticket, ticketId }: Payload): string | undefined =>
   (ticket as { readonly id?: string } | undefined)?.id ?? (ticketId as string | undefined)
 
-/** The ticket that a save or a void changes. */
-export const ticketIdOf = (operation: RegisterOperation, payload: Payload): string | undefined =>
-  operation === "saveTicket" || operation === "voidTicket" ? subjectOf(payload) : undefined
+type Stored<Record> = { readonly [Field in keyof Record]?: unknown } | null | undefined
+
+const isTicket = (stored: Stored<{ id: string; lines: unknown }>): boolean =>
+  typeof stored?.id === "string" &&
+  Array.isArray(stored.lines) &&
+  stored.lines.every((line: Stored<{ mods: unknown }>) => Array.isArray(line?.mods))
+
+const isEntry = (stored: Stored<OfflineQueueEntry>): stored is OfflineQueueEntry => {
+  const payload = stored?.payload as Stored<{ ticket: unknown }>
+  return (
+    typeof stored?.id === "string" &&
+    QUEUEABLE.includes(stored.op) &&
+    typeof payload === "object" &&
+    payload !== null &&
+    (stored.op !== "saveTicket" || isTicket(payload.ticket as Stored<{ id: string; lines: unknown }>))
+  )
+}
 
 /** What could not be sent, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {
@@ -42,22 +52,14 @@ export class OfflineQueue {
     this.#entries = this.#read()
   }
 
-  get length(): number {
-    return this.#entries.length
-  }
-
-  get head(): OfflineQueueEntry | undefined {
-    return this.#entries[0]
-  }
-
-  has({ id }: OfflineQueueEntry): boolean {
-    return this.#entries.some((entry) => entry.id === id)
+  get entries(): ReadonlyArray<OfflineQueueEntry> {
+    return this.#entries
   }
 
   /** A ticket's newer save or void takes the place of its older saves. */
   add(entry: OfflineQueueEntry): void {
-    const ticketId = ticketIdOf(entry.op, entry.payload)
-    this.#write([...this.#withoutSaves(ticketId), entry])
+    const replaces = entry.op === "saveTicket" || entry.op === "voidTicket"
+    this.#write([...(replaces ? this.#withoutSaves(subjectOf(entry.payload)) : this.#entries), entry])
   }
 
   remove(id: string): void {
@@ -69,32 +71,14 @@ export class OfflineQueue {
     if (kept.length < this.#entries.length) this.#write(kept)
   }
 
-  /** The open tickets as they will be once the register has heard of everything that waits here. */
-  applyTo(open: OpenTickets): OpenTickets {
-    return this.#entries.reduce((now, { op, payload, ticket }) => {
-      if (op === "saveTicket" && ticket !== undefined) return withTicket(now, ticket)
-      return op === "voidTicket" ? withoutTicket(now, String(payload.ticketId)) : now
-    }, open)
-  }
-
-  /** The ticket whose save waits here. */
-  ticketOf(ticketId: string): RegisterTicket | undefined {
-    return this.#entries.findLast(({ ticket }) => ticket?.id === ticketId)?.ticket
-  }
-
-  holdsSave(ticketId: string): boolean {
-    return this.#withoutSaves(ticketId).length < this.#entries.length
-  }
-
   #withoutSaves(ticketId: string | undefined): ReadonlyArray<OfflineQueueEntry> {
-    if (ticketId === undefined) return this.#entries
-    return this.#entries.filter(({ op, payload }) => op !== "saveTicket" || ticketIdOf(op, payload) !== ticketId)
+    return this.#entries.filter(({ op, payload }) => op !== "saveTicket" || subjectOf(payload) !== ticketId)
   }
 
   #read(): ReadonlyArray<OfflineQueueEntry> {
     try {
       const stored: unknown = JSON.parse(this.#storage.getItem(this.#key) ?? "[]")
-      return Array.isArray(stored) ? stored : []
+      return Array.isArray(stored) ? stored.filter(isEntry) : []
     } catch {
       return []
     }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
-import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
@@ -23,6 +23,7 @@ test("what was sold while the register was away outlives a reload and arrives on
     await till.pass(400)
   }
   expect(waiting(kept)).toMatchObject([{ op: "saveTicket", payload: { ticket: { lines: [{ qty: 3 }] } } }])
+  expect(Object.keys(waiting(kept)[0] ?? {})).toEqual(["id", "op", "payload", "ts"])
   expect(till.text).toContain("Hors ligne, 1 en attente")
 
   const reloaded = openShop(kept, register)
@@ -57,6 +58,46 @@ test("a reloaded till shows what it could not send, before the register has hear
   const reloaded = new TillAtWork({ boot, register, kept })
   await reloaded.tap(`jumpticket:${id}`)
   expect(reloaded.pos.cur()?.lines).toMatchObject([{ name: "Chemise", qty: 2 }])
+})
+
+test.each(["[null]", '[{"id":"oq_1","op":"saveTicket","payload":{"ticket":{"id":"tk_1"}}}]', "{"])(
+  "a till opens though its queue was damaged (%s)",
+  async (queue) => {
+    const { till } = openShop(storage(new Map([["pos:oq:shop_1", queue]])))
+    expect([till.pos.cur()?.lines, till.text]).toEqual([[], expect.stringContaining("En ligne")])
+  },
+)
+
+test.each<[string, Road]>([
+  ["back", "open"],
+  ["voidticket", "open"],
+  ["back", "away"],
+  ["voidticket", "away"],
+])("the last article, taken off right before %s, frees the table, with the register %s", async (leaving, road) => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  for (const action of ["table:t1", "covers-open", "prod:burger"]) await till.tap(action)
+  await till.pass(400)
+  till.road = road
+  await till.tap(`qdec:${till.pos.cur()?.lines[0]?.lineId}`)
+  await till.tap(leaving)
+  expect([till.questions, till.text]).toEqual([[], expect.stringContaining("Aucune table ouverte")])
+  await till.pass(10_000)
+  till.road = "open"
+  await till.pass(60_000)
+  expect([register.tickets.size, register.tables.size]).toEqual([0, 0])
+})
+
+test("a cancelled sale never comes back among the open ones while the register hears of it", async () => {
+  const { till } = openShop()
+  till.slowness = 500
+  await till.tap("prod:shirt")
+  await till.pass(350)
+  await till.tap("voidticket")
+  for (let moment = 0; moment < 20; moment += 1) {
+    expect(Object.keys(till.pos.state().tickets)).toEqual([])
+    await till.pass(100)
+  }
 })
 
 test("a ticket whose last change was refused is found again as it was left", async () => {

@@ -1,5 +1,6 @@
-import type { RegisterState, RegisterTicket } from "../records/register-state.ts"
+import type { RegisterState } from "../records/register-state.ts"
 import type { LoyaltyResult, PrintDocument, RedemptionResult, Sale, ZReport } from "../records/sale.ts"
+import type { OfflineQueueEntry } from "./offline-queue.ts"
 
 /** A reply's body: besides these fields any reply may carry the register's state. */
 export interface RegisterReply extends Partial<RegisterState> {
@@ -64,13 +65,8 @@ export type Connection = "on" | "sync" | "off"
 export interface RegisterClient {
   /** Sends one operation; fails with a `RegisterFailure`. Only a settlement needs it. */
   readonly call: (operation: RegisterOperation, payload?: Payload, timeoutMillis?: number) => Promise<RegisterAnswer>
-  /**
-   * Sends one operation; without an answer it waits in the queue, if it may. Fails only when nobody is signed in.
-   * `ticket` is what a save stands for, to be shown while it waits.
-   */
-  readonly send: (operation: RegisterOperation, payload?: Payload, ticket?: RegisterTicket) => Promise<RegisterAnswer>
-  /** Has an operation wait in the queue, if it may, as when it got no answer. */
-  readonly keep: (operation: RegisterOperation, payload: Payload, ticket?: RegisterTicket) => RegisterAnswer
+  /** Sends one operation; without an answer it waits in the queue, if it may. Fails only when nobody is signed in. */
+  readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is
    * empty. Fails with a `RegisterFailure` when no answer came.
@@ -80,11 +76,6 @@ export interface RegisterClient {
   readonly poll: () => Promise<void>
   /** The state as the register has it now, without taking it over; `null` when it doesn't tell. */
   readonly fetchState: () => Promise<RegisterReply | null>
-  /**
-   * Takes over what others changed on the tickets that are worked on here, and answers the state that told of it. Fails without
-   * an answer.
-   */
-  readonly catchUp: () => Promise<RegisterReply | null>
   /** Takes the state over that a reply carries. */
   readonly absorb: (reply: RegisterReply | null | undefined) => void
   readonly online: () => boolean
@@ -92,16 +83,12 @@ export interface RegisterClient {
   /** The register answered. */
   readonly markContact: () => void
   readonly connection: () => Connection
-  /** How many operations wait to be sent again. */
-  readonly waiting: () => number
+  /** What waits to be sent again. */
+  readonly waiting: () => ReadonlyArray<OfflineQueueEntry>
   /** Sends the queue now, if something waits. */
   readonly flush: () => Promise<void>
   readonly flushing: () => boolean
   readonly scheduleFlush: (millis: number) => void
-  /** Whether a save of this ticket waits, so that the register knows an older one. */
-  readonly holdsSave: (ticketId: string) => boolean
-  /** The ticket of such a save, as it was left here. */
-  readonly waitingTicket: (ticketId: string) => RegisterTicket | undefined
   /** The ticket is settled or voided: nothing that was queued, or is told late, may bring it back. */
   readonly close: (ticketId: string) => void
   /** When the last answer with the whole state came; 0 before. */

@@ -1,8 +1,7 @@
-import { lateSave, saveOnBusyTable } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { refreshPill } from "./connection-pill.ts"
 import type { makeInOrder } from "./in-order.ts"
-import { type OfflineQueue, type OfflineQueueEntry, ticketIdOf } from "./offline-queue.ts"
+import { type OfflineQueue, type OfflineQueueEntry, subjectOf } from "./offline-queue.ts"
 import { type RegisterAnswer, type RegisterClient, RegisterFailure } from "./register-client.ts"
 
 const QUEUE_BACKOFF_START_MS = 1500
@@ -37,23 +36,26 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
     }, millis)
   }
 
+  /** Nothing else is to be heard of a ticket whose last change the register has taken now. */
+  const taken = (entry: OfflineQueueEntry): void => {
+    const ticketId = subjectOf(entry.payload)
+    queue.remove(entry.id)
+    changed(ticketId)
+    if (ticketId === undefined || queue.entries.some(({ payload }) => subjectOf(payload) === ticketId)) return
+    const { ownTickets, saves } = till().state
+    if (!saves.has(ticketId)) ownTickets.delete(ticketId)
+  }
+
   const replayEntry = async (entry: OfflineQueueEntry): Promise<Outcome> => {
     try {
-      const answer = await inOrder(ticketIdOf(entry.op, entry.payload), async () => {
-        if (!queue.has(entry)) return null
-        const payload = entry.ticket === undefined ? entry.payload : await lateSave(till(), entry.ticket.id)
-        if (payload !== null && queue.has(entry)) return call(entry.op, payload)
-        queue.remove(entry.id)
-        return null
-      })
-      // Something newer of the same ticket went first, or it is closed.
+      const answer = await inOrder(subjectOf(entry.payload), async () =>
+        queue.entries.includes(entry) ? call(entry.op, entry.payload) : null,
+      )
+      // Something newer of the same ticket went first.
       if (answer === null) return "taken"
-      const isBusy = answer.j.error === "table_busy" && entry.ticket !== undefined
-      const hasMoved = isBusy && (await saveOnBusyTable(till(), entry.ticket.id))
-      const outcome = hasMoved ? "taken" : outcomeOf(answer)
+      const outcome = outcomeOf(answer)
       if (outcome !== "taken") return outcome
-      queue.remove(entry.id)
-      changed(ticketIdOf(entry.op, entry.payload))
+      taken(entry)
       absorb(answer.j)
       refreshPill(till())
       return outcome
@@ -84,12 +86,12 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
   }
 
   const run = async (): Promise<void> => {
-    if (running || queue.head === undefined) return
+    if (running || queue.entries.length === 0) return
     running = true
     refreshPill(till())
     let outcome: Outcome = "taken"
     // Entries may be added or superseded while one is on its way.
-    for (let entry = queue.head; entry !== undefined && outcome === "taken"; entry = queue.head) {
+    for (let [entry] = queue.entries; entry !== undefined && outcome === "taken"; [entry] = queue.entries) {
       outcome = await replayEntry(entry)
     }
     running = false

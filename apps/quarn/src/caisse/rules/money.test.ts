@@ -16,10 +16,10 @@ test.each<[string, number, Discount | null, number]>([
   expect(ticketTotal(ticket(subtotal, discount))).toBe(r2(subtotal - off))
 })
 
-test("amounts are read as people and the till write them, and written in French", () => {
-  expect(["12,5", "12.5", " 3 ", "", eur(1200.5)].map(typedAmount)).toEqual([12.5, 12.5, 3, 0, 1200.5])
-  expect(["abc", "-", "-5", "1,200.50", "12 x"].map(typedAmount)).toEqual(Array(5).fill(Number.NaN))
+test("amounts are read as people write them, or not at all, and written in French", () => {
+  expect(["12,5", "12.5", " 3 ", "1 200,50", "12 345 678"].map(typedAmount)).toEqual([12.5, 12.5, 3, 1200.5, 12345678])
+  expect(["", "abc", "10%", "12 50", "1,200.50", "12 x"].map(typedAmount)).toEqual(Array(6).fill(0))
   expect(eur(1234.5).replace(/\s/g, " ")).toBe("1 234,50 €")
   expect(eur("x")).toBe("0,00 €")
-  expect(r2(1.005)).toBe(1.01)
+  expect([1.005, 1.006, "x"].map(r2)).toEqual([1, 1.01, 0])
 })

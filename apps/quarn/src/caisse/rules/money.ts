@@ -7,8 +7,7 @@ const numberOf = (amount: unknown): number => {
   return Number.isFinite(number) ? number : 0
 }
 
-/** Whole cents. Fifteen digits lose the binary dust of 1.005 times 100. */
-export const centsOf = (euros: unknown): number => Math.round(Number((numberOf(euros) * 100).toPrecision(15)))
+export const centsOf = (euros: unknown): number => Math.round(numberOf(euros) * 100)
 
 /** Rounds to the cent. */
 export const r2 = (euros: unknown): number => centsOf(euros) / 100
@@ -27,7 +26,7 @@ export const ticketSubtotal = ({ lines }: Pick<Ticket, "lines">): number =>
   r2(lines.reduce((sum, { unit, qty }) => sum + unit * qty, 0))
 
 /** A share of some cents, rounded to whole ones. */
-export const percentOf = (cents: number, percent: unknown): number =>
+const percentOf = (cents: number, percent: unknown): number =>
   Math.round(Number(((cents * Math.min(100, Math.max(0, numberOf(percent)))) / 100).toPrecision(12)))
 
 export const ticketDiscount = (ticket: Priced): number => {

@@ -1,16 +1,7 @@
-import { readNumber } from "../../page/numbers.ts"
-import type { Till } from "../till.ts"
+import { withoutGroups } from "../../page/numbers.ts"
 
-/** An amount as people type it: 0 when nothing was typed, NaN when it is none. */
+/** An amount as people type it, with a comma or a point; 0 for anything else. */
 export const typedAmount = (text: string): number => {
-  const amount = readNumber(text, 0)
-  return amount >= 0 && Number.isFinite(amount) ? amount : Number.NaN
-}
-
-/** The amount that was typed; `null` after telling the user that it is none. */
-export const amountOrNotice = (till: Till, text: string): number | null => {
-  const amount = typedAmount(text)
-  if (!Number.isNaN(amount)) return amount
-  till.toast(`« ${text.trim()} » n'est pas un montant`, "error")
-  return null
+  const amount = Number(withoutGroups(text).replace(",", "."))
+  return Number.isFinite(amount) ? amount : 0
 }

@@ -1,7 +1,6 @@
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
-import { moneyNote } from "../ticket/parked-tickets.ts"
 import { sendPendingSave } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
@@ -62,7 +61,7 @@ const settleWaiting = async (till: Till): Promise<boolean> => {
     )
     return false
   }
-  return till.confirm(clearingQuestion(waiting.length) + moneyNote(till, waiting)) && voidWaitingTickets(till, waiting)
+  return till.confirm(clearingQuestion(waiting.length)) && voidWaitingTickets(till, waiting)
 }
 
 /** An add-on may know of something that is better done before. */

@@ -1,4 +1,4 @@
-import { amountOrNotice } from "../rules/typed-amount.ts"
+import { typedAmount } from "../rules/typed-amount.ts"
 import { openSheetOf, type Till, type TillModule } from "../till.ts"
 import { closeService } from "./close-service.ts"
 import { closingSheet, leaveClosing, printClosing } from "./closing-sheet.ts"
@@ -9,8 +9,7 @@ const openShift = async (till: Till): Promise<void> => {
   if (state.busy.service) return
   const unavailable = "Ouverture de service indisponible hors ligne"
   if (!register.online()) return till.toast(unavailable, "error")
-  const float = amountOrNotice(till, till.field("svc-float") ?? "")
-  if (float === null) return
+  const float = typedAmount(till.field("svc-float") ?? "")
   state.busy.service = true
   const { status, j, offline } = await register.send("openShift", { float }).finally(() => {
     state.busy.service = false

@@ -2,7 +2,9 @@ import { vi } from "vitest"
 import type { PublicTill } from "../addons/public-till.ts"
 import type { TillEnvironment, TillKeyEvent, TillRequest, TillResponse, TillWindow } from "../environment.ts"
 import type { BootRecord } from "../records/boot.ts"
+import type { Client } from "../records/client.ts"
 import type { PayState } from "../records/payment.ts"
+import type { Payment } from "../records/sale.ts"
 import { TillRuntime } from "../runtime.ts"
 import { VirtualNode } from "../training/virtual-node.ts"
 import type { StandInRegister } from "./register.fixture.ts"
@@ -120,7 +122,12 @@ export class TillAtWork {
     return timer
   }
 
-  get pos(): PublicTill & { readonly pay: () => PayState | null; readonly recoveryState: () => object } {
+  get pos(): PublicTill & {
+    readonly pay: () => PayState | null
+    readonly client: () => Client | null
+    readonly addPayment: (payment: Payment) => void
+    readonly recoveryState: () => object
+  } {
     return this.environment.window.qevPos as never
   }
 

@@ -1,5 +1,5 @@
 import { startPaying } from "../payment/collecting.ts"
-import { reopenTicket } from "../ticket/reopen-ticket.ts"
+import { enterAgain, reopenTicket } from "../ticket/reopen-ticket.ts"
 import type { Till } from "../till.ts"
 
 const OWN = new Set(["ticket", "shop", "savok"])
@@ -8,14 +8,15 @@ const dropQuery = ({ environment }: Till): void =>
   environment.history.replaceState?.(null, "", environment.location.pathname)
 
 const openLinkedTicket = (till: Till, ticketId: string, query: URLSearchParams): void => {
-  if (!reopenTicket(till, ticketId)) {
+  const payments = reopenTicket(till, ticketId)
+  if (payments === null) {
     if (till.settings.retail) till.toast("Ce ticket n’est plus ouvert sur cette caisse", "error")
     return
   }
   if (till.addOns.any && [...query.keys()].some((name) => !OWN.has(name))) {
     startPaying(till)
     till.addOns.tell("deepLink", Object.fromEntries(query))
-  }
+  } else enterAgain(till, payments)
   const repair = query.get("savok")?.slice(0, 40)
   if (repair) till.toast(`SAV ${repair} enregistré. Voici le ticket en cours.`, "success")
 }

@@ -24,7 +24,9 @@ export const startTimers = (till: Till): void => {
     const clock = document.getElementById("pos-clock")
     if (clock !== null) clock.textContent = clockText()
   }, 15_000)
-  setInterval(() => void till.register.poll(), 7_000)
+  setInterval(() => {
+    if (showsOpenTickets(till)) void till.register.poll()
+  }, 7_000)
   setInterval(() => {
     if (showsOpenTickets(till)) till.render()
   }, 30_000)

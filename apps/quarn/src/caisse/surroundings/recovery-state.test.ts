@@ -7,8 +7,7 @@ beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
 test("the page around the till knows when it may reload", async () => {
-  const register = new StandInRegister(boutique)
-  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  const till = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
   const told = () => till.pos.recoveryState()
   expect(told()).toMatchObject({ uncertain: true, openTickets: 0 })
   await till.tap("prod:shirt")
@@ -22,10 +21,8 @@ test("the page around the till knows when it may reload", async () => {
     busy: false,
     shiftOpen: false,
   })
-  const silence = vi.spyOn(register, "answer").mockReturnValue([403, {}])
   await till.pass(30_000)
   expect(told()).toMatchObject({ uncertain: true })
-  silence.mockRestore()
   till.road = "away"
   await till.tap("prod:shirt")
   await till.pass(400)

@@ -14,7 +14,7 @@ export const recoveryState = (till: Till) => {
   const status = environment.window.CaisseOffline?.status?.()
   const isFresh = register.lastFullStateAt() > 0 && Date.now() - register.lastFullStateAt() < STATE_MAX_AGE_MS
   return {
-    pending: register.waiting() + (Number(status?.pending) || 0),
+    pending: register.waiting().length + (Number(status?.pending) || 0),
     openTickets: openTicketCount(till),
     uncertain:
       !register.online() || !isFresh || state.unconfirmedTickets.size > 0 || Boolean(status?.fork || status?.recovered),

@@ -31,7 +31,7 @@ export const openAfterSales = async (till: Till, lineId: string): Promise<void> 
   const line = findLine(till, lineId)
   if (line === undefined || state.ticket === null || !afterSalesEligible(till, line)) return
   const link = afterSalesLink(till, line)
-  parkEntry(till, state.ticket.id, state.client, state.pay)
+  parkEntry(till, state.ticket.id, state.client)
   till.open(null)
   await persistTicket(till, true)
   till.go(link)

@@ -8,26 +8,18 @@ const showFloor = (till: Till): void => {
   till.render()
 }
 
-/** An empty ticket goes, unless another till has begun to fill it. */
-const dropEmpty = async (till: Till, ticketId: string): Promise<void> => {
-  const { state, register } = till
-  const wasSaved = state.known.has(ticketId)
-  closeTicket(till, ticketId)
-  showFloor(till)
-  const shop = wasSaved ? await register.fetchState().catch(() => null) : null
-  const isEmpty = !wasSaved || shop?.tickets?.[ticketId]?.lines.length === 0
-  if (!isEmpty) state.closedTickets.delete(ticketId)
-  register.absorb(isEmpty ? (await voidTicket(till, ticketId)).j : shop)
-  till.render()
-}
-
 /** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
 export const leaveTicket = async (till: Till): Promise<void> => {
-  const { ticket, pay } = till.state
-  if (ticket?.lines.length === 0 && !pay?.payments.length) return dropEmpty(till, ticket.id)
-  void persistTicket(till, true)
-  setTicket(till, null)
+  const { ticket } = till.state
+  if (ticket?.lines.length !== 0) {
+    void persistTicket(till, true)
+    setTicket(till, null)
+    return showFloor(till)
+  }
+  closeTicket(till, ticket.id)
   showFloor(till)
+  till.register.absorb((await voidTicket(till, ticket.id)).j)
+  till.render()
 }
 
 /** Whoever comes back later must not have paid yet, except from their account. */
@@ -45,7 +37,7 @@ export const parkTicket = (till: Till): void => {
   const { state, settings } = till
   const { ticket, client, pay } = state
   if (ticket === null || ticket.lines.length === 0 || refusesPaid(till)) return
-  parkEntry(till, ticket.id, client, pay)
+  parkEntry(till, ticket.id, client, pay?.payments)
   void persistTicket(till, true)
   setTicket(till, null)
   state.sheet = null

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { BootRecord } from "../records/boot.ts"
-import type { RegisterTicket } from "../records/register-state.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
@@ -62,9 +61,8 @@ test("an offer of the register comes onto the line and leaves it again", async (
   await till.tap("prod:shirt")
   const [line] = till.pos.cur()?.lines ?? []
   const answerWith = (lines: ReadonlyArray<object>) => {
-    const ticket = { ...till.pos.cur(), no: 1, lines } as RegisterTicket
-    register.tickets.set(ticket.id, ticket)
-    register.refusals.set("saveTicket", [200, { ok: true, tickets: { [ticket.id]: ticket } }])
+    const { id = "" } = till.pos.cur() ?? {}
+    register.refusals.set("saveTicket", [200, { ok: true, tickets: { [id]: { ...till.pos.cur(), no: 1, lines } } }])
   }
   answerWith([{ ...line, unit: 39, base: 49, ofr: { id: "o1", name: "2 pour 78", cents: 1000 } }])
   await till.pass(400)

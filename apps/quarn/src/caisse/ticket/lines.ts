@@ -33,13 +33,16 @@ export const changed = (till: Till): void => {
 const present = (fields: Readonly<Record<string, unknown>> = {}): Record<string, unknown> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
 
-/** A line with a modifier keeps its full price. */
+/** Price lists are about the catalogue, and a line with a modifier keeps its full price. */
 const markdownOf = (till: Till, item: Item, { variant, modifiers }: NewLine): Pick<Line, "base" | "unit"> | null => {
   const { pricing } = till.settings
-  if (pricing === null || modifiers?.length) return null
+  if (pricing === null || modifiers?.length || !till.settings.itemOf.has(item.id)) return null
   const markdown = computeMarkdown(item, variant, pricing, todayLocal())
   return markdown && { base: markdown.base, unit: markdown.net }
 }
+
+export const lineName = (item: Item, variant: Variant | null | undefined): string =>
+  variant ? `${item.name} · ${variant.name}` : item.name
 
 const makeLine = (till: Till, item: Item, added: NewLine): Line => {
   const { variant, modifiers = [], note = "", seat = 0, fields } = added
@@ -50,7 +53,7 @@ const makeLine = (till: Till, item: Item, added: NewLine): Line => {
     lineId: till.newId("ln"),
     itemId: item.id,
     ...(variant ? { variantId: variant.id } : {}),
-    name: variant ? `${item.name} · ${variant.name}` : item.name,
+    name: lineName(item, variant),
     qty: 1,
     unit: r2(mods.reduce((sum, { price }) => sum + price, priceOf(item, variant))),
     vat: category?.vat ?? till.settings.defaultVat,

@@ -33,9 +33,8 @@ export class SaveOrder {
     return answer
   }
 
-  /** The ticket that is being saved: whoever works on it goes on with this very one. */
-  ticketOf(ticketId: string): Ticket | undefined {
-    return this.#last.get(ticketId)?.ticket
+  has(ticketId: string): boolean {
+    return this.#last.has(ticketId)
   }
 
   /** Ends once nothing of the ticket is on its way any more. */

@@ -1,11 +1,8 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
-import { type Payload, type RegisterAnswer, RegisterFailure } from "../register/register-client.ts"
-import { listed } from "../rules/open-tickets.ts"
-import { takeChanges, withVersion } from "../rules/take-changes.ts"
+import type { Payload, RegisterAnswer } from "../register/register-client.ts"
+import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
-import { confirmLater } from "./confirm-save.ts"
-import { ownCopy } from "./own-copy.ts"
 import { applyServerOffers } from "./server-offers.ts"
 
 const SAVE_DEBOUNCE_MS = 320
@@ -19,6 +16,15 @@ export interface PendingSave {
 }
 
 const NOTHING_SENT: RegisterAnswer = { status: 0, j: {} }
+
+/** What the register is told of a line, which it names itself. */
+export type SentLine = Omit<Line, "name" | "course" | "mods"> & {
+  readonly name?: string
+  readonly mods: ReadonlyArray<string>
+}
+export type SentTicket = Omit<Ticket, "no" | "server" | "openedAt" | "lines"> & {
+  readonly lines: ReadonlyArray<SentLine>
+}
 
 const linePayload = (till: Till, line: Line): Payload => ({
   lineId: line.lineId,
@@ -56,89 +62,43 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
 }
 
 /** What the register made of the ticket: its number, its offers. */
-const takeSaved = (till: Till, ticket: Ticket, { j }: RegisterAnswer): void => {
+const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   till.register.absorb(j)
-  const saved = till.state.register.tickets[ticket.id]
-  if (till.state.ticket !== ticket || saved === undefined) return
+  const { ticket, register, view } = till.state
+  const saved = register.tickets[ticketId]
+  if (ticket?.id !== ticketId || saved === undefined) return
   ticket.no = saved.no ?? ticket.no
-  if (till.settings.retail && applyServerOffers(ticket, saved) && till.state.view !== "floor") till.render()
+  if (till.settings.retail && applyServerOffers(ticket, saved) && view !== "floor") till.render()
   till.addOns.tell("afterSave", ticket, saved)
 }
 
-type Standing = "open" | "closed" | "unknown"
-
-/**
- * A save replaces all that the register has of a ticket, and could open one again that is closed. So what others did to it
- * is asked first; of a ticket that may be sold, nothing is saved until the register has said that it isn't.
- */
-const standingOf = async ({ state, register }: Till, { id }: Ticket): Promise<Standing> => {
-  const unconfirmed = state.unconfirmedTickets.get(id)
-  await unconfirmed
-  const isTold = unconfirmed !== undefined || state.known.has(id) || register.holdsSave(id)
-  try {
-    const shop = isTold ? await register.catchUp() : null
-    const isSold = shop === null ? unconfirmed !== undefined : shop.sales?.some(({ ticketId }) => ticketId === id)
-    return isSold || state.closedTickets.has(id) ? "closed" : "open"
-  } catch {
-    return unconfirmed === undefined ? "unknown" : "closed"
-  }
-}
-
-const savePayload = (till: Till, ticket: Ticket): Payload => ({ ticket: ticketPayload(till, ticket) })
-
-/** Once a save is on its way, nobody knows which version the register has until it answers. */
-const expectVersion = ({ state }: Till, shown: RegisterTicket): void => {
-  const versions = state.known.get(shown.id)
-  if (versions !== undefined) state.known.set(shown.id, withVersion(versions, shown))
-}
-
-/** What a save that waited sends now; `null` when nothing is left to save. */
-export const lateSave = async (till: Till, ticketId: string): Promise<Payload | null> => {
-  const { unconfirmedTickets, ownTickets } = till.state
-  const waiting = ownCopy(till, ticketId)
-  if (waiting === undefined) return null
-  const standing = await standingOf(till, waiting)
-  if (standing === "unknown") throw new RegisterFailure("network")
-  if (standing === "closed") {
-    if (unconfirmedTickets.has(ticketId)) ownTickets.set(ticketId, listed(waiting))
-    return null
-  }
-  const latest = ownCopy(till, ticketId) ?? waiting
-  expectVersion(till, listed(latest))
-  return savePayload(till, latest)
-}
-
-/** Another till opened the table first: both go on with its ticket. Answers whether there is one. */
-const joinTable = async ({ state, register }: Till, ticket: Ticket): Promise<boolean> => {
+/** Nobody knows yet whether this ticket is sold, and saving a sold one could open it again. */
+const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
+  if (!state.unconfirmedTickets.has(id)) return false
+  await state.unconfirmedTickets.get(id)
   const shop = await register.fetchState().catch(() => null)
-  const theirs = shop?.tickets?.[shop.tables?.[ticket.tableId ?? ""]?.ticketId ?? ""]
-  if (theirs === undefined || theirs.id === ticket.id) return false
-  state.ownTickets.delete(ticket.id)
-  register.close(ticket.id)
-  takeChanges(ticket, { ...ticket, lines: [] }, theirs)
-  Object.assign(ticket, { id: theirs.id, no: theirs.no })
-  state.known.set(theirs.id, [theirs])
-  return true
+  return shop === null || shop.sales?.some(({ ticketId }) => ticketId === id) === true
+}
+
+/** Until the register has taken it, the ticket stands among the open ones as it is here. */
+const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
+  const shown = listed(ticket)
+  state.ownTickets.add(ticket.id)
+  Object.assign(state.register, withTicket(state.register, shown))
+  return shown
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
-  const { ownTickets } = till.state
-  const standing = await standingOf(till, ticket)
-  if (standing === "closed") return NOTHING_SENT
-  const [payload, shown] = [savePayload(till, ticket), listed(ticket)]
-  ownTickets.set(ticket.id, shown)
-  if (standing === "open") expectVersion(till, shown)
+  const { ownTickets, closedTickets, register } = till.state
+  if ((await mayBeSold(till, ticket)) || closedTickets.has(ticket.id)) return NOTHING_SENT
+  const shown = keepHere(till, ticket)
   try {
-    const road = standing === "open" ? till.register.send : till.register.keep
-    const answer = await road("saveTicket", payload, shown)
-    if (answer.status >= 400) {
-      tellRefusal(till, answer)
-      if (answer.j.error === "table_busy" && (await joinTable(till, ticket))) return send(till, ticket)
-    } else {
+    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
+    if (answer.status >= 400) tellRefusal(till, answer)
+    else {
       // Unless it changed again meanwhile.
-      if (ownTickets.get(ticket.id) === shown) ownTickets.delete(ticket.id)
-      takeSaved(till, ticket, answer)
-      if (!answer.offline) confirmLater(till, ticket.id, (latest) => saveTicket(till, latest))
+      if (!answer.offline && register.tickets[ticket.id] === shown) ownTickets.delete(ticket.id)
+      takeSaved(till, ticket.id, answer)
     }
     return answer
   } catch {
@@ -148,25 +108,16 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
 }
 
 export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
-  const { saves, ownTickets } = till.state
-  ownTickets.set(ticket.id, listed(ticket))
-  return saves.save(ticket, (latest) => send(till, latest))
-}
-
-/** A table that was opened while the register was away may have been opened by another till, too. */
-export const saveOnBusyTable = async (till: Till, ticketId: string): Promise<boolean> => {
-  const own = ownCopy(till, ticketId)
-  if (own === undefined || !(await joinTable(till, own))) return false
-  void saveTicket(till, own)
-  return true
+  keepHere(till, ticket)
+  return till.state.saves.save(ticket, (latest) => send(till, latest))
 }
 
 /** Tries again what wasn't saved while nobody could say whether the ticket is sold. */
 export const saveUnconfirmed = (till: Till): void => {
-  const { unconfirmedTickets, ownTickets, ticket } = till.state
+  const { unconfirmedTickets, ownTickets, ticket, register } = till.state
   for (const id of unconfirmedTickets.keys()) {
-    const own = ownTickets.get(id)
-    if (own !== undefined) void saveTicket(till, ticket?.id === id ? ticket : own)
+    const own = ticket?.id === id ? ticket : register.tickets[id]
+    if (own !== undefined && ownTickets.has(id)) void saveTicket(till, own)
   }
 }
 

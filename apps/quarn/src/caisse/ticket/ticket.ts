@@ -3,7 +3,7 @@ import { openCounterTicket } from "./current-ticket.ts"
 import { sendCourseToKitchen, sendToKitchen } from "./kitchen.ts"
 import { leaveTicket, parkTicket } from "./leaving.ts"
 import { addItemLine, changed, changeLineQuantity, type NewLine } from "./lines.ts"
-import { reopenTicket } from "./reopen-ticket.ts"
+import { enterAgain, reopenTicket } from "./reopen-ticket.ts"
 import { stepped } from "./stepped.ts"
 import { ticketView } from "./ticket-view.ts"
 
@@ -44,7 +44,7 @@ export const ticket: TillModule = {
     send: sendToKitchen,
     sendcourse: sendCourseToKitchen,
     park: parkTicket,
-    jumpticket: (till, ticketId) => void reopenTicket(till, ticketId),
+    jumpticket: (till, ticketId) => enterAgain(till, reopenTicket(till, ticketId) ?? []),
   },
   api: (till) => ({ add: (item: unknown, options?: NewLine) => add(till, item, options) }),
 }

@@ -34,6 +34,16 @@ test("what the simulation can't do isn't offered, and what it can depends on the
   expect(["pm:cash", "pm:card", "tab:pay", "tab:order"].map(offers)).toEqual([true, false, false, true])
 })
 
+test("a sale that was emptied makes room for the next one without a word", async () => {
+  const { training, tap } = open()
+  const { status } = training
+  tap("prod:baguette")
+  tap(`qdec:${training.till.pos.cur()?.lines[0]?.lineId}`, "tab:floor", "quick")
+  // Whatever was sent has its answer by then.
+  await new Promise(setImmediate)
+  expect([training.till.pos.cur()?.lines, training.status]).toEqual([[], status])
+})
+
 test("a ticket is dropped after a question", () => {
   const { training, tap } = open()
   tap("prod:baguette", "voidticket")

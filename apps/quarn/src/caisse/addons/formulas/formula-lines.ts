@@ -1,8 +1,16 @@
 import { html, type Markup } from "../../markup/html.ts"
 import type { Category, Formula } from "../../records/catalogue.ts"
 import type { FormulaMark, Line, Ticket } from "../../records/ticket.ts"
-import { centsOf, eur } from "../../rules/money.ts"
-import { isByDish, type Menu, type Pick, type Picks, pickedDishes, splitFormulaPrice } from "./formula-price.ts"
+import { eur } from "../../rules/money.ts"
+import {
+  exactCents,
+  isByDish,
+  type Menu,
+  type Pick,
+  type Picks,
+  pickedDishes,
+  splitFormulaPrice,
+} from "./formula-price.ts"
 
 const MOST = 99
 
@@ -32,11 +40,11 @@ export const formulaLines = (
   { formula, picks, qty, group, newLineId }: NewFormula,
 ): ReadonlyArray<Line> => {
   const dishes = pickedDishes(menu, formula, picks)
-  const prices = dishes.map(({ item }) => centsOf(item.price))
-  const shares = isByDish(formula) ? prices : splitFormulaPrice(centsOf(formula.price), prices)
+  const prices = dishes.map(({ item }) => exactCents(item.price))
+  const shares = isByDish(formula) ? prices : splitFormulaPrice(exactCents(formula.price), prices)
   return dishes.map((dish, at) => {
     const category = categories.get(dish.item.catId)
-    const extra = isByDish(formula) ? 0 : centsOf(dish.sup)
+    const extra = isByDish(formula) ? 0 : exactCents(dish.sup)
     return {
       lineId: newLineId(),
       itemId: dish.item.id,
@@ -86,7 +94,7 @@ const assign = <Name extends "fm" | "base" | "list" | "listName">(line: Line, na
 const takeLine = (line: Line, saved: Line): boolean => {
   const concerns = line.fm || saved.fm || isHappyHour(line) || isHappyHour(saved)
   if (line.custom || line.ext || !concerns) return false
-  const changed = centsOf(line.unit) !== centsOf(saved.unit)
+  const changed = exactCents(line.unit) !== exactCents(saved.unit)
   line.unit = saved.unit
   if (saved.fm) assign(line, "fm", structuredClone(saved.fm))
   if (isHappyHour(line) || isHappyHour(saved)) {

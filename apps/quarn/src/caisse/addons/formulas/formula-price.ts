@@ -1,5 +1,10 @@
 import type { Formula, FormulaStep, Item } from "../../records/catalogue.ts"
-import { centsOf } from "../../rules/money.ts"
+
+/** Fifteen digits lose the binary dust of 1.005 times 100, which could move a cent from one dish to another. */
+export const exactCents = (euros: number): number => {
+  const cents = Math.round(Number((Math.abs(euros) * 100).toPrecision(15)))
+  return euros < 0 ? -cents : cents
+}
 
 /** The chosen items of each step, in the order of choosing. */
 export type Picks = Readonly<Record<string, ReadonlyArray<string>>>
@@ -51,8 +56,8 @@ export const pickedDishes = (menu: Menu, { steps = [] }: Formula, picks: Picks):
 export const formulaCents = (menu: Menu, formula: Formula, picks: Picks): number => {
   const dishes = pickedDishes(menu, formula, picks)
   return isByDish(formula)
-    ? dishes.reduce((sum, { item }) => sum + centsOf(item.price), 0)
-    : dishes.reduce((sum, { sup }) => sum + centsOf(sup), centsOf(formula.price))
+    ? dishes.reduce((sum, { item }) => sum + exactCents(item.price), 0)
+    : dishes.reduce((sum, { sup }) => sum + exactCents(sup), exactCents(formula.price))
 }
 
 /** Shares whole cents out by price; what rounding leaves over goes where it was cut off most. */

@@ -1,0 +1,42 @@
+import type { Variant } from "../records/catalogue.ts"
+import type { RegisterTicket } from "../records/register-state.ts"
+import type { Line, Ticket } from "../records/ticket.ts"
+import { subjectOf } from "../register/offline-queue.ts"
+import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
+import type { Till } from "../till.ts"
+import { lineName } from "./lines.ts"
+import type { SentLine, SentTicket } from "./save-ticket.ts"
+
+/** What was sent of a line names neither the article nor its options. */
+const lineOf = ({ settings }: Till, sent: SentLine): Line => {
+  const item = settings.itemOf.get(sent.itemId)
+  const variant = item?.variants?.find(({ id }: Variant) => id === sent.variantId)
+  const options = item?.mods?.flatMap((group) => group.options) ?? []
+  return {
+    ...sent,
+    name: sent.name ?? (item ? lineName(item, variant) : sent.itemId),
+    course: settings.categoryOf.get(item?.catId ?? "")?.course ?? "main",
+    mods: options.filter(({ id }) => sent.mods.includes(id)).map(({ id, name, price = 0 }) => ({ id, name, price })),
+  }
+}
+
+const ticketOf = (till: Till, sent: SentTicket, ts: number): RegisterTicket => {
+  const known: Partial<Ticket> = till.state.register.tickets[sent.id] ?? {}
+  const { no = null, server = till.settings.operator, openedAt = new Date(ts).toISOString() } = known
+  return listed({ ...sent, no, server, openedAt, lines: sent.lines.map((line) => lineOf(till, line)) })
+}
+
+/** A page comes with what the register knows. What an earlier one could not send is newer. */
+export const showWaiting = (till: Till): void => {
+  const { register, ownTickets } = till.state
+  for (const { op, payload, ts } of till.register.waiting()) {
+    const ticketId = subjectOf(payload)
+    if (ticketId === undefined || (op !== "saveTicket" && op !== "voidTicket")) continue
+    ownTickets.add(ticketId)
+    const now =
+      op === "voidTicket"
+        ? withoutTicket(register, ticketId)
+        : withTicket(register, ticketOf(till, payload.ticket as SentTicket, ts))
+    Object.assign(register, now)
+  }
+}
