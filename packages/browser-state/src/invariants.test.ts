@@ -99,11 +99,23 @@ const frozen = <T>(value: T): T => {
   return value
 }
 
+/** What agrees again only after the next action that settles order, tree and splits. */
+const expectSettled = (state: BrowserStoreState) => {
+  const rowIds = state.order.map((row) => row.id)
+  expect(tabsOf(state.pinnedTree)).toEqual(state.order.filter((row) => row.zone === "Pinned").map((row) => row.id))
+  for (const { tabs } of state.splits) {
+    const rows = state.order.slice(rowIds.indexOf(tabs[0]!)).slice(0, tabs.length)
+    expect(rows.map((row) => row.id)).toEqual(tabs)
+    expect(["Pinned", "Today"]).toContain(rows[0]?.zone)
+    expect(new Set(rows.map((row) => row.zone)).size).toBe(1)
+    if (rows[0]?.zone === "Pinned") expect(siblingsInTree(state, tabs)).toBe(true)
+  }
+}
+
 const expectSound = (state: BrowserStoreState) => {
   const rowIds = state.order.map((row) => row.id)
   const ranks = state.order.map((row) => RANK[row.zone])
   expect(ranks).toEqual(ranks.toSorted())
-  expect(tabsOf(state.pinnedTree)).toEqual(state.order.filter((row) => row.zone === "Pinned").map((row) => row.id))
   expect(state.activeTabId === null || rowIds.includes(state.activeTabId)).toBe(true)
   expect(state.closed.length).toBeLessThanOrEqual(MAX_CLOSED_TABS)
 
@@ -112,15 +124,19 @@ const expectSound = (state: BrowserStoreState) => {
   for (const { tabs, sizes } of state.splits) {
     expect(tabs.length).toBeGreaterThanOrEqual(2)
     expect(tabs.length).toBeLessThanOrEqual(MAX_SPLIT_TABS)
-    const rows = state.order.slice(rowIds.indexOf(tabs[0]!)).slice(0, tabs.length)
-    expect(rows.map((row) => row.id)).toEqual(tabs)
-    expect(["Pinned", "Today"]).toContain(rows[0]?.zone)
-    expect(new Set(rows.map((row) => row.zone)).size).toBe(1)
-    if (rows[0]?.zone === "Pinned") expect(siblingsInTree(state, tabs)).toBe(true)
+    expect(tabs.every((tab) => rowIds.includes(tab))).toBe(true)
     expect(sizes).toHaveLength(tabs.length)
     expect(sizes.every((size) => size > 0)).toBe(true)
     expect(sizes.reduce((sum, size) => sum + size)).toBeCloseTo(1)
   }
+}
+
+const PLAIN: ReadonlyArray<StoreAction["_tag"]> = ["Home", "Select", "Separate", "Resize", "ForgetClosed"]
+
+const settledAfter = (wasSettled: boolean, next: StoreAction): boolean => {
+  if (next._tag === "Insert") return next.zone === "Pinned"
+  if (next._tag === "Close") return !next.keep
+  return wasSettled || !PLAIN.includes(next._tag)
 }
 
 const tabsAfter = (tabs: ReadonlySet<TabId>, next: StoreAction): ReadonlySet<TabId> => {
@@ -144,13 +160,16 @@ test("any sequence of actions keeps every tab once, and order, folders, splits a
         store.dispatch({ _tag: "Insert", id: tab, zone: TabZone.literals[at % 3]!, index: at }),
       )
       let tabs: ReadonlySet<TabId> = new Set(first)
+      let isSettled = true
       for (const next of actions) {
         const before = frozen(store.state)
         const heard = changes.length
         const changed = store.dispatch(frozen(next))
         tabs = tabsAfter(tabs, next)
 
+        if (changed) isSettled = settledAfter(isSettled, next)
         expectSound(store.state)
+        if (isSettled) expectSettled(store.state)
         expect(store.state.order.map((row) => row.id).toSorted()).toEqual([...tabs].toSorted())
         expect(foldersOf(store.state.pinnedTree).map((entry) => entry.id)).toEqual(foldersAfter(before, next))
         expect(changes.length).toBe(heard + (changed ? 1 : 0))

@@ -13,7 +13,7 @@ import {
 } from "@ferrune/protocol"
 import type { ActionOf, Place, StoreAction } from "./action.ts"
 import { withClosed } from "./closed-tabs.ts"
-import { keepSplitsWhole, placeSplitInTree, removeTabs, settlePinned } from "./settle.ts"
+import { placeSplitInTree, removeTabs, settlePinned } from "./settle.ts"
 import { splitTab } from "./split-tab.ts"
 import { keepPanes, leaveSplit } from "./splits.ts"
 import { type BrowserStoreState, zoneOf } from "./state.ts"
@@ -24,7 +24,7 @@ const rezoned = (order: TabOrder, ids: ReadonlySet<TabId>, zone: TabZone): TabOr
 const insert = (state: BrowserStoreState, { id, zone, index }: Place): BrowserStoreState => {
   if (zoneOf(state, id) !== undefined) return state
   const inserted = { ...state, order: moveTab([...state.order, { id, zone }], id, zone, index) }
-  return zone === "Pinned" ? settlePinned(inserted) : keepSplitsWhole(inserted)
+  return zone === "Pinned" ? settlePinned(inserted) : inserted
 }
 
 const insertAll = (state: BrowserStoreState, { rows, tree }: ActionOf<"InsertAll">): BrowserStoreState => {
@@ -57,7 +57,8 @@ const syncPins = (state: BrowserStoreState, { tree, removed }: ActionOf<"SyncPin
   const splits = state.splits.flatMap((split) =>
     split.tabs.every((id) => removed.has(id)) ? [split] : keepPanes(split, (id) => !removed.has(id)),
   )
-  return settlePinned({ ...state, splits, pinnedTree: tree, order: rezoned(state.order, removed, "Today") })
+  const synced = settlePinned({ ...state, splits, pinnedTree: tree, order: rezoned(state.order, removed, "Today") })
+  return { ...synced, activeTabId: synced.activeTabId ?? synced.order[0]?.id ?? null }
 }
 
 const resize = (state: BrowserStoreState, { id, sizes }: ActionOf<"Resize">): BrowserStoreState => {
@@ -92,10 +93,7 @@ const activeAfterClose = (state: BrowserStoreState, id: TabId): TabId | null => 
 const close = (state: BrowserStoreState, { id, keep, closed }: ActionOf<"Close">): BrowserStoreState => {
   if (zoneOf(state, id) === undefined) return state
   const activeTabId = activeAfterClose(state, id)
-  if (keep) {
-    const rested = leaveSplit(state, id)
-    return { ...(rested === state ? state : settlePinned(rested)), activeTabId }
-  }
+  if (keep) return { ...leaveSplit(state, id), activeTabId }
   const rest = leaveSplit({ ...state, order: withoutTab(state.order, null, id).order }, id)
   const remembered = closed === undefined ? state.closed : withClosed(state.closed, closed)
   return { ...settlePinned(rest), activeTabId, closed: remembered }

@@ -49,12 +49,6 @@ describe("where tabs land", () => {
       { _tag: "Insert", id: tab("n"), zone: "Pinned", index: end },
       "f | p1 Work(p2 p3 p4) n | a b c d",
     ],
-    [
-      "a new tab does not part a split",
-      { panes: "a b" },
-      { _tag: "Insert", id: tab("n"), zone: "Today", index: 1 },
-      "f | p1 Work(p2 p3 p4) | a b n c d",
-    ],
     ["a tab pinned between two of a folder joins it", {}, move("a", "Pinned", 2), "f | p1 Work(p2 a p3 p4) | b c d"],
     ["the first pinned tab stands at the top", {}, move("p3", "Pinned", 0), "f | p3 p1 Work(p2 p4) | a b c d"],
     ["a split is pinned as a whole", { panes: "b c d" }, move("c", "Pinned", 2), "f | p1 Work(p2 b c d p3 p4) | a"],
@@ -87,12 +81,6 @@ describe("where tabs land", () => {
       { panes: "p2 p3 p4" },
       { _tag: "SyncPins", tree: [folderNode(work, "Work", nodes("p2 p4"))], removed: new Set(tabs("p1 p3 f")) },
       " | Work(p2 p4) | f p1 p3 a b c d",
-    ],
-    [
-      "a resting tab steps out from between its split's panes",
-      { panes: "p2 p3 p4" },
-      close("p3", true),
-      "f | p1 Work(p2 p4 p3) | a b c d",
     ],
   ])("%s", (_, start, action, expected) => {
     const { store } = sidebar(start)
@@ -166,10 +154,10 @@ test.each([
   }
 })
 
-test("pins from elsewhere leave the home page on screen", () => {
+test("pins from elsewhere take the place of the home page", () => {
   const { store } = sidebar({ active: "" })
   store.dispatch({ _tag: "SyncPins", tree: pinnedTree, removed: new Set() })
-  expect(store.state.activeTabId).toBeNull()
+  expect(store.state.activeTabId).toBe("f")
 })
 
 test("only the newest closed tabs are remembered", () => {

@@ -7,8 +7,6 @@ export interface StoreChange {
   readonly revision: number
   /** The order, the tree, the splits or the active tab. */
   readonly tabs: boolean
-  /** There are more tabs than before. */
-  readonly grown: boolean
   readonly closed: boolean
   readonly selection: boolean
   /** The state before the change, when it left fewer Favorite and Pinned tabs. */
@@ -41,13 +39,12 @@ export const makeBrowserStore = (changed: (change: StoreChange) => void): Browse
       after.order !== before.order ||
       after.pinnedTree !== before.pinnedTree ||
       after.splits !== before.splits
-    const grown = after.order.length > before.order.length
     const closed = after.closed !== before.closed
     if (!tabs && !closed) return false
     state = after
     revision += 1
     const pins = losesPins(action, before, after) ? { pinsBefore: before } : {}
-    changed({ revision, tabs, grown, closed, selection, ...pins })
+    changed({ revision, tabs, closed, selection, ...pins })
     return true
   }
 

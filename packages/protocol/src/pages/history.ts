@@ -21,10 +21,7 @@ export interface VisitedPage {
   readonly favicon?: string | null | undefined
 }
 
-const MAX_LENGTH = 4096
-
-/** Longer addresses hold a page's data, and a page can make up any number of them. */
-export const isRemembered = (url: string): boolean => url.length <= MAX_LENGTH && /^https?:\/\//i.test(url)
+export const isRemembered = (url: string): boolean => /^https?:\/\//i.test(url)
 
 const visitsOf = (entry: HistoryEntry) => entry.visits ?? 1
 
@@ -41,7 +38,7 @@ export const recordVisit = (history: History, page: VisitedPage, at: number, rep
     title: page.title || (earlier?.title ?? ""),
     favicon: page.favicon || (earlier?.favicon ?? null),
     lastVisit: at,
-    visits: earlier === undefined ? 1 : visitsOf(earlier) + (known === undefined ? 0 : 1),
+    visits: earlier === undefined ? 1 : visitsOf(earlier) + (earlier.url === replacing ? 0 : 1),
   }
   const others = history.filter((entry) => entry.url !== page.url && entry.url !== replacing)
   return [visit, ...others.slice(0, MAX_HISTORY - 1)]

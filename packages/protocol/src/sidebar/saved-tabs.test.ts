@@ -68,9 +68,3 @@ test.each([
   )
   expect(trimmed?.entries.some((entry) => "state" in entry) ?? false).toBe(false)
 })
-
-test("a history keeps as many neighbours as have room", () => {
-  const entries = Array.from({ length: 9 }, (_, at) => ({ url: `${at}`.repeat(30_000), title: "" }))
-  const trimmed = trimHistory({ entries, index: 4 })
-  expect([trimmed?.entries.map(({ url }) => url[0]).join(""), trimmed?.index]).toEqual(["1234567", 3])
-})

@@ -20,13 +20,14 @@ export const SavedGroup = Schema.Struct({
 export type SavedGroup = typeof SavedGroup.Type
 
 export const SavedTab = Schema.Struct({
+  /** Whatever has one is no tab. */
+  kind: Schema.optionalKey(Schema.Never),
   syncId: Schema.optionalKey(Schema.String),
   url: Schema.String,
   zone: TabZone,
   title: Schema.optionalKey(Schema.String),
   favicon: Schema.optionalKey(Schema.NullOr(Schema.String)),
   name: Schema.optionalKey(Schema.String),
-  importedAs: Schema.optionalKey(Schema.String),
   folder: Schema.optionalKey(FolderId),
   split: Schema.optionalKey(Schema.Struct({ id: SplitId, size: Schema.Finite })),
   group: Schema.optionalKey(SavedGroup),
@@ -45,7 +46,6 @@ export const SavedFolder = Schema.Struct({
 })
 export type SavedFolder = typeof SavedFolder.Type
 
-// Tried in this order, a folder entry that also carries a tab's keys stays a folder.
 export const SavedTabsEntry = Schema.Union([SavedFolder, SavedTab])
 export type SavedTabsEntry = typeof SavedTabsEntry.Type
 
@@ -65,21 +65,10 @@ export const SavedClosedTab = Schema.Struct({
 })
 export type SavedClosedTab = typeof SavedClosedTab.Type
 
-const MAX_CHARACTERS = 100_000
-
-/** The first of these entries that there is room for. */
-const fitting = (entries: SavedHistory["entries"]): SavedHistory["entries"] => {
-  let room = MAX_CHARACTERS
-  return entries.slice(0, MAX_SAVED_HISTORY).filter(({ url, title }) => {
-    room -= url.length + title.length
-    return room >= 0
-  })
-}
-
 /** Keeps the entries near the current one, without the page states; nothing when no entry is current. */
 export const trimHistory = ({ entries, index }: SavedHistory): SavedHistory | undefined => {
   if (entries[index] === undefined) return undefined
-  const before = fitting(entries.slice(0, index).reverse()).toReversed()
-  const kept = [...before, entries[index], ...fitting(entries.slice(index + 1))]
-  return { entries: kept.map(({ url, title }) => ({ url: keptAddress(url), title })), index: before.length }
+  const start = Math.max(0, index - MAX_SAVED_HISTORY)
+  const kept = entries.slice(start, index + MAX_SAVED_HISTORY + 1)
+  return { entries: kept.map(({ url, title }) => ({ url: keptAddress(url), title })), index: index - start }
 }

@@ -24,8 +24,8 @@ export const startRun = Effect.fnUntraced(function* (folder: string, ids: Readon
 
   const makeRecord = (profile: ProfileRecord, page: NewPage) => {
     const id = TabId.make(`${records.size + 1}`)
-    const { url, title = "", favicon = null, name = null, importedAs } = page
-    const tab = { id, profile, url, title, favicon, name, importedAs, history: null, committed: null, view: null }
+    const { url, title = "", favicon = null, name = null } = page
+    const tab = { id, profile, url, title, favicon, name, history: null, committed: null, view: null }
     const record = { ...tab, lastShown: 0 } as TabRecord
     records.set(id, record)
     return record

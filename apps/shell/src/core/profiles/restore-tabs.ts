@@ -88,8 +88,7 @@ export const restoreTabs = (
     return [[tab.id, entry]]
   })
   places.groups = withRestoredGroups(places.groups, tabs)
-  // None of them is when the home page was shown.
-  const active = tabs.find(([, entry]) => entry.active)
+  const active = tabs.find(([, entry]) => entry.active) ?? tabs[0]
   profile.dispatch({
     _tag: "Restore",
     state: { splits: gatherSplits(tabs), closed, activeTabId: profile.activeTabId ?? active?.[0] ?? null },

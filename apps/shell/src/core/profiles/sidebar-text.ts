@@ -43,7 +43,6 @@ export const sidebarText = (sidebar: Sidebar, tabs: SidebarTabs, only: "All" | "
         title: tab.title,
         favicon: tab.favicon,
         name: nameOf(tab, zone) ?? undefined,
-        importedAs: tab.importedAs,
         folder,
         split: zone === "Favorite" ? undefined : splitEntry(sidebar, id),
         group: zone === "Today" ? groupEntry(tabs.groupOf(id)) : undefined,

@@ -42,8 +42,7 @@ export interface TabPersistence {
   readonly changed: (profile: ProfileRecord, change?: StoreChange) => void
   /** Only a title or an icon changed. */
   readonly cosmetic: (profile: ProfileRecord) => void
-  /** `cosmetic` when only the title or icon of a visit changed. */
-  readonly historyChanged: (profile: ProfileRecord, cosmetic?: boolean) => void
+  readonly historyChanged: (profile: ProfileRecord) => void
   /** Writes at once, and leaves nothing of what was there before in the copies beside the files. */
   readonly erase: (profile: ProfileRecord, files: "History" | "All") => Effect.Effect<boolean>
   /** Whether every sidebar is in its file as it is now. */
@@ -100,7 +99,6 @@ export const makeTabPersistence = (browser: PersistedBrowser): TabPersistence =>
     if (own === undefined || !isSettled()) return
     if (change?.pinsBefore !== undefined) preserve(own, change.pinsBefore)
     if (change === undefined || change.tabs) own.sidebar.changed()
-    if (change?.grown) own.sidebar.hurry()
     if (change?.closed) own.closed.changed()
   }
 
@@ -181,7 +179,7 @@ export const makeTabPersistence = (browser: PersistedBrowser): TabPersistence =>
     cosmetic: (profile) => {
       if (isSettled()) writers.get(profile.id)?.sidebar.changed(true)
     },
-    historyChanged: (profile, cosmetic = false) => writers.get(profile.id)?.history.changed(cosmetic),
+    historyChanged: (profile) => writers.get(profile.id)?.history.changed(),
     erase,
     checkpoint,
     flush,

@@ -52,10 +52,10 @@ export interface TabRecord {
   openedByAgent: boolean
   /** The tab whose page opened it. */
   opener?: TabId | undefined
-  /** The address that another browser had for it, wherever it has gone since. */
-  importedAs?: string | undefined
   /** The tab's identity among synced devices. */
   syncId?: string | undefined
+  /** Where it was when it was pinned. Devices share that address, wherever the page has gone since. */
+  pinnedUrl?: string | undefined
 }
 
 /** The user's answer for one site. "Ask" is never stored. */

@@ -11,11 +11,6 @@ interface Recovering {
   readonly exclusively: <A>(work: Effect.Effect<A>) => Effect.Effect<A>
 }
 
-type Original =
-  | { readonly _tag: "Missing" }
-  | { readonly _tag: "Refused"; readonly cause: unknown }
-  | { readonly _tag: "Read"; readonly bytes: Buffer }
-
 /** Reads a saved file; what is damaged is kept aside, and the backup steps in. */
 export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
   const list = (folder: string) => Effect.promise(() => disk.promises.readdir(folder).catch((): Array<string> => []))
@@ -31,14 +26,6 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
     }
   })
 
-  const readOriginal = (file: string): Effect.Effect<Original> =>
-    Effect.promise(() =>
-      disk.promises.readFile(file).then(
-        (bytes): Original => ({ _tag: "Read", bytes }),
-        (cause): Original => (isMissing(cause) ? { _tag: "Missing" } : { _tag: "Refused", cause }),
-      ),
-    )
-
   /** Gives the file another name, beside its own or in place of it. Neither needs space on the disk. */
   const name = (file: string, by: "link" | "rename", other: string) =>
     Effect.promise(() =>
@@ -51,6 +38,18 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
   const nameAside = Effect.fnUntraced(function* (file: string, by: "link" | "rename") {
     return yield* name(file, by, setAsideOf(file, yield* Clock.currentTimeMillis))
   })
+
+  /** Nothing only when there is no such file; what can't be read at all counts as empty. */
+  const readOriginal = (file: string): Effect.Effect<Buffer | undefined> =>
+    Effect.tryPromise({ try: () => disk.promises.readFile(file), catch: (cause) => cause }).pipe(
+      Effect.catch((cause) => {
+        if (isMissing(cause)) return Effect.undefined
+        return Effect.logWarning(`${basename(file)} could not be read; it is moved aside`, cause).pipe(
+          Effect.andThen(nameAside(file, "rename")),
+          Effect.as(Buffer.alloc(0)),
+        )
+      }),
+    )
 
   const copyAside = Effect.fnUntraced(function* (file: string, bytes: Buffer) {
     const folder = dirname(file)
@@ -77,12 +76,6 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
     return text ?? damaged
   })
 
-  const fromNothing = Effect.fnUntraced(function* (file: string, readable: Readable) {
-    const text = yield* restore(file, true, readable)
-    if (text !== undefined) yield* Effect.logWarning(`${basename(file)} was gone; its backup is used instead`)
-    return text
-  })
-
   const fromUnreadable = Effect.fnUntraced(function* (file: string, bytes: Buffer, readable: Readable) {
     if (bytes.length === 0) return yield* fromBackup(file, "", true, readable)
     // A full disk refuses the copy, not the rename. When both fail, this is the only original: nothing is written over it.
@@ -100,21 +93,16 @@ export const makeLoading = ({ disk, write, exclusively }: Recovering) => {
 
   const load = Effect.fn("Storage.load")(function* (file: string, readable: Readable) {
     yield* exclusively(sweep(file))
-    const original = yield* readOriginal(file)
-    if (original._tag === "Missing") return yield* fromNothing(file, readable)
-    if (original._tag === "Refused") {
-      yield* Effect.logWarning(`${basename(file)} could not be read; it is moved aside`, original.cause)
-      const kept = yield* nameAside(file, "rename")
-      return yield* fromBackup(file, "", kept !== undefined, readable)
-    }
-    const text = original.bytes.toString()
+    const bytes = yield* readOriginal(file)
+    if (bytes === undefined) return undefined
+    const text = bytes.toString()
     switch (readable(text)) {
       case "Whole":
         return text
       case "Partial":
-        return yield* fromPartial(file, original.bytes)
+        return yield* fromPartial(file, bytes)
       case "Unreadable":
-        return yield* fromUnreadable(file, original.bytes, readable)
+        return yield* fromUnreadable(file, bytes, readable)
     }
   })
 

@@ -61,7 +61,7 @@ export const loadJudged = Effect.fnUntraced(function* <Read>(
   folder: string,
   file: Pick<SavedFile<Read>, "name" | "readable" | "read">,
 ) {
-  // The backup is judged by the same test, after the file itself.
+  // The file itself is always judged first, and its backup by the same test.
   let verdict: Readability | undefined
   const readable: Readable = (text) => {
     const found = file.readable(text)

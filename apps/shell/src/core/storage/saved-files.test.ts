@@ -1,9 +1,32 @@
+import * as fs from "node:fs"
+import { join } from "node:path"
+import { Effect } from "effect"
 import { describe, expect, it } from "vitest"
 import { savedArchive } from "./archive.ts"
+import { backupOf } from "./recovery.ts"
+import { loadJudged } from "./saved-file.ts"
 import { savedLayout } from "./saved-layout.ts"
 import { savedPinnedExtensions } from "./saved-profile-files.ts"
 import { savedTelemetry } from "./saved-settings.ts"
 import { savedClosedTabs, savedTabs } from "./saved-tabs.ts"
+import { inFolder, openStorage } from "./storage-fixture.ts"
+
+it.each<[string, (file: string) => void, boolean]>([
+  ["is there and reads", (file) => fs.writeFileSync(file, "[]"), true],
+  ["is gone", () => {}, false],
+  ["is damaged", (file) => fs.writeFileSync(file, "["), false],
+  ["is empty", (file) => fs.writeFileSync(file, ""), false],
+  ["can't be read at all", (file) => fs.mkdirSync(file), false],
+])("a file that %s is whole or not, whatever its backup holds", (_, place, expected) =>
+  inFolder(
+    Effect.fnUntraced(function* (folder) {
+      const file = join(folder, savedTabs.name)
+      place(file)
+      fs.writeFileSync(backupOf(file), "[]")
+      expect((yield* loadJudged(yield* openStorage(), folder, savedTabs)).whole).toBe(expected)
+    }),
+  ),
+)
 
 describe("layout.json", () => {
   const early = { sidebarWidth: 999, sidebarVisible: false }
@@ -50,7 +73,8 @@ it("tells extensions that were never chosen from none chosen", () => {
 
 it("keeps the entries of a list that read", () => {
   const tab = { url: "https://a.example/", zone: "Today" }
-  const text = JSON.stringify([tab, { url: 1, zone: "Today" }, { ...tab, zone: "Elsewhere" }, null, tab])
+  const odd = [{ url: 1, zone: "Today" }, { ...tab, zone: "Elsewhere" }, { ...tab, kind: "Note" }, null]
+  const text = JSON.stringify([tab, ...odd, tab])
   expect([savedTabs.readable(text), savedTabs.read(text)]).toEqual(["Partial", [tab, tab]])
   const closed = Array.from({ length: 30 }, (_, index) => ({ ...tab, index }))
   expect(savedClosedTabs.read(JSON.stringify(closed)).map(({ index }) => index)).toEqual(

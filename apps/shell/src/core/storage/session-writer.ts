@@ -19,8 +19,6 @@ export interface SessionWriter {
   /** Tells what was read from the file, so that the same is not written back. */
   readonly restored: (text: string) => void
   readonly changed: (cosmetic?: boolean) => void
-  /** Writes as soon as what changes just now is complete. */
-  readonly hurry: () => void
   readonly save: Effect.Effect<boolean>
   /** Writes even what is there already; answers whether it is in place. */
   readonly checkpoint: Effect.Effect<boolean>
@@ -96,8 +94,6 @@ export const makeSessionWriter = Effect.fnUntraced(function* (options: SessionWr
     else regular.startIfIdle(delayMs, Effect.asVoid(save))
   }
 
-  const hurry = () => regular.restart(0, Effect.asVoid(save))
-
   const flush = () => {
     cancelTimers()
     if (!enabled()) return
@@ -119,7 +115,6 @@ export const makeSessionWriter = Effect.fnUntraced(function* (options: SessionWr
       committed = text
     },
     changed,
-    hurry,
     save,
     checkpoint: write(true),
     erase: Effect.suspend(() => {

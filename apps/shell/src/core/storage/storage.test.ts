@@ -158,8 +158,7 @@ describe("Storage", () => {
 describe("loading", () => {
   const cases: Record<string, { file?: string; backup?: string; answer?: string; after?: string; aside: number }> = {
     "no file": { aside: 0 },
-    "no file, but a backup": { backup: "backup whole", answer: "backup whole", after: "backup whole", aside: 0 },
-    "no file, and a damaged backup": { backup: "[", aside: 0 },
+    "no file, but a backup": { backup: "backup whole", aside: 0 },
     "a whole file": { file: "file whole", backup: "backup whole", answer: "file whole", aside: 0 },
     "a partial file": { file: "file partial", backup: "backup whole", answer: "file partial", aside: 1 },
     "a damaged file": { file: "\0\0", backup: "backup whole", answer: "backup whole", after: "backup whole", aside: 1 },

@@ -9,7 +9,6 @@ export interface NewPage {
   readonly title?: string | undefined
   readonly favicon?: string | null | undefined
   readonly name?: string | null | undefined
-  readonly importedAs?: string | undefined
 }
 
 const leavesPageFocused = (overlay: Overlay | null): boolean =>
@@ -38,7 +37,6 @@ export const makeOpening = (browser: Cores) => {
       waking: null,
       color: null,
       openedByAgent: false,
-      importedAs: page.importedAs,
     }
     browser.tabs.all.set(tab.id, tab)
     return tab

@@ -134,25 +134,13 @@ it(
 )
 
 it(
-  "remembers of the addresses that a page runs through only the last, and what was there before",
-  inBrowser(function* (browser) {
-    const page = pageOf(browser.tabs.open(browser.profiles.shown, A, true, "Today"))
-    yield* browser.pass()
-    for (const step of [1, 2, 3]) page.pushState(`${A}#${step}`)
-    yield* browser.pass(5000)
-    page.pushState(`${A}#4`)
-    page.pushState(A)
-    yield* browser.pass()
-    expect(browser.profiles.shown.history.map(({ url }) => url)).toEqual([A, `${A}#3`])
-  }),
-)
-
-it(
   "remembers visits; a page that rewrites its address replaces the last one",
   inBrowser(function* (browser) {
     const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     const visited = () => browser.profiles.shown.history.map(({ url, visits }) => [url, visits])
     const page = pageOf(tab)
+    yield* browser.pass()
+    page.pushState(`${A}#0`)
     yield* browser.pass()
     page.pushState(`${A}#1`)
     yield* browser.pass()
@@ -161,9 +149,10 @@ it(
     yield* browser.pass()
     expect(visited()).toEqual([
       [`${A}#2`, 1],
+      [`${A}#0`, 1],
       [A, 1],
     ])
-    expect(browser.profiles.shown.history[1]?.title).toBe(`Title of ${A}`)
+    expect(browser.profiles.shown.history[2]?.title).toBe(`Title of ${A}`)
 
     const secret = browser.tabs.open(browser.addProfile("secret", { private: true }), B, true, "Today")
     yield* browser.pass()

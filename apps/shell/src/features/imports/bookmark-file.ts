@@ -16,9 +16,6 @@ export interface ImportedBookmark {
   readonly folders: ReadonlyArray<ImportedFolder>
 }
 
-/** Each level stands further in: what lies deeper joins the last folder that the sidebar has room for. */
-const DEEPEST = 20
-
 const Node = Schema.Struct({
   type: Schema.optionalKey(Schema.String),
   name: Schema.optionalKey(Schema.String),
@@ -44,10 +41,10 @@ interface Placed {
   readonly folders: ReadonlyArray<ImportedFolder>
 }
 
-const within = (folders: ReadonlyArray<ImportedFolder>, name: string): ReadonlyArray<ImportedFolder> =>
-  folders.length === DEEPEST
-    ? folders
-    : [...folders, { id: JSON.stringify([...folders.map((folder) => folder.name), name]), name }]
+const within = (folders: ReadonlyArray<ImportedFolder>, name: string): ReadonlyArray<ImportedFolder> => [
+  ...folders,
+  { id: JSON.stringify([...folders.map((folder) => folder.name), name]), name },
+]
 
 const contentsOf = (node: typeof Node.Type | undefined, folders: Placed["folders"]): ReadonlyArray<Placed> =>
   (node?.children ?? []).map((child) => ({ node: child, folders }))

@@ -5,7 +5,6 @@ import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
 import type { ImportedBookmark } from "./bookmark-file.ts"
 import { makeChromiumImport } from "./chromium-import.ts"
 import { ChromiumImportProblem, type ChromiumReader } from "./chromium-reader.ts"
-import { knownAddresses } from "./known-addresses.ts"
 
 const source: ChromiumProfile = {
   id: "Edge:1",
@@ -18,7 +17,7 @@ const source: ChromiumProfile = {
 
 const bookmark = (url: string, ...names: ReadonlyArray<string>): ImportedBookmark => ({
   url,
-  title: url,
+  title: url === "https://a.example/" ? "Allotment" : url,
   favicon: null,
   folders: names.map((name, at) => ({ id: JSON.stringify(names.slice(0, at + 1)), name })),
 })
@@ -49,7 +48,7 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
     runFork: browser.runFork,
     shownProfile: () => browser.profiles.shown,
     isOpen: (profile) => browser.profiles.all.includes(profile),
-    addressesIn: (profile) => knownAddresses(browser, profile),
+    addressesIn: (profile) => new Set(profile.order.flatMap(({ id }) => browser.tabs.get(id)?.url ?? [])),
     addTabs: browser.tabs.addAll,
     changeHistory: (profile, history) => {
       profile.history = history
@@ -85,13 +84,11 @@ test(
     const everything = [["Imported from Edge", true, "https://a.example/", ["Work", false, "https://b.example/"]]]
     expect(outline(browser)).toEqual(everything)
 
-    const [first] = browser.idsIn("Pinned").map((id) => browser.tabs.get(id))
-    first!.url = "https://a.example/welcome"
+    expect(browser.idsIn("Pinned").map((id) => browser.tabs.get(id)?.name)).toEqual(["Allotment", null])
     actions.ImportBookmarks()
     yield* browser.pass()
     start()
     yield* browser.pass()
-    first!.url = "https://a.example/"
     expect(progress()).toEqual({ ...done, pinned: 0, skipped: 4, history: 0 })
     expect(outline(browser)).toEqual(everything)
 

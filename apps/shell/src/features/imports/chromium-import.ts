@@ -7,6 +7,7 @@ import type { Tabs } from "../../core/tabs.ts"
 import { bookmarksPlan, placeBookmarks } from "./bookmark-placing.ts"
 import type { ChromiumImportProblem, ChromiumReader } from "./chromium-reader.ts"
 import { makeImportSheet, type SheetSurroundings } from "./import-sheet.ts"
+import { importedPage } from "./imported-page.ts"
 
 interface ChromiumImportOptions extends SheetSurroundings {
   readonly reader: ChromiumReader
@@ -35,7 +36,7 @@ export const makeChromiumImport = (options: ChromiumImportOptions) => {
     const folders = added.values().map((bookmark) => bookmark.folders)
     addTabs(
       target,
-      added.map(({ url, title, favicon }) => ({ zone: "Pinned", url, title, favicon, importedAs: url })),
+      added.map((bookmark) => ({ zone: "Pinned", ...importedPage(bookmark) })),
       (tabs) =>
         placeBookmarks(
           target.pinnedTree,

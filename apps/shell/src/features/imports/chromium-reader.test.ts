@@ -35,12 +35,12 @@ const contentsOf = (path: string): unknown =>
       return [file, statSync(file).mtimeMs, readFileSync(file, "base64")]
     })
 
-it("finds a bookmark however deep it lies", () => {
+it("finds a bookmark however deep it lies, with each of its folders", () => {
   const inFolders = (levels: number, node: string): string =>
     levels === 0 ? node : inFolders(levels - 1, `{"type":"folder","name":"${levels}","children":[${node}]}`)
   const deep = inFolders(1000, '{"type":"url","name":"Deep","url":"https://deep.example/"}')
   const [bookmark] = parseBookmarks(`{"roots":{"bookmark_bar":${deep}}}`, "Chrome") ?? []
-  expect([bookmark?.title, bookmark?.folders[1]?.name]).toEqual(["Deep", "2"])
+  expect([bookmark?.title, bookmark?.folders.length, bookmark?.folders.at(-1)?.name]).toEqual(["Deep", 1000, "1000"])
 })
 
 describe("a Chromium user's folder", () => {

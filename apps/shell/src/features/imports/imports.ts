@@ -5,13 +5,13 @@ import type { Cores } from "../../core/cores.ts"
 import { joinFeatures } from "../../core/feature.ts"
 import { addThemes } from "../../core/profiles/themes.ts"
 import type { ProfileRecord } from "../../core/state/records.ts"
+import { urlOf } from "../../core/tabs/browser-model.ts"
 import { makeArcImport, type NewProfile } from "./arc/arc-import.ts"
 import { makeArcReader } from "./arc/arc-reader.ts"
 import { makeArcThemes } from "./arc/arc-themes.ts"
 import { type ChromiumHome, chromiumHomesOf } from "./chromium-homes.ts"
 import { makeChromiumImport } from "./chromium-import.ts"
 import { makeChromiumReader } from "./chromium-reader.ts"
-import { knownAddresses } from "./known-addresses.ts"
 import { placesFrom } from "./places.ts"
 
 export type Around = Pick<Cores, "desktop" | "overlays" | "pictures" | "profiles" | "runFork" | "tabs" | "window">
@@ -53,7 +53,8 @@ export const makeImports = (browser: Around) => {
     runFork: browser.runFork,
     shownProfile: () => browser.profiles.shown,
     isOpen: (profile: ProfileRecord) => !browser.window.tearingDown() && browser.profiles.all.includes(profile),
-    addressesIn: (profile: ProfileRecord) => knownAddresses(browser, profile),
+    addressesIn: (profile: ProfileRecord) =>
+      new Set(profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? []).map(urlOf)),
     addTabs: browser.tabs.addAll,
   }
   const chromiumImport = makeChromiumImport({

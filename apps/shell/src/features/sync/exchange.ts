@@ -1,9 +1,9 @@
 import type { ProfileId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { ProfileMeta } from "../../core/profiles/saved-profiles.ts"
-import { byKey, type Item, sameItems } from "./items.ts"
+import { byKey, type Item, itemsIn, sameItems } from "./items.ts"
 import { type Entry, reconcile } from "./journal.ts"
-import { materialize, type Synced, type SyncModel, snapshot } from "./model.ts"
+import { materialize, recallPins, type Synced, type SyncModel, snapshot } from "./model.ts"
 import { refuse } from "./problem.ts"
 import { type ExchangeSession, ensureNewProfile } from "./vault.ts"
 
@@ -69,6 +69,7 @@ export const makeExchange = (browser: SyncedBrowser) => {
   return Effect.fn("Sync.exchange")(function* (session: ExchangeSession) {
     if (!browser.available()) return false
     const { previous } = session
+    recallPins(browser.model(), previous?.applied ?? itemsIn(reconcile(session, [], 0).changes))
     // What a damaged file lost must not be taken for something that the user deleted.
     const recovered = (isFirst && previous?.applied.filter((item) => !reliable(browser.restored, item))) || []
     const first = yield* plan(session, recovered, [])

@@ -70,6 +70,9 @@ export type ItemOf<Tag extends Item["_tag"]> = Extract<Item, { readonly _tag: Ta
 const Mutation = Schema.Struct({ key: Schema.String, value: Schema.NullOr(Item) })
 export type Mutation = typeof Mutation.Type
 
+export const itemsIn = (mutations: ReadonlyArray<Mutation>): ReadonlyArray<Item> =>
+  mutations.flatMap(({ value }) => value ?? [])
+
 export const itemKey = (item: Item): string => {
   switch (item._tag) {
     case "Profile":

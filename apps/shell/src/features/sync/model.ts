@@ -13,7 +13,7 @@ import {
 import type { ProfileMeta } from "../../core/profiles/saved-profiles.ts"
 import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
-import { DEVICE_ID, type Item, type ItemOf, labelOf, type Mutation, portableUrl, validate } from "./items.ts"
+import { DEVICE_ID, type Item, type ItemOf, itemsIn, labelOf, type Mutation, portableUrl, validate } from "./items.ts"
 import { refuse } from "./problem.ts"
 import type { SyncedSidebar } from "./sidebar.ts"
 
@@ -39,11 +39,18 @@ export interface Synced {
 
 /** Gives the tab its identity among the devices, or takes it away when its address must stay here. */
 const pinOf = (tab: TabRecord): ItemOf<"Pin"> | undefined => {
-  const url = urlOf(tab)
+  if (!portableUrl(tab.pinnedUrl ?? "")) tab.pinnedUrl = urlOf(tab)
+  const url = tab.pinnedUrl ?? ""
   if (!portableUrl(url)) tab.syncId = undefined
   else if (!DEVICE_ID.test(tab.syncId ?? "")) tab.syncId = randomUUID()
   const { syncId: id, name } = tab
   return id === undefined ? undefined : { _tag: "Pin", profile: tab.profile.id, id, url, name: name && labelOf(name) }
+}
+
+/** A restart knows only where the tabs were last: where they were pinned is what the devices share. */
+export const recallPins = ({ tabs }: Pick<SyncModel, "tabs">, shared: ReadonlyArray<Item>): void => {
+  const urls = new Map(shared.flatMap((item) => (item._tag === "Pin" ? [[item.id, item.url]] : [])))
+  for (const tab of tabs.values()) tab.pinnedUrl ??= urls.get(tab.syncId ?? "")
 }
 
 const sidebarItems = (owner: ProfileRecord, tabs: SyncModel["tabs"]): ReadonlyArray<Item> => {
@@ -110,7 +117,7 @@ const sidebarsOf = (items: ReadonlyArray<ItemOf<"Folder" | "Pin" | "Position">>)
 }
 
 export const materialize = (changes: ReadonlyArray<Mutation>): Synced => {
-  const items = changes.flatMap(({ value }) => value ?? [])
+  const items = itemsIn(changes)
   const all = <Tag extends Item["_tag"]>(...tags: ReadonlyArray<Tag>) =>
     items.filter((item): item is ItemOf<Tag> => tags.includes(item._tag as Tag))
   const themes = all("Theme").map(({ theme }) => theme)

@@ -1,8 +1,7 @@
 import type { StoreAction } from "@ferrune/browser-state"
 import { type FolderId, folderNode, type PinnedNode, type PinnedTree, type TabId, tabNode } from "@ferrune/protocol"
 import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
-import { urlOf } from "../../core/tabs/browser-model.ts"
-import { type ItemOf, portableUrl } from "./items.ts"
+import type { ItemOf } from "./items.ts"
 
 type SyncedNode = ItemOf<"Folder" | "Pin">
 
@@ -59,7 +58,7 @@ export const applySidebar = (
 ): StoreAction => {
   const children = childrenOf(sidebar)
   const { shared = [], local = [] } = Object.groupBy(pinsOf(profile.pinnedTree, tabs), ({ tab }) =>
-    tab.syncId !== undefined && portableUrl(urlOf(tab)) ? "shared" : "local",
+    tab.syncId === undefined ? "local" : "shared",
   )
   const known = new Map(shared.map(({ tab }) => [tab.syncId, tab]))
   const untaken = new Set(shared.map(({ tab }) => tab))
@@ -68,10 +67,9 @@ export const applySidebar = (
   const nodeOf = (node: SyncedNode): PinnedNode => {
     if (node._tag === "Folder") return folderNode(node.id, node.name, levelOf(node.id), node.collapsed)
     const same = known.get(node.id)
-    const tab = same !== undefined && urlOf(same) === node.url ? same : add(node.url)
+    const tab = same?.pinnedUrl === node.url ? same : add(node.url)
     untaken.delete(tab)
-    tab.syncId = node.id
-    tab.name = node.name
+    Object.assign(tab, { syncId: node.id, pinnedUrl: node.url, name: node.name })
     return tabNode(tab.id)
   }
 

@@ -49,7 +49,7 @@ const share = (browser: TestBrowser) => {
 const urlsOf = (items: ReadonlyArray<Item>) => items.flatMap((item) => (item._tag === "Pin" ? item.url : [])).sort()
 
 it(
-  "follows another device's pins without leaving the home page, and keeps what stays on this one",
+  "follows another device's pins, and keeps what stays on this one",
   inBrowser(function* (browser) {
     const { start, elsewhere } = share(browser)
     const [moved, local, renamed] = ["https://a.test/", "https://b.test/?token=1", "https://c.test/"].map((url) =>
@@ -70,16 +70,39 @@ it(
     yield* sync(NOW)
     const pins = browser.idsIn("Pinned").map((id) => browser.tabs.get(id))
     expect(pins.map((tab) => tab?.url)).toEqual(["https://new.test/", local?.url, renamed?.url])
-    expect([pins[0]?.view, pins[2] === renamed, renamed?.name]).toEqual([null, true, "Theirs"])
+    expect([pins[2] === renamed, renamed?.name]).toEqual([true, "Theirs"])
     expect(browser.idsIn("Today")).toContain(moved?.id)
     expect([moved?.lastShown, moved?.name, moved?.syncId]).toEqual([browser.now(), null, undefined])
-    expect(browser.profiles.shown.activeTabId).toBeNull()
+    expect(browser.profiles.shown.activeTabId).toBe(moved?.id)
     expect(browser.profiles.syncStatus).toEqual({
       connected: true,
       busy: false,
       lastSync: browser.now(),
       problem: null,
     })
+  }),
+)
+
+it(
+  "shares a pin under the address where it was pinned, wherever its page goes, also after a restart",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const tab = browser.add("Today", "https://mail.test/")
+    browser.tabs.move(tab.id, "Pinned", 0)
+    const sync = yield* start()
+    tab.url = "https://mail.test/1"
+    yield* sync(CREATE)
+    for (const url of ["https://mail.test/2", "https://mail.test/login?code=3"]) {
+      Object.assign(tab, { url, pinnedUrl: undefined })
+      yield* elsewhere((item) => (item._tag === "AddressBar" ? { ...item, place: "TopBar" } : item))
+      yield* sync(NOW)
+      expect(urlsOf(yield* elsewhere())).toEqual(["https://mail.test/"])
+    }
+    yield* sync({ _tag: "Disconnect" })
+    tab.pinnedUrl = undefined
+    yield* sync({ _tag: "Join", passphrase: PASSPHRASE })
+    expect(urlsOf(yield* elsewhere())).toEqual(["https://mail.test/"])
+    expect([browser.idsIn("Pinned"), browser.idsIn("Today")]).toEqual([[tab.id], []])
   }),
 )
 

@@ -30,7 +30,6 @@ const applyRadedPreferences = (browser: Around, { radedPreferences }: Synced) =>
 }
 
 const applyProfiles = (browser: Around, { metas, sidebars }: Synced) => {
-  const wasHome = browser.profiles.shown.activeTabId === null
   for (const { id, name, icon, themeId } of metas) {
     const owner = browser.profiles.get(id)
     if (owner === undefined || owner.private) continue
@@ -38,8 +37,6 @@ const applyProfiles = (browser: Around, { metas, sidebars }: Synced) => {
     const add = (url: string) => browser.tabs.add(owner, "Pinned", { url })
     browser.tabs.arrange(owner, applySidebar(owner, browser.tabs.all, sidebars.get(id), add))
   }
-  // The store has made a tab active, in the middle of whatever the user did there.
-  if (wasHome) browser.profiles.shown.dispatch({ _tag: "Home" })
   browser.window.showTabs()
 }
 

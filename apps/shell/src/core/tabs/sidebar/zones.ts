@@ -2,6 +2,7 @@ import type { StoreAction } from "@ferrune/browser-state"
 import type { TabId, TabZone } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
+import { urlOf } from "../browser-model.ts"
 
 export const makeZones = (browser: Cores) => {
   const enterToday = (id: TabId) => {
@@ -23,6 +24,8 @@ export const makeZones = (browser: Cores) => {
     for (const { id, zone } of owner.order) {
       const left = before.get(id)
       if (left === undefined || left === zone) continue
+      const tab = browser.tabs.get(id)
+      if (tab) tab.pinnedUrl = zone === "Pinned" ? urlOf(tab) : undefined
       if (zone === "Today") enterToday(id)
       else if (left === "Today") browser.tabs.leaveGroup(id)
     }

@@ -3,7 +3,6 @@ import { Effect } from "effect"
 import { expect, test } from "vitest"
 import { inBrowser, type TestBrowser } from "../../../core/browser-fixture.ts"
 import type { ProfileRecord } from "../../../core/state/records.ts"
-import { knownAddresses } from "../known-addresses.ts"
 import { makeArcImport, type NewProfile } from "./arc-import.ts"
 import { ArcImportProblem, type ArcReader } from "./arc-reader.ts"
 import { arcThemes } from "./themes.ts"
@@ -113,7 +112,7 @@ test(
       shownProfile: () => browser.profiles.shown,
       publicProfiles: () => browser.profiles.all,
       isOpen: (profile) => browser.profiles.all.includes(profile),
-      addressesIn: (owner) => knownAddresses(browser, owner),
+      addressesIn: (owner) => new Set(owner.order.flatMap(({ id }) => browser.tabs.get(id)?.url ?? [])),
       addTabs: browser.tabs.addAll,
       makeProfile: (profile) =>
         Effect.sync(() => {
