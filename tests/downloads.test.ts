@@ -57,7 +57,7 @@ const setUp = async () => {
     download: (item: DownloadHandle) => downloads.track(item, WORK, null),
     extensions: { profile: EMPTY_PROFILE } as unknown as SessionHandlers["extensions"],
   }
-  const extensions = new Extensions(windows, pages)
+  const extensions = new Extensions(windows, pages, join(folder, "passing"))
   const store = new StoreClient("", async () => chromium.version)
   const application = new Application({ name: "Test", version: "1", folderName: "test" })
   application.setPath("userData", folder)

@@ -25,7 +25,7 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   // No other browser has been used there.
   vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
   vi.stubEnv("HOME", elsewhere.path)
-  browser = await DrivenBrowser.startAsItIs(folder.path)
+  browser = await DrivenBrowser.startAsItIs(folder.path, "--configure-ferrune-sync")
   expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
   for (const title of ["Welcome to Ferrune", "Make it yours"]) {
     await untilStep(title)

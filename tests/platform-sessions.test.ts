@@ -502,6 +502,11 @@ test("logins last over a restart; what happened in memory is found nowhere on th
   await start()
   expect(await namesOf(partition)).toEqual(["login", "session"])
   expect(await namesOf(inMemory)).toEqual([])
+  await openPage(partition)
+  const lasting = (await sessions.from(partition).cookies()).filter(
+    ({ expirationDate }) => expirationDate !== undefined,
+  )
+  expect([await namesOf(partition), lasting.map(({ name }) => name)]).toEqual([["login", "session"], ["login"]])
 })
 
 test("a page shows the screen that was chosen, until it stops", async () => {

@@ -8,6 +8,7 @@ import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
+import { findChromium } from "../packages/platform/src/chromium/find.ts"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
@@ -121,6 +122,27 @@ test("links of the first start and of a second one open, and a frozen Chromium k
     await vi.waitUntil(() => hasEnded(chromium), PATIENCE)
   } finally {
     await browser.quit()
+  }
+})
+
+test("a start right after quitting waits for the end, and opens its link and all tabs, be it at Chromium's second try", async () => {
+  const failing = join(folder.path, "failing-once")
+  const script = `[ -e "${failing}.tried" ] || { touch "${failing}.tried"; exit 21; }; exec "${findChromium()}" "$@"`
+  writeFileSync(failing, `#!/bin/sh\n${script}\n`, { mode: 0o700 })
+  const profile = join(folder.path, "again")
+  const first = await DrivenBrowser.start(profile)
+  await first.send({ _tag: "OpenTab", input: site.url("kept") })
+  await first.until("the tab", ({ tabs }) => tabs[0]?.title === "Page kept")
+  const quitting = first.quit()
+  await wait(100)
+  vi.stubEnv("FERRUNE_CHROMIUM", failing)
+  const second = await DrivenBrowser.start(profile, site.url("late")).finally(() => vi.unstubAllEnvs())
+  try {
+    expect(await quitting).toBe(0)
+    await second.until("the link", ({ razaziVavs }) => razaziVavs[0]?.title === "Page late")
+    expect((await second.state()).tabs.map(({ url }) => url)).toEqual([site.url("kept")])
+  } finally {
+    await second.quit()
   }
 })
 

@@ -88,7 +88,8 @@ const makeBrowser = Effect.gen(function* () {
   // The windows of links come up over the main one.
   yield* Fiber.join(shown)
   tellOfSavingTrouble(browser)
-  if ((yield* SyncHost)?.openSettings) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
+  const isFirstStart = browser.overlays.shown?._tag === "Intro"
+  if ((yield* SyncHost)?.openSettings && !isFirstStart) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
   links.take(openArrivingLink(browser, features.offlinePages))
   return browserInterface(browser, { ...services, ...features })
 })

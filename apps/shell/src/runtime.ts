@@ -13,6 +13,7 @@ import {
 } from "@ferrune/platform"
 import { Cause, Effect, Fiber, Layer } from "effect"
 import { browserLayer } from "./browser.ts"
+import { privateExtensionsRoot } from "./core/profiles/profile-files.ts"
 import { ArchiveStore } from "./core/storage/archive-store.ts"
 import { DiskReserve } from "./core/storage/disk.ts"
 import { Storage } from "./core/storage/storage.ts"
@@ -66,7 +67,7 @@ const platformLayer = ({ application, chromium }: Started) =>
         arriving,
         keys && [keys.questionOf((url) => sessions.certificates.isDistrusted(url))],
       )
-      const extensions = new Extensions(windows, pages)
+      const extensions = new Extensions(windows, pages, privateExtensionsRoot(application.path("userData")))
       const store = new StoreClient(EXTENSION_STORE, async () => {
         await chromium.ready
         return chromium.version
@@ -88,14 +89,15 @@ const reserveLayer = Layer.effect(
 const linksLayer = ({ onLaunch }: Started) =>
   IncomingLinks.layer(listenForLinks({ arguments: process.argv.slice(2), folder: process.cwd() }, onLaunch))
 
-/** Whoever starts the browser again, without a link to open, looks for its window. */
-const raiseWindow = Layer.effectDiscard(
+/** Whoever starts the browser again, without a link to open, looks for its window. Once that closes, the browser ends. */
+const followStarts = Layer.effectDiscard(
   Effect.gen(function* () {
     const { window } = yield* Browser
     const { application } = yield* ChromiumPlatform
     application.on("launched", (launch) => {
       if (addressesOf(launch).length === 0 && window.isVisible()) window.activate()
     })
+    window.beforeClose(() => application.refuseLaunches())
   }),
 )
 
@@ -116,7 +118,7 @@ const compose = (
   { addition = Layer.empty, engine = pageEngine(started.application.path("userData")) }: Parts,
   running: () => Fiber.Fiber<unknown, unknown>,
 ) =>
-  Layer.mergeAll(logStrays, tidyUp, raiseWindow, endWithApplication(running), controlLayer, addition).pipe(
+  Layer.mergeAll(logStrays, tidyUp, followStarts, endWithApplication(running), controlLayer, addition).pipe(
     Layer.provideMerge(browserLayer),
     Layer.provide(telemetryExport),
     Layer.provide(Layer.mergeAll(ArchiveStore.layer, Feedback.disabled, Updater.layer, Telemetry.layer)),

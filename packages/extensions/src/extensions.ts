@@ -6,6 +6,7 @@ import type { LoadedExtension } from "./loaded-extension.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import { PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
 import type { Setup } from "./shared/setup.ts"
+import { forgetLeft } from "./unfinished-removal.ts"
 import { WebFiles } from "./web-files.ts"
 
 const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/([a-p]{32})\//.exec(url)?.[1]
@@ -16,7 +17,8 @@ export class Extensions {
   readonly #partitions = new Map<string, PartitionExtensions>()
   readonly #loading: NativeLoading
 
-  constructor(windows: Windows, pages: Pages) {
+  /** `passing` holds a folder for each in-memory partition, which goes with it. */
+  constructor(windows: Windows, pages: Pages, passing: string) {
     const { chromium } = windows
     this.#chromium = chromium
     const answer: Answer = async ({ id, url }, name, args) => {
@@ -59,6 +61,7 @@ export class Extensions {
       requests: pages.requests,
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
     }
+    forgetLeft(passing, this.#loading).catch((cause: unknown) => console.error("Extensions were left behind", cause))
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
     pages.nameOwner = (url) => this.#of(url)?.name

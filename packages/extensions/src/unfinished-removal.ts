@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { NativeLoading } from "./native-loading.ts"
 
@@ -17,4 +17,20 @@ export const finishRemoval = async ({ load, unload }: NativeLoading, folder: str
     await unload(await load(copy))
   }
   await rm(folder, { recursive: true, force: true })
+}
+
+/** What partitions of an earlier run, which ended too soon to take it along, have left in their folders and in Chromium. */
+export const forgetLeft = async (root: string, loading: NativeLoading): Promise<void> => {
+  const namesIn = (folder: string) => readdir(folder).catch((): Array<string> => [])
+  const partitions = await namesIn(root)
+  if (partitions.length === 0) return
+  await loading.whenShown
+  for (const partition of partitions.map((name) => join(root, name))) {
+    for (const id of await namesIn(partition)) {
+      await finishRemoval(loading, join(partition, id)).catch((cause: unknown) =>
+        console.error(`The extension ${id} was left behind`, cause),
+      )
+    }
+    await rm(partition, { recursive: true, force: true })
+  }
 }

@@ -31,6 +31,7 @@ export class Application extends Emitter<ApplicationEvents> {
   readonly #folders: Record<FolderName, string>
   #windows: Windows | undefined
   #quitting: Promise<void> | undefined
+  #isEnding = false
 
   constructor(options: { readonly name: string; readonly version: string; readonly folderName: string }) {
     super()
@@ -50,7 +51,15 @@ export class Application extends Emitter<ApplicationEvents> {
   /** False when the application runs already; that one hears `launched` and this process has nothing left to do. */
   lockInstance(): Promise<boolean> {
     const launch = { arguments: process.argv.slice(2), folder: process.cwd() }
-    return lockInstance(this.path("userData"), launch, (other) => this.emit("launched", other))
+    return lockInstance(this.path("userData"), launch, (other) => {
+      if (!this.#isEnding) this.emit("launched", other)
+      return !this.#isEnding
+    })
+  }
+
+  /** From now on a later start waits until this process has ended, and then opens by itself what it was asked for. */
+  refuseLaunches(): void {
+    this.#isEnding = true
   }
 
   /** Quitting closes these windows and ends their Chromium. */

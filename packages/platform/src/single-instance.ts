@@ -12,6 +12,10 @@ export interface Launch {
 
 const LOCK = "instance"
 const ANSWERS_WITHIN_MS = 5_000
+/** An instance that ends has all of its files to write, and its Chromium to end. */
+const ENDS_WITHIN_MS = 30_000
+const TAKEN = "taken\n"
+const ENDING = "ending\n"
 const MAX_LAUNCH_CHARACTERS = 1_000_000
 const MAX_ATTEMPTS = 10
 
@@ -22,37 +26,54 @@ const isLaunch = (value: unknown): value is Launch => {
   return typeof folder === "string" && Array.isArray(texts) && texts.every((text) => typeof text === "string")
 }
 
-const readLaunch = (socket: Socket, onLaunch: (launch: Launch) => void): void => {
+/** Answers whether it is taken. An instance that is about to end takes nothing any more. */
+export type TakeLaunch = (launch: Launch) => boolean
+
+const readLaunch = (socket: Socket, take: TakeLaunch): void => {
   let text = ""
   socket.setEncoding("utf8").on("error", () => {})
   socket.on("data", (part) => {
     text += part
-    if (text.length > MAX_LAUNCH_CHARACTERS) socket.destroy()
+    if (text.length > MAX_LAUNCH_CHARACTERS) return void socket.end(TAKEN)
     if (!text.endsWith("\n")) return
-    socket.end("taken\n")
     try {
       const launch: unknown = JSON.parse(text)
-      if (isLaunch(launch)) onLaunch(launch)
+      // The other start waits until this process has ended, and the connection with it.
+      if (isLaunch(launch) && !take(launch)) return void socket.unref().write(ENDING)
     } catch (cause) {
       console.error("Another start of the application was not understood", cause)
     }
+    socket.end(TAKEN)
   })
 }
 
-const listen = (path: string, onLaunch: (launch: Launch) => void): Promise<Server> =>
+const listen = (path: string, take: TakeLaunch): Promise<Server> =>
   new Promise((resolve, reject) => {
-    const server = createServer((socket) => readLaunch(socket, onLaunch))
+    const server = createServer((socket) => readLaunch(socket, take))
     server.once("error", reject)
     server.listen(path, () => resolve(server.unref()))
   })
 
-/** False when nobody listens there any more. An instance that is too busy to answer counts as running. */
-const deliver = (path: string, launch: Launch): Promise<boolean> =>
+/**
+ * What became of the launch: nobody listens there any more, or whoever did has ended before it took it. An instance that is
+ * too busy to answer counts as running.
+ */
+const deliver = (path: string, launch: Launch): Promise<"Taken" | "Absent" | "Ended"> =>
   new Promise((resolve) => {
     const socket = connect(path, () => socket.write(`${JSON.stringify(launch)}\n`))
-    socket.resume().setTimeout(ANSWERS_WITHIN_MS, () => socket.destroy())
-    socket.on("error", (cause) => resolve(!["ECONNREFUSED", "ENOENT"].includes(codeOf(cause) ?? "")))
-    socket.on("close", () => resolve(true))
+    let answer = ""
+    socket.setEncoding("utf8").setTimeout(ANSWERS_WITHIN_MS, () => {
+      resolve("Taken")
+      socket.destroy()
+    })
+    socket.on("data", (part) => {
+      answer += part
+      if (answer === ENDING) socket.setTimeout(ENDS_WITHIN_MS)
+    })
+    socket.on("error", (cause) => {
+      if (["ECONNREFUSED", "ENOENT"].includes(codeOf(cause) ?? "")) resolve("Absent")
+    })
+    socket.on("close", () => resolve(answer === TAKEN ? "Taken" : "Ended"))
   })
 
 const takeLock = (lock: string, path: string): boolean => {
@@ -78,8 +99,9 @@ const removeLock = (lock: string, holder: string): void => {
   const moved = `${lock}-${process.pid}-${Date.now()}`
   try {
     renameSync(lock, moved)
-  } catch {
-    return
+  } catch (cause) {
+    if (codeOf(cause) === "ENOENT") return
+    throw cause
   }
   const removed = holderOf(moved)
   if (removed !== undefined && removed !== holder) takeLock(lock, removed)
@@ -88,19 +110,15 @@ const removeLock = (lock: string, holder: string): void => {
 
 /**
  * Makes this process the only instance on the folder, which then hears of every later start; or hands `launch` to the one
- * that runs and answers false.
+ * that runs and answers false. An instance that is about to end is waited for.
  */
-export const lockInstance = async (
-  folder: string,
-  launch: Launch,
-  onLaunch: (launch: Launch) => void,
-): Promise<boolean> => {
+export const lockInstance = async (folder: string, launch: Launch, take: TakeLaunch): Promise<boolean> => {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const lock = join(folder, LOCK)
   // A socket's path may not be long, wherever the folder lies.
   const socketFolder = mkdtempSync(join(process.env.XDG_RUNTIME_DIR || tmpdir(), "ferrune-instance-"))
   const path = join(socketFolder, "socket")
-  const server = await listen(path, onLaunch)
+  const server = await listen(path, take)
   const release = () => rmSync(socketFolder, { recursive: true, force: true })
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     if (takeLock(lock, path)) {
@@ -112,7 +130,9 @@ export const lockInstance = async (
     }
     const holder = holderOf(lock)
     if (holder === undefined) continue
-    if (await deliver(holder, launch)) break
+    const outcome = await deliver(holder, launch)
+    if (outcome === "Taken") break
+    if (outcome === "Ended") continue
     removeLock(lock, holder)
     removeSocketFolder(holder)
   }

@@ -1,4 +1,3 @@
-import { statfsSync } from "node:fs"
 import { dirname } from "node:path"
 import type { Cores } from "./cores.ts"
 import type { Trouble } from "./storage/trouble.ts"
@@ -15,16 +14,5 @@ const textsOf = ({ file, isFull }: Trouble) =>
         detail: `Nothing can be written in “${dirname(file)}”. Your latest changes may be lost when Ferrune closes.`,
       }
 
-/** On a full disk, starting takes the room that was set aside, and saving goes on in what is left of it. */
-const ALMOST_FULL_BYTES = 16 * 1024 * 1024
-
-const isAlmostFull = (folder: string): boolean => {
-  const { bavail, bsize } = statfsSync(folder)
-  return bavail * bsize < ALMOST_FULL_BYTES
-}
-
-export const tellOfSavingTrouble = ({ storage, userData, runFork, window }: Cores): void => {
-  const tell = (trouble: Trouble) => void runFork(window.ask({ kind: "Warning", ...textsOf(trouble) }))
-  if (isAlmostFull(userData)) tell({ file: userData, isFull: true })
-  storage.onTrouble(tell)
-}
+export const tellOfSavingTrouble = ({ storage, userData, runFork, window }: Cores): void =>
+  storage.onTrouble(userData, (trouble) => void runFork(window.ask({ kind: "Warning", ...textsOf(trouble) })))

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs"
+import { mkdirSync, statfsSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { type Application, showErrorBox } from "@ferrune/platform/startup"
 
@@ -7,6 +7,18 @@ const STARTUP_LOG = "startup-error.log"
 const startupFailureMessage = (log?: string): string => {
   const sentence = "Something went wrong as Ferrune Browser was starting, so it has to close."
   return log === undefined ? sentence : `${sentence} What happened is written to ${log}.`
+}
+
+/** With less, Chromium doesn't open a window. */
+const ROOM_TO_START_BYTES = 8 * 1024 * 1024
+
+const hasRoom = (folder: string): boolean => {
+  try {
+    const { bavail, bsize } = statfsSync(folder)
+    return bavail * bsize >= ROOM_TO_START_BYTES
+  } catch {
+    return true
+  }
 }
 
 const writeStartupLog = (folder: string, details: string): string | undefined => {
@@ -30,7 +42,11 @@ const endWithBox = (application: Application, title: string, message: string): n
 export const failToStart = (application: Application, details: string): never => {
   const log = writeStartupLog(application.path("logs"), details)
   if (log === undefined) console.error(details)
-  return endWithBox(application, "Ferrune could not start", startupFailureMessage(log))
+  const message = startupFailureMessage(log)
+  const reason = hasRoom(application.path("userData"))
+    ? ""
+    : "\nYour disk is full. Free some space, then start it again."
+  return endWithBox(application, "Ferrune could not start", message + reason)
 }
 
 /** Without Chromium there is no window, and every later start would hand its links to a process that shows nothing. */

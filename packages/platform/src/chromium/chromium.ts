@@ -51,6 +51,7 @@ interface ChromiumEvents {
 const STOPS_WITHIN_MS = 5_000
 /** A cold start on a busy machine takes long, and so does installing the interface's app. */
 const STARTING = { timeout: 60_000 }
+const ENDS_AT_ONCE_MS = 1_000
 /** How long each start after a crash waits. A Chromium that ran a while earns all of them again. */
 const RESTART_DELAYS_MS = [0, 500, 2_000, 5_000]
 const RAN_A_WHILE_MS = 30_000
@@ -100,7 +101,14 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const ground = new Ground(profileFolder)
     const files = sourceOf(interfaceFiles, interfaceUrl)
     const server = await InterfaceServer.start(identity.host, files, ground, certificate)
-    return new Chromium(options, identity, ground, certificate, server)
+    const make = () => new Chromium(options, identity, ground, certificate, server)
+    try {
+      return make()
+    } catch (cause) {
+      console.error("Chromium's folder was in use", cause)
+      await endStaleChromium(profileFolder)
+      return make()
+    }
   }
 
   get devtools(): DevTools {
@@ -185,13 +193,27 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   async #open(): Promise<void> {
+    const { firstWindow } = this.#options
     try {
-      await this.#prepare(this.#options.firstWindow)
+      await this.#prepare(firstWindow).catch(async (cause: unknown) => {
+        if (!(await this.#launchAgain())) throw cause
+        await this.#prepare(firstWindow)
+      })
     } catch (cause) {
       await this.stop()
       throw new Error("Chromium did not start", { cause })
     }
     void this.#supervise()
+  }
+
+  /** One that a killed run left behind, and that was only starting itself, makes the new one end at once. */
+  async #launchAgain(): Promise<boolean> {
+    const how = await Promise.race([this.#current.exited, wait(ENDS_AT_ONCE_MS, undefined, { ref: false })])
+    if (how === undefined || this.#isStopping) return false
+    console.error(`Chromium ended with ${how} as it started, and starts once more`)
+    await endStaleChromium(this.profileFolder)
+    this.#current = this.#launch()
+    return true
   }
 
   #launch(): ChromiumProcess {

@@ -65,7 +65,9 @@ const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
   share(process.env.XDG_DATA_HOME || join(home, ".local/share"), data, SHARED_DATA)
   writeGtkSettings(process.env.XDG_CONFIG_HOME || join(home, ".config"), config)
   const PATH = withoutOpeners(profileFolder, process.env.PATH)
-  return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data }
+  // Chromium sends its crash reports only when its user has agreed to that, whom nobody asks here.
+  const crashReports = join(profileFolder, "Crash Reports")
+  return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data, BREAKPAD_DUMP_LOCATION: crashReports }
 }
 
 /**
@@ -90,7 +92,6 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--no-first-run",
   "--no-default-browser-check",
   ...WITHOUT_SERVICES,
-  "--disable-breakpad",
   // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
   "--allow-pre-commit-input",
   "--disable-blink-features=AutomationControlled",

@@ -16,12 +16,12 @@ const roomIn = (folder: string): number => {
 
 const sizeOf = (path: string): number => statSync(path, { throwIfNoEntry: false })?.size ?? 0
 
-/** Gives the room back when it is needed, and takes it when there is plenty. */
+/** Gives the room back when it is needed, and takes it when as much is left besides. */
 export const tendReserve = (profileFolder: string): void => {
   const path = join(profileFolder, FILE)
   const room = roomIn(profileFolder)
   if (room < RESERVE_BYTES) rmSync(path, { force: true })
-  if (room < 8 * RESERVE_BYTES || sizeOf(path) === RESERVE_BYTES) return
+  if (room < 2 * RESERVE_BYTES || sizeOf(path) === RESERVE_BYTES) return
   // Zeros would take no room where files are compressed.
   const take = () =>
     writeFile(path, randomBytes(RESERVE_BYTES)).catch((cause: unknown) => console.error("No room was set aside", cause))

@@ -42,6 +42,8 @@ export class Pages extends Emitter<PagesEvents> {
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
   prepareTarget: ((session: DevToolsSession, partition: string, isTop: boolean) => void) | undefined
+  /** Settles when the partition of a new frame is ready for the frame to load something. */
+  preparePartition: ((page: NativePage, frame: ControlledFrame) => Promise<void>) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
@@ -199,7 +201,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.requests.watch(page, frame)
     this.emit("framed", { page, frame })
     // Its first request is held against them too.
-    await unlessGone(this.rules.watch(page, frame))
+    await unlessGone(Promise.all([this.rules.watch(page, frame), this.preparePartition?.(page, frame)]))
     return frame
   }
 

@@ -1,8 +1,17 @@
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
+import type { Protocol } from "devtools-protocol"
+import type { DevToolsSession } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { SignInQuestion } from "../shared/host-events.ts"
-import { lastingCookie, type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
+import {
+  endingCookie,
+  lastingCookie,
+  type NativeCookie,
+  toNativeCookie,
+  toProtocolCookie,
+  wasMadeToLast,
+} from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
 import type { HiddenFrame } from "./hidden-frame.ts"
@@ -55,6 +64,19 @@ export interface NativeSessionHandlers {
   readonly download?: (download: NativeDownload) => void
 }
 
+const replaceCookies = async (
+  session: DevToolsSession,
+  isMeant: (cookie: Protocol.Network.Cookie) => boolean,
+  replace: (cookie: Protocol.Network.Cookie) => Protocol.Network.SetCookieRequest,
+): Promise<void> => {
+  const { cookies } = await session.send("Network.getAllCookies")
+  await Promise.allSettled(cookies.filter(isMeant).map((cookie) => session.send("Network.setCookie", replace(cookie))))
+}
+
+/** Lets the cookies that `keepCookies` made last end with the browser again. Only before any page can change them. */
+export const returnCookies = (session: DevToolsSession): Promise<void> =>
+  replaceCookies(session, wasMadeToLast, endingCookie)
+
 const nothing = async () => {}
 const NO_ACTIONS = { pause: nothing, resume: nothing, cancel: nothing }
 
@@ -96,11 +118,8 @@ export class NativeSession {
    * very moment would be undone.
    */
   async keepCookies(page?: NativePage): Promise<void> {
-    const keep = async ({ session }: Pick<HiddenFrame, "session">) => {
-      const { cookies } = await session.send("Network.getAllCookies")
-      const ending = cookies.filter((cookie) => cookie.session)
-      await Promise.allSettled(ending.map((cookie) => session.send("Network.setCookie", lastingCookie(cookie))))
-    }
+    const keep = ({ session }: Pick<HiddenFrame, "session">) =>
+      replaceCookies(session, (cookie) => cookie.session, lastingCookie)
     await (page?.frame ? keep(page.frame) : this.#frames.share(keep))
   }
 

@@ -9,7 +9,7 @@ import { type DownloadOrigin, Downloads } from "./downloads.ts"
 import { grantFreePermissions } from "./free-permissions.ts"
 import { HiddenFrame } from "./hidden-frame.ts"
 import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
-import { NativeSession } from "./session.ts"
+import { NativeSession, returnCookies } from "./session.ts"
 
 const WINDOW_TIMEOUT_MS = 20_000
 const WINDOW_PAUSE_MS = 25
@@ -28,8 +28,8 @@ export class Sessions {
   readonly #pages: Pages
   readonly #downloads: Downloads
   readonly #sessions = new Map<string, NativeSession>()
-  /** The partitions that had pages since the start. */
-  readonly #visited = new Set<string>()
+  /** The partitions that had pages since the start, and when their cookies were as the sites had set them. */
+  readonly #visited = new Map<string, Promise<void>>()
   /** Downloads that we asked for, by the hidden frame that they start in. */
   readonly #own = new Map<string, OwnDownload>()
 
@@ -47,7 +47,11 @@ export class Sessions {
         console.error("Sessions could not be prepared", cause),
       )
     })
-    pages.on("framed", ({ page }) => this.#visited.add(page.partition))
+    pages.preparePartition = ({ partition }, { session }) => {
+      const returned = this.#visited.get(partition) ?? returnCookies(session)
+      this.#visited.set(partition, returned)
+      return returned
+    }
     // Over a restart Chromium keeps such cookies for its first partition alone.
     windows.beforeLast = () => this.#keepCookies()
   }

@@ -1,8 +1,10 @@
+import { join } from "node:path"
 import { Effect, Exit, Scope } from "effect"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { attemptClearing, tellUncleared } from "./clearing.ts"
 import type { Clearing, PendingClearings } from "./pending-clearings.ts"
+import { PROFILES_FILE } from "./saved-profiles.ts"
 
 export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
   const leaveWindow = (target: ProfileRecord, reopenable: boolean) => {
@@ -10,7 +12,6 @@ export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
     if (browser.window.peek?.owner === target) browser.overlays.closeIfShowing("Peek")
     for (const little of browser.window.littleWindows.values()) if (little.owner === target) little.window.close()
     browser.profiles.all = browser.profiles.all.filter((profile) => profile !== target)
-    browser.profiles.save()
     browser.window.publish()
   }
 
@@ -31,7 +32,7 @@ export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
     yield* Scope.close(target.scope, Exit.void)
   })
 
-  const retirePublic = Effect.fnUntraced(function* (target: ProfileRecord) {
+  const retirePublic = Effect.fnUntraced(function* (target: ProfileRecord): Effect.fn.Return<void> {
     const clearing: Clearing = {
       profile: target.id,
       deleted: true,
@@ -40,7 +41,9 @@ export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
       cookies: true,
       cache: true,
     }
+    // The clearing first, or a kill could leave its folder for good; the list next, or it could be back with nothing in it.
     yield* pending.add(clearing)
+    yield* browser.storage.save(join(browser.userData, PROFILES_FILE), browser.profiles.text())
     const cleared = yield* clearSession(target)
     endExtensions(target)
     yield* Scope.close(target.scope, Exit.void)
@@ -52,7 +55,11 @@ export const makeRetiring = (browser: Cores, pending: PendingClearings) => {
 
   return {
     /** Takes a profile out of the window and clears what its session kept; `next` is shown in its place. */
-    retire: Effect.fn("Browser.retireProfile")(function* (target, next, reopenable) {
+    retire: Effect.fn("Browser.retireProfile")(function* (
+      target: ProfileRecord,
+      next: ProfileRecord | undefined,
+      reopenable: boolean,
+    ): Effect.fn.Return<void> {
       const { shown: overlay } = browser.overlays
       if (overlay?._tag === "EditProfile" && overlay.id === target.id) browser.overlays.close()
       if (target === browser.profiles.shown && next !== undefined) browser.profiles.select(next)

@@ -5,11 +5,12 @@ import type { ProfileRecord } from "../state/records.ts"
 import { live, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
-/** A tab that was opened for a file shows nothing, and would download it again whenever it wakes. */
+/** A tab that was opened for a file shows nothing, and would download it again at the next start. One that is pinned rests. */
 const closeEmptyTab = (browser: Cores, page: Page) => {
   const tab = browser.tabs.idOf(page)
-  if (tab !== undefined && page.history().entries.length === 0 && !browser.tabs.keepsPlace(tab))
-    browser.tabs.close(tab, false)
+  if (tab === undefined || page.history().entries.length > 0) return
+  if (browser.tabs.keepsPlace(tab)) browser.tabs.closeAsking(tab, false)
+  else browser.tabs.close(tab, false)
 }
 
 const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({

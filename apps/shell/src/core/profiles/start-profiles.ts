@@ -2,7 +2,6 @@ import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { StartedProfile } from "./making.ts"
-import { privateExtensionsRoot } from "./profile-files.ts"
 import type { SavedProfiles } from "./saved-profiles.ts"
 import { normalize } from "./themes.ts"
 
@@ -19,8 +18,6 @@ export const startProfiles = Effect.fn("Browser.startProfiles")(function* (
   browser: Cores,
   { profiles, active }: SavedProfiles,
 ) {
-  // What a private profile of an earlier run left behind when that run ended too soon.
-  yield* browser.storage.removeDirectory(privateExtensionsRoot(browser.userData))
   const started = yield* Effect.forEach(profiles, browser.profiles.start)
   const owners = started.map(({ owner }) => owner)
   const shown = owners.find(({ id }) => id === active) ?? owners[0]

@@ -87,18 +87,25 @@ describe("Storage", () => {
         const file = join(folder, "tabs.json")
         let room = 0
         let reserve = 2
-        const disk = failingDisk((_, name) => name === "writeFile" && --room < 0)
+        let free = 0
+        const disk = Object.assign(Object.create(failingDisk((_, name) => name === "writeFile" && --room < 0)), {
+          statfsSync: () => ({ bavail: free, bsize: 1024 ** 2 }),
+        })
         const storage = yield* openStorage(disk, () => {
           room = 1
           return reserve-- > 0
         })
         const told: Array<string> = []
-        storage.onTrouble(({ isFull }) => told.push(isFull ? "Full" : "Refused"))
+        storage.onTrouble(folder, ({ isFull }) => told.push(isFull ? "Full" : "Refused"))
         expect([yield* storage.save(file, "one"), storage.saveNow(file, "two")]).toEqual([true, true])
         expect([storage.saveNow(file, "three"), fs.readFileSync(file, "utf8")]).toEqual([false, "two"])
         expect(told).toEqual(["Full"])
         room = 1
         expect([storage.saveNow(file, "four"), storage.saveNow(file, "five")]).toEqual([true, false])
+        expect(told).toEqual(["Full"])
+        free = 100
+        room = 1
+        expect([storage.saveNow(file, "six"), storage.saveNow(file, "seven")]).toEqual([true, false])
         expect(told).toEqual(["Full", "Full"])
       }),
     ))

@@ -30,8 +30,8 @@ export class Storage extends Context.Service<
     readonly seal: (folder: string) => void
     readonly remove: (file: string) => Effect.Effect<void>
     readonly removeDirectory: (folder: string) => Effect.Effect<void>
-    /** Hears when saving begins to fail, or lives on the room that was set aside. */
-    readonly onTrouble: (listener: (trouble: Trouble) => void) => void
+    /** Hears when saving begins to fail, or the disk has hardly any room for this folder. */
+    readonly onTrouble: (folder: string, listener: (trouble: Trouble) => void) => void
   }
 >()("vesk/Storage") {
   static readonly layer = Layer.effect(
@@ -45,7 +45,7 @@ const makeStorage = Effect.gen(function* () {
   const logNow = Effect.runSyncWith(yield* Effect.context())
   const permit = yield* Semaphore.make(1)
   const drawOnReserve = yield* DiskReserve
-  const trouble = makeTroubleWatch()
+  const trouble = makeTroubleWatch(disk)
   const placing = makePlacing(disk, {
     placed: ({ file }) => trouble.end(file),
     failed: ({ file, backup }, cause, bytes) => {

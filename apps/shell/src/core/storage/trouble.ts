@@ -1,3 +1,5 @@
+import type * as fs from "node:fs"
+import { dirname } from "node:path"
 import { isFull } from "./disk.ts"
 
 /** What is saved from now on may be lost. */
@@ -6,28 +8,40 @@ export interface Trouble {
   readonly isFull: boolean
 }
 
-/** Tells when saving begins to fail, and not again before every file could be saved. */
-export const makeTroubleWatch = () => {
+/** On a full disk, starting takes the room that was set aside, and saving goes on in what is left of it. */
+const ALMOST_FULL_BYTES = 16 * 1024 * 1024
+
+/** Tells when saving begins to fail, and not again before every file could be saved, and there was room on a full disk. */
+export const makeTroubleWatch = (disk: Pick<typeof fs, "statfsSync">) => {
   const failing = new Set<string>()
   let current: Trouble | undefined
   let listener: ((trouble: Trouble) => void) | undefined
 
+  const isAlmostFull = (folder: string): boolean => {
+    const { bavail, bsize } = disk.statfsSync(folder)
+    return bavail * bsize < ALMOST_FULL_BYTES
+  }
+
+  const tell = (trouble: Trouble) => {
+    if (current) return
+    current = trouble
+    listener?.(trouble)
+  }
+
   return {
     begin: (file: string, cause: unknown) => {
-      if (failing.size === 0) {
-        current = { file, isFull: isFull(cause) }
-        listener?.(current)
-      }
       failing.add(file)
+      tell({ file, isFull: isFull(cause) })
     },
     end: (file: string) => {
       failing.delete(file)
-      if (failing.size === 0) current = undefined
+      if (current && failing.size === 0 && !(current.isFull && isAlmostFull(dirname(file)))) current = undefined
     },
-    /** Hears of a trouble that began before, too. */
-    onTrouble: (listen: (trouble: Trouble) => void) => {
+    /** Hears of a trouble that began before, too, and of a disk that has hardly any room for the folder. */
+    onTrouble: (folder: string, listen: (trouble: Trouble) => void) => {
       listener = listen
       if (current) listen(current)
+      else if (isAlmostFull(folder)) tell({ file: folder, isFull: true })
     },
   }
 }
