@@ -70,7 +70,7 @@ const files = (outDir: string): Plugin => ({
       await Promise.all([
         writeDocument(outDir, metafile?.outputs ?? {}),
         writeIcon(outDir),
-        cp(join(look, "ferrune"), join(outDir, "ferrune"), { recursive: true }),
+        ...["ferrune", "app-icons"].map((folder) => cp(join(look, folder), join(outDir, folder), { recursive: true })),
       ])
     })
   },

@@ -14,6 +14,7 @@ const TYPES: Readonly<Partial<Record<string, string>>> = {
   ".js": "text/javascript",
   ".css": "text/css",
   ".svg": "image/svg+xml",
+  ".webp": "image/webp",
   ".woff2": "font/woff2",
 }
 

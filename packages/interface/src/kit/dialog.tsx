@@ -27,13 +27,23 @@ type DialogProps = {
   /** While it leaves, a dialog is seen but can't be used. */
   readonly leaving: boolean
   readonly class: string
+  /** Of its label, where that isn't the document's. */
+  readonly lang?: string
   readonly children: ComponentChildren
 }
 
 /** A sheet above the pages that has to be dealt with first. */
-export const Dialog = ({ label, leaving, class: own, children }: DialogProps) => (
+export const Dialog = ({ label, leaving, class: own, lang, children }: DialogProps) => (
   <WithMounts mounts={leaving ? [] : [HoldFocus({})]}>
-    <div class={`float ${own}`} role="dialog" aria-modal="true" aria-label={label} tabIndex={-1} inert={leaving}>
+    <div
+      class={`float ${own}`}
+      role="dialog"
+      aria-modal="true"
+      aria-label={label}
+      lang={lang}
+      tabIndex={-1}
+      inert={leaving}
+    >
       {children}
     </div>
   </WithMounts>

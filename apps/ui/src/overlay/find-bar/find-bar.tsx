@@ -29,6 +29,6 @@ export const FindBar = defineLayer<Own, FindMessage>({
   },
   update: updateQuery,
   view: ({ model: { query }, shown, open, send }) => (
-    <FindField class="float" query={query} finding={findIn(shown)} inert={!open} send={send} />
+    <FindField class="float" query={query} finding={findIn(shown)} open={open} send={send} />
   ),
 })

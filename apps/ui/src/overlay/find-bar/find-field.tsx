@@ -1,5 +1,5 @@
-import { glyphIcon, IconButton, TextField } from "@ferrune/interface/kit"
-import { focusElement, type Send, selectElementText } from "@ferrune/interface/runtime"
+import { glyphIcon, HoldFocus, IconButton, TextField } from "@ferrune/interface/kit"
+import { focusElement, type Send, selectElementText, WithMounts } from "@ferrune/interface/runtime"
 import type { Finding } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import { findCountText } from "./find-count-text.ts"
@@ -42,41 +42,44 @@ type FindFieldProps = {
   readonly finding: Finding | null
   readonly send: Send<FindMessage | { readonly _tag: "ClickedClose" }>
   readonly class: string
-  readonly inert?: boolean
+  /** Whether it can be used, where it is a bar of its own; the Tab key then stays in it. */
+  readonly open?: boolean
 }
 
-export const FindField = ({ query, finding, send, class: own, inert = false }: FindFieldProps) => {
+export const FindField = ({ query, finding, send, class: own, open }: FindFieldProps) => {
   const { searched = false, matches = 0, active = 0 } = finding ?? {}
   return (
-    <search class={`${own} find`} aria-label="Find in Page" inert={inert}>
-      {glyphIcon("search")}
-      <TextField
-        name="FindBar.query"
-        class="query"
-        label="Find in page"
-        placeholder="Find in Page"
-        value={query}
-        typed={(value) => send({ _tag: "UpdatedQuery", value })}
-        pressed={(key, shift) => {
-          if (key !== "Enter") return false
-          send({ _tag: "PressedEnter", shift })
-          return true
-        }}
-      />
-      <output class="count">{findCountText(query, searched, matches, active)}</output>
-      <IconButton
-        icon="chevron-up"
-        label="Previous Match"
-        disabled={query === ""}
-        onClick={() => send({ _tag: "ClickedPrevious" })}
-      />
-      <IconButton
-        icon="chevron-down"
-        label="Next Match"
-        disabled={query === ""}
-        onClick={() => send({ _tag: "ClickedNext" })}
-      />
-      <IconButton icon="close" label="Done" onClick={() => send({ _tag: "ClickedClose" })} />
-    </search>
+    <WithMounts mounts={open === true ? [HoldFocus({})] : []}>
+      <search class={`${own} find`} aria-label="Find in Page" inert={open === false}>
+        {glyphIcon("search")}
+        <TextField
+          name="FindBar.query"
+          class="query"
+          label="Find in page"
+          placeholder="Find in Page"
+          value={query}
+          typed={(value) => send({ _tag: "UpdatedQuery", value })}
+          pressed={(key, shift) => {
+            if (key !== "Enter") return false
+            send({ _tag: "PressedEnter", shift })
+            return true
+          }}
+        />
+        <output class="count">{findCountText(query, searched, matches, active)}</output>
+        <IconButton
+          icon="chevron-up"
+          label="Previous Match"
+          disabled={query === ""}
+          onClick={() => send({ _tag: "ClickedPrevious" })}
+        />
+        <IconButton
+          icon="chevron-down"
+          label="Next Match"
+          disabled={query === ""}
+          onClick={() => send({ _tag: "ClickedNext" })}
+        />
+        <IconButton icon="close" label="Done" onClick={() => send({ _tag: "ClickedClose" })} />
+      </search>
+    </WithMounts>
   )
 }

@@ -26,6 +26,8 @@ export const MENU_KEYS: ReadonlySet<string> = new Set([
   "Escape",
   "Home",
   "End",
+  // It stays in the menu.
+  "Tab",
 ])
 
 /** The rows of the submenu that the trail leads to. */

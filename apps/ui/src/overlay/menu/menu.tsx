@@ -1,5 +1,5 @@
 import { glyphIcon } from "@ferrune/interface/kit"
-import { named, onDocument, onWindow, revealElement, type Send } from "@ferrune/interface/runtime"
+import { focusElement, named, onDocument, onWindow, revealElement, type Send } from "@ferrune/interface/runtime"
 import { hasOverlay, type MenuEntry } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
@@ -16,7 +16,9 @@ type MenuMessage =
 
 type Step = LayerNext<MenuCursor, MenuMessage>
 
-const HIGHLIGHTED = "Menu.highlighted"
+/** Bears the focus: the highlighted row, or the innermost panel while none is. */
+const FOCUSED = "Menu.focused"
+const focus = focusElement(FOCUSED)
 
 const update = (model: LayerModel<MenuCursor>, message: MenuMessage): Step => {
   const menu = model.browser?.menu
@@ -29,17 +31,17 @@ const update = (model: LayerModel<MenuCursor>, message: MenuMessage): Step => {
     case "PressedKey": {
       const step = menuKeyStep(menu.items, model, message.key)
       if (step._tag === "Dismiss") return dismiss
-      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...step.cursor }, [revealElement(HIGHLIGHTED)]]
+      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...step.cursor }, [focus, revealElement(FOCUSED)]]
     }
     case "HoveredRow":
-      return [{ ...model, ...cursorAt(menu.items, model, message.level, message.index) }]
+      return [{ ...model, ...cursorAt(menu.items, model, message.level, message.index) }, [focus]]
     case "LeftRow":
       // On its way into a submenu the pointer leaves the row that opened it.
-      return [message.level === model.trail.length ? { ...model, highlighted: null } : model]
+      return message.level === model.trail.length ? [{ ...model, highlighted: null }, [focus]] : [model]
     case "ClickedRow": {
       const cursor = cursorAt(menu.items, model, message.level, message.index)
       const step = menuKeyStep(menu.items, cursor, "Enter")
-      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...cursor }]
+      return step._tag === "Choose" ? choose(step.id) : [{ ...model, ...cursor }, [focus]]
     }
     default:
       return message satisfies never
@@ -51,10 +53,11 @@ type RowProps = {
   readonly level: number
   readonly index: number
   readonly highlighted: boolean
+  readonly focused: boolean
   readonly send: Send<MenuMessage>
 }
 
-const rowView = ({ row, level, index, highlighted, send }: RowProps) => {
+const rowView = ({ row, level, index, highlighted, focused, send }: RowProps) => {
   switch (row._tag) {
     case "Separator":
       return <hr key={index} />
@@ -71,7 +74,7 @@ const rowView = ({ row, level, index, highlighted, send }: RowProps) => {
       return (
         <button
           key={index}
-          {...(highlighted ? named(HIGHLIGHTED) : {})}
+          {...(focused ? named(FOCUSED) : {})}
           type="button"
           {...(checked === null ? { role: "menuitem" } : { role: "menuitemradio", "aria-checked": checked })}
           class={highlighted ? "highlighted" : undefined}
@@ -92,25 +95,32 @@ const rowView = ({ row, level, index, highlighted, send }: RowProps) => {
   }
 }
 
-const panelView = ({ level, rows, left, top }: MenuPanel, label: string, props: Props) => (
-  <div
-    key={level}
-    role="menu"
-    aria-label={label}
-    class={level === 0 ? "float menu" : "float menu submenu"}
-    style={{ left: `${left}px`, top: `${top}px` }}
-  >
-    {rows.map((row, index) =>
-      rowView({
-        row,
-        level,
-        index,
-        highlighted: props.open && isHighlighted(props.model, level, index),
-        send: props.send,
-      }),
-    )}
-  </div>
-)
+const panelView = ({ level, rows, left, top }: MenuPanel, label: string, props: Props) => {
+  const { model, open, send } = props
+  const focused = open && level === model.trail.length ? (model.highlighted ?? "panel") : null
+  return (
+    <div
+      key={level}
+      {...(focused === "panel" ? named(FOCUSED) : {})}
+      tabIndex={-1}
+      role="menu"
+      aria-label={label}
+      class={level === 0 ? "float menu" : "float menu submenu"}
+      style={{ left: `${left}px`, top: `${top}px` }}
+    >
+      {rows.map((row, index) =>
+        rowView({
+          row,
+          level,
+          index,
+          highlighted: open && isHighlighted(model, level, index),
+          focused: focused === index,
+          send,
+        }),
+      )}
+    </div>
+  )
+}
 
 type Props = LayerProps<MenuCursor, MenuMessage>
 
@@ -132,6 +142,7 @@ export const Menu = defineLayer<MenuCursor, MenuMessage>({
     sendCommand(menu === null ? { _tag: "CloseOverlay" } : { _tag: "DismissMenu", menu: menu.id }),
   closesOnEscape: false,
   initial: MENU_START,
+  opened: () => [MENU_START, [focus]],
   update,
   subscriptions: () => [
     // Before the focused control of whatever lies below, which must not act on the same key.

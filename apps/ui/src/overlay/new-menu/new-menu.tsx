@@ -1,5 +1,5 @@
 import { type Glyph, glyphIcon, shortcutKeyCaps, systemWindowButtons } from "@ferrune/interface/kit"
-import { onDocument, type Send } from "@ferrune/interface/runtime"
+import { focusElement, named, onDocument, type Send } from "@ferrune/interface/runtime"
 import { type ActionId, actionAvailable, actionOf, actionTitle, type BrowserState, type Rect } from "@ferrune/protocol"
 import { sendAction } from "../../bridge/index.ts"
 import { actionIcon } from "../action-icon.tsx"
@@ -8,8 +8,7 @@ import { onPointing } from "../search/index.ts"
 
 type NewMenuModel = { readonly highlighted: ActionId | null }
 type NewMenuMessage =
-  | { readonly _tag: "PressedArrow"; readonly direction: 1 | -1 }
-  | { readonly _tag: "PressedEnter" }
+  | { readonly _tag: "PressedKey"; readonly key: string }
   | { readonly _tag: "HoveredRow"; readonly id: ActionId }
   | { readonly _tag: "LeftRow" }
   | { readonly _tag: "ClickedRow"; readonly id: ActionId }
@@ -23,6 +22,10 @@ const GROUPS: ReadonlyArray<ReadonlyArray<ActionId>> = [
 /** Here a row shows what it makes, not that something is added. */
 const OWN_GLYPHS: Readonly<Partial<Record<ActionId, Glyph>>> = { NewProfile: "space", NewTab: "new-tab" }
 
+/** Bears the focus: the highlighted row, or the menu while none is. */
+const FOCUSED = "NewMenu.focused"
+const focus = focusElement(FOCUSED)
+
 /** The next row that can be used in a direction, round the ends. */
 export const stepRow = (state: BrowserState, current: ActionId | null, direction: 1 | -1): ActionId | null => {
   const rows = GROUPS.flat().filter((id) => actionAvailable(id, state))
@@ -31,29 +34,36 @@ export const stepRow = (state: BrowserState, current: ActionId | null, direction
   return rows[(from + direction + rows.length) % rows.length] ?? null
 }
 
+/** Tab stays in the menu. */
+const KEYS: ReadonlySet<string> = new Set(["ArrowUp", "ArrowDown", "Enter", "Tab"])
+
+const pressed = (
+  model: LayerModel<NewMenuModel>,
+  browser: BrowserState,
+  key: string,
+): LayerNext<NewMenuModel, NewMenuMessage> => {
+  const { highlighted } = model
+  if (key === "Enter")
+    return [model, highlighted !== null && actionAvailable(highlighted, browser) ? [sendAction(highlighted)] : []]
+  if (key === "Tab") return [model]
+  return [{ ...model, highlighted: stepRow(browser, highlighted, key === "ArrowDown" ? 1 : -1) }, [focus]]
+}
+
 const update = (model: LayerModel<NewMenuModel>, message: NewMenuMessage): LayerNext<NewMenuModel, NewMenuMessage> => {
-  const { browser, highlighted } = model
+  const { browser } = model
   if (browser === null) return [model]
   switch (message._tag) {
-    case "PressedArrow":
-      return [{ ...model, highlighted: stepRow(browser, highlighted, message.direction) }]
-    case "PressedEnter":
-      return [model, highlighted !== null && actionAvailable(highlighted, browser) ? [sendAction(highlighted)] : []]
+    case "PressedKey":
+      return pressed(model, browser, message.key)
     case "HoveredRow":
-      return [{ ...model, highlighted: message.id }]
+      return [{ ...model, highlighted: message.id }, [focus]]
     case "LeftRow":
-      return [{ ...model, highlighted: null }]
+      return [{ ...model, highlighted: null }, [focus]]
     case "ClickedRow":
       return [model, [sendAction(message.id)]]
     default:
       return message satisfies never
   }
-}
-
-const KEYS: Readonly<Partial<Record<string, NewMenuMessage>>> = {
-  ArrowUp: { _tag: "PressedArrow", direction: -1 },
-  ArrowDown: { _tag: "PressedArrow", direction: 1 },
-  Enter: { _tag: "PressedEnter" },
 }
 
 const rowView = (id: ActionId, highlighted: boolean, shown: BrowserState, send: Send<NewMenuMessage>) => {
@@ -62,6 +72,7 @@ const rowView = (id: ActionId, highlighted: boolean, shown: BrowserState, send: 
   return (
     <button
       key={id}
+      {...(highlighted ? named(FOCUSED) : {})}
       type="button"
       role="menuitem"
       class={highlighted ? "highlighted" : undefined}
@@ -79,7 +90,13 @@ const rowView = (id: ActionId, highlighted: boolean, shown: BrowserState, send: 
 }
 
 const view = ({ model: { highlighted }, shown, open, send }: LayerProps<NewMenuModel, NewMenuMessage>) => (
-  <div class="float menu new-menu" role="menu" aria-label="New">
+  <div
+    {...(open && highlighted === null ? named(FOCUSED) : {})}
+    class="float menu new-menu"
+    role="menu"
+    aria-label="New"
+    tabIndex={-1}
+  >
     {GROUPS.flatMap((ids, at) => [
       at === 0 ? null : <hr key={at} />,
       ...ids.map((id) => rowView(id, open && id === highlighted, shown, send)),
@@ -100,7 +117,12 @@ export const NewMenu = defineLayer<NewMenuModel, NewMenuMessage>({
   shows: (state) => (anchorOf(state) === null ? null : "new menu"),
   exitMillis: 150,
   initial: { highlighted: null },
+  opened: () => [{ highlighted: null }, [focus]],
   update,
-  subscriptions: () => [onDocument("keydown", ({ key }) => KEYS[key], { preventDefault: true })],
+  subscriptions: () => [
+    onDocument("keydown", ({ key }) => (KEYS.has(key) ? { _tag: "PressedKey", key } : undefined), {
+      preventDefault: true,
+    }),
+  ],
   view,
 })

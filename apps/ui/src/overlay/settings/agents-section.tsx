@@ -23,7 +23,9 @@ export const AgentsSection = ({ shown, send }: SectionProps) => (
       </SettingsRow>
       {shown.agent.clients > 0 ? (
         <SettingsRow label="Connected agents" detail="Disconnect all agents and allow new connections.">
-          <Button onClick={() => send({ _tag: "ClickedStopAgents" })}>Disconnect</Button>
+          <Button class="danger" onClick={() => send({ _tag: "ClickedStopAgents" })}>
+            Disconnect
+          </Button>
         </SettingsRow>
       ) : null}
       {shown.agent.enabled && shown.agent.asksEverywhere ? (

@@ -1,4 +1,4 @@
-import { type Choice, SegmentedChoice, Slider } from "@ferrune/interface/kit"
+import { type Choice, SegmentedChoice, Slider, systemWindowButtons } from "@ferrune/interface/kit"
 import { memo } from "@ferrune/interface/runtime"
 import { currentTheme, themeVariables } from "@ferrune/interface/theme"
 import {
@@ -13,6 +13,7 @@ import {
   withoutPrivateTheme,
 } from "@ferrune/protocol"
 import { deleteThemeButton } from "../delete-theme-button.tsx"
+import { AppIcons } from "./app-icons.tsx"
 import { ActionButton, type SectionProps, SettingsGroup, SettingsRow } from "./rows.tsx"
 
 const THEME_MODES: ReadonlyArray<Choice<ThemeMode>> = [
@@ -67,7 +68,9 @@ const ThemeTile = memo("ThemeTile", ({ theme, appearance, chosen, send }: TilePr
   return (
     <li>
       <button type="button" title={name} aria-pressed={chosen} onClick={() => send({ _tag: "ClickedTheme", id })}>
-        <span class="swatch theme" style={themeVariables(backdropOf(theme, appearance))} />
+        <span class="swatch theme" style={themeVariables(backdropOf(theme, appearance))}>
+          <span class="grained" />
+        </span>
         {name}
       </button>
       {deleteThemeButton(theme, () => send({ _tag: "ClickedDeleteTheme", id }))}
@@ -116,6 +119,7 @@ export const AppearanceSection = (props: SectionProps) => {
           <ActionButton id="EditTheme" label="Edit…" shown={shown} send={send} />
         </SettingsRow>
       </SettingsGroup>
+      {systemWindowButtons(shown) ? <AppIcons {...props} /> : null}
       {themes(props)}
     </>
   )

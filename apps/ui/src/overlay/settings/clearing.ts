@@ -26,9 +26,9 @@ export const clearsNothing = ({ history, cookies, cache, downloads }: BrowsingDa
 export const clearStepAfter = (
   { clearStep }: Clearing,
   before: BrowserState,
-  now: BrowserState | null,
+  now: BrowserState,
 ): Clearing["clearStep"] =>
-  clearStep === "Clearing" && before.clearing === "Clearing" && now?.clearing ? now.clearing : clearStep
+  clearStep === "Clearing" && before.clearing === "Clearing" && now.clearing ? now.clearing : clearStep
 
 export const updateClearing = <Model extends LayerModel<Clearing>>(
   model: Model,

@@ -26,10 +26,10 @@ const nameField = ({ id, name, private: isPrivate }: Profile, { own, send }: Sec
       readOnly={isPrivate}
       value={draft ?? name}
       typed={(value) => send({ _tag: "UpdatedProfileName", id, value })}
-      left={() => send({ _tag: "BlurredProfileName" })}
+      left={() => send({ _tag: "LeftProfileName" })}
       pressed={(key) => {
-        if (draft === null || (key !== "Enter" && key !== "Escape")) return false
-        send({ _tag: "PressedProfileNameKey", key })
+        if (draft === null || key !== "Enter") return false
+        send({ _tag: "LeftProfileName" })
         return true
       }}
     />

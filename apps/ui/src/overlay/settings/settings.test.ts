@@ -9,6 +9,7 @@ import { Settings } from "./index.ts"
 import { windowButtonsDetail } from "./layout-group.tsx"
 import { templateState } from "./search-template.ts"
 import { SETTINGS_SECTIONS } from "./sections.ts"
+import { stepBack } from "./update.ts"
 
 const open = (section: SettingsSection | null = null, over: Partial<BrowserState> = {}) =>
   changed(someState({ overlay: { _tag: "Settings", section }, ...over }))
@@ -55,6 +56,11 @@ test("a choice that is already made is not made again", () => {
   const model = after(Settings, open())
   expect(ran(Settings, model, { _tag: "ClickedAddressBar", place: "Sidebar" })).toEqual([])
   expect(ran(Settings, model, { _tag: "ClickedMemorySaver", mode: "Balanced" })).toEqual([])
+  expect(ran(Settings, model, { _tag: "ClickedAppIcon", icon: "Default" })).toEqual([])
+  const gold = { icon: "Gold" } as const
+  expect(ran(Settings, model, { _tag: "ClickedAppIcon", ...gold })).toEqual([
+    sendCommand({ _tag: "SetAppIcon", ...gold }),
+  ])
   const id = ThemeId.make("own")
   expect(ran(Settings, model, { _tag: "ClickedDeleteTheme", id })).toEqual([sendCommand({ _tag: "DeleteTheme", id })])
 })
@@ -105,13 +111,37 @@ test("a typed profile name is kept however the field is left, but for Escape", (
   const [work, home] = [ProfileId.make("work"), ProfileId.make("home")]
   const typing = after(Settings, open("Profiles"), { _tag: "UpdatedProfileName", id: work, value: "Atelier" })
   const rename = sendCommand({ _tag: "RenameProfile", id: work, name: "Atelier" })
-  const leavings = [
-    { _tag: "PressedProfileNameKey", key: "Enter" },
-    { _tag: "BlurredProfileName" },
-    { _tag: "UpdatedProfileName", id: home, value: "M" },
-    closed,
-  ] as const
+  const leavings = [{ _tag: "LeftProfileName" }, { _tag: "UpdatedProfileName", id: home, value: "M" }, closed] as const
   for (const message of leavings) expect(ran(Settings, typing, message)).toContainEqual(rename)
-  const [dropped, commands] = Settings.update(typing, { _tag: "PressedProfileNameKey", key: "Escape" })
-  expect([dropped.nameDraft, commands]).toEqual([null, []])
+  const [dropped, commands] = Settings.update(typing, { _tag: "TookBack" })
+  expect([dropped.nameDraft, commands]).toEqual([null, undefined])
+})
+
+test("each Escape takes back one thing, and the last one is for the dialog", () => {
+  const waiting = after(
+    Settings,
+    open("Extensions"),
+    { _tag: "ChangedSearchEngine", name: "Custom" },
+    { _tag: "ClickedClear" },
+    { _tag: "SearchedMods", value: "site" },
+    { _tag: "ViewedListing", id: "vesk.read", site: "" },
+    { _tag: "EditedManifest", value: "{" },
+    { _tag: "ClickedRemove", key: "an extension" },
+  )
+  const heldBy = ({ extensions, clearStep, searchDraft }: typeof waiting) => [
+    extensions.removing,
+    extensions.draft,
+    extensions.listing,
+    extensions.query,
+    clearStep,
+    searchDraft,
+  ]
+  const left = ["an extension", "{", "vesk.read", "site", "Confirming", ""]
+  const taken = [null, null, null, "", "Choosing", null]
+  let model = waiting
+  for (const step of left.keys()) {
+    expect(heldBy(model)).toEqual([...taken.slice(0, step), ...left.slice(step)])
+    model = Settings.update(model, { _tag: "TookBack" })[0]
+  }
+  expect([heldBy(model), stepBack(model)]).toEqual([taken, null])
 })

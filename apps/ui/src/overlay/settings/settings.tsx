@@ -6,15 +6,14 @@ import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { AboutSection } from "./about-section.tsx"
 import { AgentsSection } from "./agents-section.tsx"
 import { AppearanceSection } from "./appearance-section.tsx"
-import { NOT_CLEARING } from "./clearing.ts"
+import { ExtensionsSection } from "./extensions/index.tsx"
 import { GeneralSection } from "./general-section.tsx"
 import type { Own, SettingsMessage } from "./message.ts"
-import { ModSettings } from "./mods/index.tsx"
 import { PrivacySection } from "./privacy-section.tsx"
 import { ProfilesSection } from "./profiles-section.tsx"
 import type { SectionProps } from "./rows.tsx"
 import { indexOfSection, SETTINGS_SECTIONS } from "./sections.ts"
-import { commitName, followed, opened, tabOf, update } from "./update.ts"
+import { commitName, followed, opened, remembers, stepBack, tabOf, UNTOUCHED, update } from "./update.ts"
 
 type Props = LayerProps<Own, SettingsMessage>
 
@@ -25,7 +24,7 @@ const contents: Readonly<Record<SettingsSection, ComponentType<SectionProps>>> =
   Privacy: PrivacySection,
   Agents: AgentsSection,
   About: AboutSection,
-  Extensions: ({ shown }) => <ModSettings key={shown.activeProfileId} shown={shown} />,
+  Extensions: ({ shown, own, send }) => <ExtensionsSection shown={shown} pages={own.extensions} send={send} />,
 }
 
 const sectionTabs = ({ model, send }: Props) => {
@@ -87,12 +86,12 @@ const panel = ({ model, shown, send }: Props) => {
   const { section } = model
   const Content = contents[section]
   return (
-    <div class="panel" id="settings-panel" role="tabpanel" aria-labelledby={`settings-tab-${section}`}>
+    <div class="panel" lang="en" id="settings-panel" role="tabpanel" aria-labelledby={`settings-tab-${section}`}>
       <header>
-        {SETTINGS_SECTIONS[indexOfSection(section)]?.name}
+        <span lang="fr">{SETTINGS_SECTIONS[indexOfSection(section)]?.name}</span>
         {sheetCloseButton(() => send({ _tag: "ClickedClose" }))}
       </header>
-      <div key={section} class="scroll">
+      <div key={section} class="scroll" lang={section === "Profiles" ? "fr" : undefined}>
         <Content shown={shown} own={model} send={send} />
       </div>
     </div>
@@ -101,19 +100,11 @@ const panel = ({ model, shown, send }: Props) => {
 
 const isInOpenList = ({ target }: Event): boolean => target instanceof Element && target.closest("select:open") !== null
 
-// It comes before the dialog's own, so that the first Escape only takes back what was typed.
-const dropsTemplate = onDocument(
+// It comes before the dialog's own, so that one press takes one step.
+const takesBack = onDocument(
   "keydown",
   (event) =>
-    event.key === "Escape" && !event.isComposing && !isInOpenList(event)
-      ? ({ _tag: "DroppedSearchTemplate" } as const)
-      : undefined,
-  { capture: true, preventDefault: true },
-)
-
-const cancelsClearing = onDocument(
-  "keydown",
-  (event) => (event.key === "Escape" && !event.isComposing ? ({ _tag: "ClickedCancelClear" } as const) : undefined),
+    event.key === "Escape" && !event.isComposing && !isInOpenList(event) ? ({ _tag: "TookBack" } as const) : undefined,
   { capture: true, preventDefault: true },
 )
 
@@ -122,18 +113,15 @@ export const Settings = defineLayer<Own, SettingsMessage>({
   class: "settings-layer",
   shows: ({ overlay }) => (overlay?._tag === "Settings" ? "settings" : null),
   exitMillis: 120,
-  initial: { ...NOT_CLEARING, section: "General", searchDraft: null, nameDraft: null },
+  initial: UNTOUCHED,
   opened,
   followed,
-  remembers: ({ section, clearing }) => ({ ...NOT_CLEARING, section, clearing, searchDraft: null, nameDraft: null }),
+  remembers,
   closed: commitName,
   update,
-  subscriptions: ({ searchDraft, clearStep }) => [
-    ...(searchDraft === null ? [] : [dropsTemplate]),
-    ...(clearStep === "Confirming" ? [cancelsClearing] : []),
-  ],
+  subscriptions: (model) => (stepBack(model) === null ? [] : [takesBack]),
   view: (props) => (
-    <Dialog label="Paramètres" class="settings" leaving={!props.open}>
+    <Dialog label="Paramètres" lang="fr" class="settings" leaving={!props.open}>
       <nav aria-label="Paramètres">
         <header>
           {markIcon()}

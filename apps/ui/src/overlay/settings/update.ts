@@ -3,12 +3,21 @@ import type { BrowserState, SettingsSection, ShellCommand } from "@ferrune/proto
 import { sendAction, sendCommand } from "../../bridge/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
 import { clearStepAfter, NOT_CLEARING, updateClearing } from "./clearing.ts"
+import { FIRST_PAGE, followExtensions, stepBackInPages, updateExtensions } from "./extensions/update.ts"
 import type { Own, SettingsMessage } from "./message.ts"
 import { presetEngine, searchTemplateDraft, templateState } from "./search-template.ts"
 import { indexOfSection, steppedSection } from "./sections.ts"
 
 type Model = LayerModel<Own>
 type Step = LayerNext<Own, SettingsMessage>
+
+export const UNTOUCHED: Own = {
+  ...NOT_CLEARING,
+  section: "General",
+  searchDraft: null,
+  nameDraft: null,
+  extensions: FIRST_PAGE,
+}
 
 export const tabOf = (section: SettingsSection): string => `Settings.section.${section}`
 
@@ -21,25 +30,35 @@ const requestedIn = ({ overlay }: BrowserState): SettingsSection | null => {
 export const opened = (state: BrowserState, before: Model) => {
   const section = requestedIn(state) ?? before.section
   return [
-    { ...NOT_CLEARING, section, clearing: before.clearing, searchDraft: null, nameDraft: null },
+    { ...UNTOUCHED, section, clearing: before.clearing, extensions: { ...FIRST_PAGE, input: before.extensions.input } },
     [focusElement(tabOf(section))],
   ] as const
 }
 
-const isSaved = (browser: BrowserState | null, draft: string | null): boolean =>
-  browser !== null && draft !== null && templateState(browser, draft) === "Saved"
+/** Closed, it keeps what was typed but for a profile's name, which is sent. */
+export const remembers = (before: Model, state: BrowserState): Own => ({
+  ...before,
+  nameDraft: null,
+  extensions: followExtensions(before.extensions, before.browser, state),
+})
+
+const isSaved = (browser: BrowserState, draft: string | null): boolean =>
+  draft !== null && templateState(browser, draft) === "Saved"
 
 /** A request that stays in the state doesn't undo the user's own choice of a section. */
 export const followed = (model: Model, before: BrowserState): Step => {
-  const requested = model.browser && requestedIn(model.browser)
+  const { browser } = model
+  if (browser === null) return [model]
+  const requested = requestedIn(browser)
   const section = requested === null || requested === requestedIn(before) ? model.section : requested
-  const isNowSaved = isSaved(model.browser, model.searchDraft) && !isSaved(before, model.searchDraft)
+  const isNowSaved = isSaved(browser, model.searchDraft) && !isSaved(before, model.searchDraft)
   return [
     {
       ...model,
       section,
       searchDraft: isNowSaved ? null : model.searchDraft,
-      clearStep: clearStepAfter(model, before, model.browser),
+      clearStep: clearStepAfter(model, before, browser),
+      extensions: followExtensions(model.extensions, before, browser),
     },
   ]
 }
@@ -62,6 +81,17 @@ const saveTemplate = (model: Model, browser: BrowserState): Step => {
 
 export const commitName = ({ nameDraft }: Own) =>
   nameDraft === null ? [] : [sendCommand({ _tag: "RenameProfile", ...nameDraft })]
+
+/** Each press of Escape takes back one thing; null when it closes the dialog. */
+export const stepBack = (own: Own): Partial<Own> | null => {
+  const { section, extensions, clearStep, searchDraft, nameDraft } = own
+  if (nameDraft !== null) return { nameDraft: null }
+  if (extensions.removing !== null) return { extensions: { ...extensions, removing: null } }
+  const back = section === "Extensions" ? stepBackInPages(extensions) : null
+  if (back !== null) return { extensions: back }
+  if (clearStep === "Confirming") return { clearStep: "Choosing" }
+  return searchDraft === null ? null : { searchDraft: null }
+}
 
 const change = (model: Model, browser: BrowserState, message: SettingsMessage): Step => {
   const tell = (command: ShellCommand): Step => [model, [sendCommand(command)]]
@@ -86,8 +116,8 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       return [{ ...model, searchDraft: message.value }]
     case "ClickedSaveSearchTemplate":
       return saveTemplate(model, browser)
-    case "DroppedSearchTemplate":
-      return [{ ...model, searchDraft: null }]
+    case "TookBack":
+      return [{ ...model, ...stepBack(model) }]
     case "ClickedAddressBar":
       return message.place === browser.addressBar ? [model] : tell({ _tag: "SetAddressBar", place: message.place })
     case "ClickedWindowButtonsShown":
@@ -102,6 +132,8 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       return tell({ _tag: "SetThemeMode", mode: message.mode })
     case "ChangedWindowOpacity":
       return tell({ _tag: "SetWindowOpacity", opacity: message.opacity })
+    case "ClickedAppIcon":
+      return message.icon === browser.appIcon ? [model] : tell({ _tag: "SetAppIcon", icon: message.icon })
     case "ClickedTheme":
       return tell({ _tag: "SelectTheme", id: message.id })
     case "ClickedDeleteTheme":
@@ -110,9 +142,7 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       const { id, value: name } = message
       return [{ ...model, nameDraft: { id, name } }, model.nameDraft?.id === id ? [] : commitName(model)]
     }
-    case "PressedProfileNameKey":
-      return [{ ...model, nameDraft: null }, message.key === "Escape" ? [] : commitName(model)]
-    case "BlurredProfileName":
+    case "LeftProfileName":
       return [{ ...model, nameDraft: null }, commitName(model)]
     case "ClickedProfile":
       return tell({ _tag: "SelectProfile", id: message.id })
@@ -120,8 +150,10 @@ const change = (model: Model, browser: BrowserState, message: SettingsMessage): 
       return tell({ _tag: "StopAgents" })
     case "ClickedProfileMore":
       return tell({ _tag: "ShowProfileMenu", id: message.id, x: Math.round(message.x), y: Math.round(message.y) })
-    default:
-      return message satisfies never
+    default: {
+      const [extensions, commands] = updateExtensions(model.extensions, message, browser)
+      return [{ ...model, extensions }, commands]
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 import { activeTab, Dialog, glyphIcon, IconButton } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
+import { named, type Send } from "@ferrune/interface/runtime"
 import { type BrowserState, type Overlay, siteSecurityOf, type Tab } from "@ferrune/protocol"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { BoostCode } from "./boost-code.tsx"
@@ -9,7 +9,7 @@ import { siteSecurityLabel } from "./labels.ts"
 import type { Own, SiteControlsMessage } from "./message.ts"
 import { QuickActions } from "./quick-actions.tsx"
 import { SettingsRows } from "./settings-rows.tsx"
-import { followed, update } from "./update.ts"
+import { followed, MORE, update } from "./update.ts"
 import { codeEditOf } from "./update-boost.ts"
 
 const controlsIn = ({ overlay }: BrowserState): Extract<Overlay, { readonly _tag: "SiteControls" }> | null =>
@@ -25,6 +25,7 @@ const footer = (tab: Tab, send: Send<SiteControlsMessage>) => {
         {label}
       </span>
       <IconButton
+        {...named(MORE)}
         small
         icon="more"
         label="More Site Controls"

@@ -1,4 +1,5 @@
 import { COPY_FEEDBACK_MILLIS } from "@ferrune/interface/kit"
+import { focusElement } from "@ferrune/interface/runtime"
 import { type BrowserState, nextPermissionSetting, type SitePermission, WEB_STORE_URL } from "@ferrune/protocol"
 import { sendAction, sendCloseOverlay, sendCommand, wait } from "../../bridge/index.ts"
 import type { LayerModel, LayerNext } from "../layer/index.ts"
@@ -14,13 +15,18 @@ const endFeedbackLater = WaitAfterFeedback(
   () => ({ _tag: "CompletedWaitAfterFeedback" }) as const,
 )
 
+export const MORE = "SiteControls.more"
+
 const tell = (model: Model, feedback: SiteFeedback): Step => [{ ...model, feedback }, [endFeedbackLater]]
 
-/** A picture is told of only once it is known what became of it. */
+/** A picture is told of only once it is known what became of it. The menu over the controls gives the focus back. */
 export const followed = (model: Model, before: BrowserState): Step => {
-  const capture = model.browser?.site?.capture
-  if (capture === undefined || capture.id === before.site?.capture?.id) return [model]
-  return tell(model, { _tag: "TookScreenshot", capture })
+  const { site, menu } = model.browser ?? before
+  const focus = menu === null && before.menu !== null ? [focusElement(MORE)] : []
+  const capture = site?.capture
+  if (capture === undefined || capture.id === before.site?.capture?.id) return [model, focus]
+  const [next, commands = []] = tell(model, { _tag: "TookScreenshot", capture })
+  return [next, [...focus, ...commands]]
 }
 
 const stepPermission = ({ browser }: Model, permission: SitePermission) => {

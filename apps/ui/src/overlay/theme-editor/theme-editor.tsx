@@ -13,7 +13,7 @@ const untouched: Own = { dragging: null, page: 0, intensity: null, grain: null }
 
 /** A page of nothing but the theme, in place of the pages, where its colours are seen best. */
 const preview = (backdrop: Backdrop) => (
-  <div class="theme-preview">
+  <div class="theme-preview grained">
     {backdropColors(backdrop).map((color, index) => (
       <span key={`glow-${index}`} style={{ color }} />
     ))}

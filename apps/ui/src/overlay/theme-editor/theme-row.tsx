@@ -20,7 +20,7 @@ const themeTile = (theme: Theme, { shown, send }: RowProps) => {
     <li key={id}>
       <button
         type="button"
-        class="round-swatch"
+        class="round-swatch grained"
         style={style}
         aria-label={name}
         title={name}

@@ -27,7 +27,7 @@ export const windowPreview = (backdrop: Backdrop) => (
 
 export const swatchStyle = (backdrop: Backdrop) => ({
   background: backdropGradient(backdrop),
-  "--swatch-grain": grainOpacity(backdrop.grain).toFixed(3),
+  "--grain": grainOpacity(backdrop.grain).toFixed(3),
 })
 
 export const ThemeStep = ({ model, shown, send, titleId }: StepProps) => {
@@ -49,6 +49,7 @@ export const ThemeStep = ({ model, shown, send, titleId }: StepProps) => {
           <button
             key={one.id}
             type="button"
+            class="grained"
             title={one.name}
             aria-label={one.name}
             aria-pressed={one.id === shown.themeId}

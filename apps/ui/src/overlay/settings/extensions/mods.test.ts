@@ -4,9 +4,8 @@ import { someProfile, someState } from "../../../../../../packages/protocol/src/
 import { sendCommand } from "../../../bridge/index.ts"
 import { galleryManifestFor, galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
-import { EXAMPLE } from "./manifest-text.ts"
-import type { Message, Model } from "./message.ts"
-import { initial, judgeManifest, update } from "./update.ts"
+import type { ExtensionPages, ExtensionsMessage } from "./message.ts"
+import { FIRST_PAGE, judgeManifest, updateExtensions } from "./update.ts"
 
 const profile = ProfileId.make("default")
 const stateWith = (...mods: ReadonlyArray<ModManifest>) =>
@@ -16,23 +15,25 @@ const stateWith = (...mods: ReadonlyArray<ModManifest>) =>
     mods: mods.map((manifest): ModView => ({ manifest, enabled: true, rows: [], status: "Ready" })),
   })
 
-const after = (shown: ReturnType<typeof stateWith>, ...messages: ReadonlyArray<Message>) =>
-  messages.reduce<readonly [Model, ReadonlyArray<unknown>]>(
+const after = (shown: ReturnType<typeof stateWith>, ...messages: ReadonlyArray<ExtensionsMessage>) =>
+  messages.reduce<readonly [ExtensionPages, ReadonlyArray<unknown>]>(
     ([model], message) => {
-      const [next, commands = []] = update(model, message, { shown })
+      const [next, commands = []] = updateExtensions(model, message, shown)
       return [next, commands]
     },
-    [initial, []],
+    [FIRST_PAGE, []],
   )
 
 test("a sample is added for the site that was typed, once and only when that is a site", () => {
   const view = { _tag: "ViewedListing", id: "vesk.read", site: "news.example" } as const
   const manifest = galleryManifestFor("vesk.read", "news.example")!
-  const [model, commands] = after(stateWith(), view, { _tag: "ClickedInstall" })
+  const [model, commands] = after(stateWith(), view, { _tag: "ClickedInstallListing" })
   expect(commands).toEqual([sendCommand({ _tag: "SaveMod", profile, manifest })])
-  expect(model).toEqual({ ...initial, page: "Library" })
-  expect(after(stateWith(), view, { _tag: "ChangedSite", value: "" }, { _tag: "ClickedInstall" })[1]).toEqual([])
-  expect(after(stateWith(manifest), view, { _tag: "ClickedInstall" })[1]).toEqual([])
+  expect(model).toEqual({ ...FIRST_PAGE, page: "Library" })
+  expect(after(stateWith(), view, { _tag: "ChangedModSite", value: "" }, { _tag: "ClickedInstallListing" })[1]).toEqual(
+    [],
+  )
+  expect(after(stateWith(manifest), view, { _tag: "ClickedInstallListing" })[1]).toEqual([])
 })
 
 test.each([
@@ -47,28 +48,7 @@ test.each([
   ],
 ])("%s is refused with a reason, and never saved", (value, reason) => {
   expect(judgeManifest(value).problem).toMatch(reason)
-  expect(after(stateWith(), { _tag: "EditedManifest", value }, { _tag: "ClickedSave" })[1]).toEqual([])
-})
-
-test("the manifest that the editor begins with could be added as it is", () => {
-  expect(judgeManifest(EXAMPLE).problem).toBeNull()
-})
-
-test("each Escape takes back one thing", () => {
-  const back: Message = { _tag: "PressedEscape" }
-  const messages: ReadonlyArray<Message> = [
-    { _tag: "SearchedMods", value: "site" },
-    { _tag: "ViewedListing", id: "vesk.read", site: "" },
-    { _tag: "EditedManifest", value: "{" },
-  ]
-  const states = [1, 2, 3].map(
-    (times) => after(stateWith(), ...messages, ...Array.from({ length: times }, () => back))[0],
-  )
-  expect(states.map(({ draft, listing, query }) => [draft, listing, query])).toEqual([
-    [null, "vesk.read", "site"],
-    [null, null, "site"],
-    [null, null, ""],
-  ])
+  expect(after(stateWith(), { _tag: "EditedManifest", value }, { _tag: "ClickedSaveManifest" })[1]).toEqual([])
 })
 
 test("what a mod may do is said in one line", () => {

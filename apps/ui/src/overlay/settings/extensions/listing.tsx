@@ -3,11 +3,11 @@ import { modProblem } from "@ferrune/protocol"
 import { galleryManifestFor, galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
 import { textOf } from "./manifest-text.ts"
-import type { PageProps } from "./store.tsx"
+import type { PageProps } from "./pieces.tsx"
 import { isInstalled } from "./update.ts"
 
 /** One sample, with the site that it is to change and all that it may do. */
-export const ListingDetail = ({ model: { listing, site }, shown, send }: PageProps) => {
+export const ListingDetail = ({ pages: { listing, site }, shown, send }: PageProps) => {
   const sample = galleryModOf(listing ?? "")
   const manifest = galleryManifestFor(listing ?? "", site)
   if (sample === undefined || manifest === undefined) return null
@@ -29,7 +29,7 @@ export const ListingDetail = ({ model: { listing, site }, shown, send }: PagePro
             <b>{manifest.name}</b>
             <small>For {profile} · By Vesk</small>
           </span>
-          <Button primary disabled={isIdle} onClick={() => send({ _tag: "ClickedInstall" })}>
+          <Button primary disabled={isIdle} onClick={() => send({ _tag: "ClickedInstallListing" })}>
             {installed ? "Installed" : "Add mod"}
           </Button>
         </div>
@@ -46,7 +46,7 @@ export const ListingDetail = ({ model: { listing, site }, shown, send }: PagePro
               label="Site domain"
               placeholder="example.com"
               value={site}
-              typed={(value) => send({ _tag: "ChangedSite", value })}
+              typed={(value) => send({ _tag: "ChangedModSite", value })}
             />
           </span>
         </label>

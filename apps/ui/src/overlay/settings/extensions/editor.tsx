@@ -1,7 +1,7 @@
 import { Button, TextArea } from "@ferrune/interface/kit"
 import type { ModManifest, ModView } from "@ferrune/protocol"
 import { modAccessSummary } from "./access-summary.ts"
-import type { PageProps } from "./store.tsx"
+import type { PageProps } from "./pieces.tsx"
 import { judgeManifest } from "./update.ts"
 
 const warningFor = (installed: ModView | undefined, next: ModManifest): string | null => {
@@ -12,7 +12,7 @@ const warningFor = (installed: ModView | undefined, next: ModManifest): string |
 }
 
 /** A manifest as text: whoever wrote it, nothing of it runs before it is right and was added. */
-export const ManifestEditor = ({ model: { draft }, shown, send }: PageProps) => {
+export const ManifestEditor = ({ pages: { draft }, shown, send }: PageProps) => {
   const text = draft ?? ""
   const { manifest, problem } = judgeManifest(text)
   const installed = shown.mods.find((mod) => mod.manifest.id === manifest?.id)
@@ -37,7 +37,7 @@ export const ManifestEditor = ({ model: { draft }, shown, send }: PageProps) => 
         <Button class="quiet" onClick={() => send({ _tag: "EditedManifest", value: null })}>
           Cancel
         </Button>
-        <Button primary disabled={problem !== null} onClick={() => send({ _tag: "ClickedSave" })}>
+        <Button primary disabled={problem !== null} onClick={() => send({ _tag: "ClickedSaveManifest" })}>
           {installed === undefined ? "Add mod" : `Replace ${installed.manifest.id}`}
         </Button>
       </div>

@@ -1,15 +1,13 @@
 import { glyphIcon, IconButton, TextField } from "@ferrune/interface/kit"
-import type { Send } from "@ferrune/interface/runtime"
 import { activeTabOf, type BrowserState, boostHostOf } from "@ferrune/protocol"
 import { type GalleryMod, gallerySearch } from "../../../mods/index.ts"
-import type { Message, Model } from "./message.ts"
+import type { ExtensionPages } from "./message.ts"
+import type { PageProps } from "./pieces.tsx"
 import { isInstalled } from "./update.ts"
-
-export type PageProps = { readonly model: Model; readonly shown: BrowserState; readonly send: Send<Message> }
 
 const siteOf = (shown: BrowserState): string => boostHostOf(activeTabOf(shown)?.url ?? "") ?? ""
 
-const Search = ({ query, send }: Pick<Model, "query"> & Pick<PageProps, "send">) => (
+const Search = ({ query, send }: Pick<ExtensionPages, "query"> & Pick<PageProps, "send">) => (
   <div class="input cut mod-search">
     {glyphIcon("search")}
     <TextField
@@ -25,7 +23,7 @@ const Search = ({ query, send }: Pick<Model, "query"> & Pick<PageProps, "send">)
   </div>
 )
 
-const Listing = ({ mod, shown, send }: Omit<PageProps, "model"> & { readonly mod: GalleryMod }) => {
+const Listing = ({ mod, shown, send }: Omit<PageProps, "pages"> & { readonly mod: GalleryMod }) => {
   const { manifest, glyph, tint, summary } = mod
   const { id, name } = manifest
   const installed = isInstalled(shown, id)
@@ -35,7 +33,11 @@ const Listing = ({ mod, shown, send }: Omit<PageProps, "model"> & { readonly mod
       class="setting ink mod-listing"
       aria-label={`${installed ? "Manage" : "View"} ${name}`}
       onClick={() =>
-        send(installed ? { _tag: "ChangedPage", page: "Library" } : { _tag: "ViewedListing", id, site: siteOf(shown) })
+        send(
+          installed
+            ? { _tag: "ChangedExtensionPage", page: "Library" }
+            : { _tag: "ViewedListing", id, site: siteOf(shown) },
+        )
       }
     >
       <span class={`tile tile-${tint}`}>{glyphIcon(glyph)}</span>
@@ -49,7 +51,7 @@ const Listing = ({ mod, shown, send }: Omit<PageProps, "model"> & { readonly mod
 }
 
 /** The samples that come with the browser. */
-export const Store = ({ model: { query }, shown, send }: PageProps) => {
+export const Store = ({ pages: { query }, shown, send }: PageProps) => {
   const found = gallerySearch(query)
   return (
     <>

@@ -2,15 +2,6 @@ import type { ModManifest } from "@ferrune/protocol"
 
 export const textOf = (manifest: ModManifest): string => JSON.stringify(manifest, null, 2)
 
-/** What somebody begins with who writes a mod. */
-export const EXAMPLE = textOf({
-  manifestVersion: 1,
-  id: "my-mod",
-  name: "My mod",
-  sidebar: { rows: [{ text: "A link in the sidebar", url: "https://example.com/" }] },
-  commands: [{ title: "Open example.com", url: "https://example.com/" }],
-})
-
 const KINDS: Readonly<Record<string, string>> = {
   string: "a text",
   number: "a number",

@@ -1,9 +1,11 @@
-import { Button, firstCharacter, glyphIcon, IconButton, Switch } from "@ferrune/interface/kit"
+import { Button, glyphIcon, Switch } from "@ferrune/interface/kit"
 import { hasModSurface, ModSurface, type ModView, modProviderAction } from "@ferrune/protocol"
 import { galleryModOf } from "../../../mods/index.ts"
 import { modAccessSummary } from "./access-summary.ts"
 import { textOf } from "./manifest-text.ts"
-import type { PageProps } from "./store.tsx"
+import { LetterTile, type PageProps, Removal } from "./pieces.tsx"
+import { tileTint } from "./popular.ts"
+import { modKey } from "./update.ts"
 
 type ModProps = PageProps & { readonly mod: ModView }
 
@@ -18,7 +20,7 @@ const SURFACE_LABELS: Readonly<Record<ModSurface, string>> = {
 const Tile = ({ mod: { manifest } }: Pick<ModProps, "mod">) => {
   const sample = galleryModOf(manifest.id)
   return sample === undefined ? (
-    <span class="tile tile-graphite">{firstCharacter(manifest.name)}</span>
+    <LetterTile name={manifest.name} tint={tileTint(manifest.id)} />
   ) : (
     <span class={`tile tile-${sample.tint}`}>{glyphIcon(sample.glyph)}</span>
   )
@@ -74,34 +76,21 @@ const Use = ({ mod, send }: ModProps) => {
 }
 
 const Controls = (props: ModProps) => {
-  const { model, mod, send } = props
+  const { pages, mod, send } = props
   const { id, name } = mod.manifest
-  if (model.removing === id) {
-    return (
-      <div class="control">
-        <Button class="danger" onClick={() => send({ _tag: "RemovedMod", id })}>
-          Remove
-        </Button>
-        <Button class="quiet" onClick={() => send({ _tag: "ClickedKeep" })}>
-          Keep
-        </Button>
-      </div>
-    )
-  }
   return (
     <div class="control">
-      <Switch
-        label={`Enable ${name}`}
-        on={mod.enabled}
-        change={() => send({ _tag: "ToggledMod", id, enabled: !mod.enabled })}
-      />
-      <Use {...props} />
-      <IconButton
-        icon="close"
-        label={`Remove ${name}`}
-        title="Remove mod"
-        onClick={() => send({ _tag: "ClickedRemove", id })}
-      />
+      {pages.removing === modKey(id) ? null : (
+        <>
+          <Switch
+            label={`Enable ${name}`}
+            on={mod.enabled}
+            change={() => send({ _tag: "ToggledMod", id, enabled: !mod.enabled })}
+          />
+          <Use {...props} />
+        </>
+      )}
+      <Removal pages={pages} name={name} kind="mod" of={modKey(id)} removed={{ _tag: "RemovedMod", id }} send={send} />
     </div>
   )
 }
@@ -116,7 +105,7 @@ export const Library = (props: PageProps) => {
         <div class="settings-card mod-none">
           {glyphIcon("puzzle")}
           Add a mod to customize this profile.
-          <Button onClick={() => send({ _tag: "ChangedPage", page: "Store" })}>Browse Vesk Store</Button>
+          <Button onClick={() => send({ _tag: "ChangedExtensionPage", page: "Store" })}>Browse Vesk Store</Button>
         </div>
       ) : (
         <div class="settings-card">
