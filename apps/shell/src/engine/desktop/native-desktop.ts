@@ -4,6 +4,7 @@ import {
   applicationMemory,
   chooseFile,
   chooseNewFile,
+  makeDockIcon,
   moveToTrash,
   openWithSystem,
   revealFile,
@@ -100,9 +101,9 @@ const makeDesktop = Effect.gen(function* () {
     appearance: () => (appearance.isDark ? "Dark" : "Light"),
     prefersReducedMotion: () => appearance.isMotionReduced,
     appearanceChanges: changesOf(appearance),
-    // What only macOS has: a dock, and applications that stay active without a window.
+    setDockIcon: makeDockIcon(windows.chromium),
+    // What only applications of macOS itself can tell or hear.
     downloadFinished: () => {},
-    setDockIcon: () => false,
     resigned: Stream.empty,
     ...makeDefaultBrowser({
       platform: process.platform,

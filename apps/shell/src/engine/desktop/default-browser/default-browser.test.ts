@@ -1,11 +1,12 @@
 import { execFileSync } from "node:child_process"
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { basename, join } from "node:path"
 import { Effect } from "effect"
 import { afterEach, beforeEach, expect, it, test, vi } from "vitest"
 import { type DefaultBrowserOptions, makeDefaultBrowser } from "./default-browser.ts"
 import { desktopEntryOf } from "./desktop-entry.ts"
+import { linkScript } from "./mac-application.ts"
 import type { RunTool, ToolAnswer } from "./run-tool.ts"
 import { isOurChoice, registryFileOf } from "./windows-registry.ts"
 
@@ -97,6 +98,30 @@ test("the registry gets every sign of a path as it is", () => {
   expect(text).toContain(String.raw`@="\"C:\\Ferrune\\ferrune.exe\" \"C:\\app\" -- \"%1\""`)
   expect(text.match(/^\[/gm)).toHaveLength(10)
   expect(isOurChoice("    ProgId    REG_SZ    ChromeHTML\r\n")).toBe(false)
+})
+
+it("becomes the default browser on macOS by an application that starts it with the link", async () => {
+  const calls: Array<string> = []
+  const application = join(home, "Applications", "Ferrune Browser.app")
+  const run = answering(calls, (call) => {
+    if (call.startsWith("osacompile")) mkdirSync(application)
+    return { output: `${application}\n`, succeeded: true }
+  })
+  const browser = browserOn("darwin", run)
+  expect([await Effect.runPromise(browser.isDefaultBrowser), calls]).toEqual([false, []])
+  await Effect.runPromise(browser.makeDefaultBrowser)
+  expect(calls.map((call) => basename(call.split(" ", 1)[0] ?? ""))).toEqual([
+    "osacompile",
+    "plutil",
+    "plutil",
+    "plutil",
+    "codesign",
+    "lsregister",
+    "osascript",
+  ])
+  expect(await Effect.runPromise(browser.isDefaultBrowser)).toBe(true)
+  const start = `do shell script "'env' 'PLACE=/a b' '/opt/node' '/opt/it'\\\\''s.js' " & quoted form of address`
+  expect(linkScript({ ...launcher, command: ["/opt/node", "/opt/it's.js"] })).toContain(start)
 })
 
 const hasTools = (() => {

@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import type { Desktop } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
 import type { Environment } from "../../../process/environment.ts"
 import { chosenHandler } from "./chosen-handler.ts"
 import { desktopEntryOf, entryPath, type Launcher, removeEntry, writeEntry } from "./desktop-entry.ts"
+import { stepsToDefault, WHO_OPENS_LINKS } from "./mac-application.ts"
 import { type RunTool, runTool } from "./run-tool.ts"
 import {
   DEFAULT_APPS_URI,
@@ -92,10 +93,26 @@ const onWindows = ({ launcher, openWithSystem, run = runTool }: DefaultBrowserOp
   }
 }
 
+/** Only an application can be chosen for links there, so the browser makes one that hands them over. */
+const onMac = ({ home, launcher, run = runTool }: DefaultBrowserOptions): DefaultBrowser => {
+  const application = join(home, "Applications", "Ferrune Browser.app")
+  const isChosen = Effect.map(run(...WHO_OPENS_LINKS), ({ output }) => output.trim() === application)
+  return {
+    defaultBrowserRoute: "Direct",
+    // Most people never chose it, and this is asked each time that the window comes to the front.
+    isDefaultBrowser: Effect.suspend(() => (existsSync(application) ? isChosen : Effect.succeed(false))),
+    makeDefaultBrowser: Effect.gen(function* () {
+      yield* Effect.try({ try: () => mkdirSync(dirname(application), { recursive: true }), catch: (cause) => cause })
+      for (const step of stepsToDefault(application, launcher))
+        if (!(yield* run(...step)).succeeded) yield* Effect.fail(`${step[0]} failed`)
+    }).pipe(Effect.catch((cause) => Effect.logError("Could not make Vesk the default web browser", cause))),
+  }
+}
+
 /** Whether the system opens web links here, and how it comes to do so. */
 export const makeDefaultBrowser = (options: DefaultBrowserOptions): DefaultBrowser => {
   if (options.platform === "win32") return onWindows(options)
   if (options.platform === "linux") return onLinux(options)
-  // Elsewhere only an application bundle can handle links.
+  if (options.platform === "darwin") return onMac(options)
   return { defaultBrowserRoute: "Direct", isDefaultBrowser: Effect.succeed(false), makeDefaultBrowser: Effect.void }
 }
