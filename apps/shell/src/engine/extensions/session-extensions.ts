@@ -139,7 +139,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
   )
 
   const extensions: SessionExtensions = {
-    provider: extensionProvider,
+    provider: (name) => extensionProvider(name, (id) => partition.get(id)?.origin),
     activate: (uiPage, { id, menu, anchor, alignment }) =>
       Effect.try({
         try: () => {

@@ -50,6 +50,8 @@ test("only code that was typed is saved, and a site without a boost has none to 
   const save = { _tag: "ClickedSaveCode" } as const
   const sent = sendCommand({ _tag: "ChangeBoost", id: boost.id, change: { css: "b {}" } })
   expect(ran(SiteControls, after(SiteControls, ...typing), save)).toEqual([sent])
+  const closed = [changed(someState()), { _tag: "CompletedWaitForExit" }] as const
+  expect(ran(SiteControls, after(SiteControls, ...typing, ...closed, shown), save)).toEqual([sent])
   const elsewhere = open({ boost: emptyBoost(BoostId.make("two"), "other.example") })
   expect(ran(SiteControls, after(SiteControls, ...typing, elsewhere), save)).toEqual([])
   expect(ran(SiteControls, after(SiteControls, open({})), { _tag: "ClickedBoostTint", tint: "Sky" })).toEqual([])

@@ -68,6 +68,9 @@ export const SiteControls = defineLayer<Own, SiteControlsMessage>({
   shows: (state) => controlsIn(state) && "site-controls",
   exitMillis: 150,
   initial: { feedback: null, code: null },
+  // Code that was typed is there again when the controls are.
+  opened: (_, { code }) => [{ feedback: null, code }],
+  remembers: ({ feedback, code }) => ({ feedback, code }),
   followed,
   update,
   style: (shown) => {
