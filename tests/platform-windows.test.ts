@@ -36,12 +36,13 @@ const errors = vi.spyOn(console, "error")
 
 const soon = (check: () => unknown) => vi.waitFor(check, PATIENCE)
 
-const start = async (firstWindow?: typeof SIZE, firstFile?: string) => {
+const start = async (firstWindow?: typeof SIZE, firstFile?: string, ...flags: ReadonlyArray<string>) => {
   chromium = await startChromium({
     profileFolder: join(folder, "profile"),
     interfaceFiles: folder,
     headless: true,
     firstWindow,
+    flags,
     ...(firstFile === undefined ? {} : { firstFile }),
   })
   windows = new Windows(chromium, "(port) => { globalThis.port = port }")
@@ -363,11 +364,22 @@ test("a window that was made together with Chromium serves as the first one, how
   expect(await ui.run(served)).toBe("opaque")
 })
 
+test("a window that finds less room on a scaled screen tells the size that it got", async () => {
+  await chromium.stop()
+  await start(SIZE, undefined, "--screen-info={900x750 devicePixelRatio=1.5}")
+  const window = windows.createWindow(SIZE)
+  const told: Array<unknown> = []
+  window.on("resized", () => told.push([window.contentBounds.width, window.contentBounds.height]))
+  await new Promise((opened) => window.on("opened", opened))
+  expect(told).toEqual([await inWindow(window, "[innerWidth, innerHeight]")])
+  expect(await inWindow(window, "[devicePixelRatio, outerWidth, outerHeight]")).toEqual([1.5, 600, 500])
+})
+
 test("a window shows what its first view is asked for, and nothing of the file that came with it for another", async () => {
   await chromium.stop()
   await start(SIZE, "/index.html?view=carried")
-  const { window, ui, hello } = await openWindow()
-  expect(hello.payload).toMatchObject({ query: "?view=main" })
+  const { window, ui } = await openWindow()
+  await soon(async () => expect(await ui.run("location.search")).toBe("?view=main"))
   expect(await inWindow(window, `[...document.querySelectorAll("iframe")].map(({ name }) => name)`)).toEqual([
     String(ui.view.id),
   ])

@@ -117,7 +117,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   setContentBounds(bounds: Bounds): void {
-    this.#bounds = bounds
+    this.#takeBounds(bounds)
     this.#restored = bounds
     if (this.#state === "maximized" || this.#state === "fullscreen") this.#frame?.setState("normal")
     this.#frame?.setBounds(bounds, this.#state === "normal" ? this.#edge : FRAME)
@@ -245,7 +245,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     })
     if (this.isDestroyed) return frame.close()
     this.#frame = frame
-    this.#bounds = frame.bounds
+    this.#takeBounds(frame.bounds)
     this.#restored = frame.bounds
     if (!isPlaced) this.#standAside(frame.bounds)
     const { host } = frame
@@ -321,8 +321,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   #take(reading: WindowReading): void {
     const { x, y, width, height, frame, state, isHidden, isFocused } = reading
-    const previous = this.contentBounds
-    if (state !== "minimized") this.#bounds = { x, y, width, height }
+    if (state !== "minimized") this.#takeBounds({ x, y, width, height })
     if (state === "normal") {
       // A window that has just left full screen gets its edge back a moment later.
       if (frame > 0) this.#edge = frame
@@ -330,9 +329,14 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     }
     this.#enter(state)
     this.#hide(isHidden)
-    if (previous.width !== width || previous.height !== height) this.emit("resized", undefined)
     this.#isDocumentFocused = isFocused
     this.checkFocus()
+  }
+
+  #takeBounds(bounds: Bounds): void {
+    const { width, height } = this.contentBounds
+    this.#bounds = bounds
+    if (bounds.width !== width || bounds.height !== height) this.emit("resized", undefined)
   }
 
   #enter(state: DisplayState): void {
