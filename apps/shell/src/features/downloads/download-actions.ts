@@ -1,5 +1,5 @@
 import { Desktop, type HostWindow, type Page, type Session } from "@ferrune/engine"
-import { canRetry, type DownloadId, type ProfileId } from "@ferrune/protocol"
+import { canRetry, DownloadId, type ProfileId } from "@ferrune/protocol"
 import { Effect, FiberSet } from "effect"
 import { Disk } from "../../core/storage/disk.ts"
 import type { DownloadList, DownloadsState, ListedDownload } from "./download-list.ts"
@@ -47,12 +47,19 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     else openFolder()
   }
 
+  const retried = new Set<DownloadId>()
+
   const retry = (id: DownloadId) => {
     const download = downloads.get(id)
     const session = download && canRetry(download) ? sessionOf(download.profile) : undefined
-    if (!download || !session) return
-    remove(id)
-    session.download(download.url)
+    if (!download || !session || retried.has(id)) return
+    retried.add(id)
+    session.download(download.url, {
+      listed: (next) => {
+        retried.delete(id)
+        downloads.takePlaceOf(id, DownloadId.make(next))
+      },
+    })
   }
 
   const trash = ({ id, path }: ListedDownload) =>

@@ -77,6 +77,15 @@ export const makeDownloadList = (state: DownloadsState, { changed, progressed }:
       changed()
     },
 
+    /** What is tried again stays where it was, as the user may be about to click there once more. */
+    takePlaceOf: (old: DownloadId, id: DownloadId) => {
+      const added = get(id)
+      if (!added || !get(old)) return
+      const others = state.entries.filter((entry) => entry !== added)
+      state.entries = others.map((entry) => (entry.id === old ? added : entry))
+      changed()
+    },
+
     /** Takes downloads off the list, and cancels those that are still arriving. */
     remove: (isGone: (download: ListedDownload) => boolean) => {
       const gone = new Set(state.entries.filter(isGone))

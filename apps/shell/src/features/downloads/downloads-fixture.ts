@@ -159,7 +159,8 @@ export const openDownloads = (folder: string, options: Partial<DownloadsOptions>
       onChange: note("change"),
       closeOverlay: note("leave"),
       listPage: () => new FakePage(),
-      sessionOf: (profile) => ({ download: (url: string) => note("again")(profile, url) }) as unknown as Session,
+      sessionOf: (profile) =>
+        ({ download: (...asked: ReadonlyArray<unknown>) => note("again")(profile, ...asked) }) as unknown as Session,
       ...options,
     }).pipe(
       Effect.provideService(Desktop, desktop),

@@ -146,11 +146,29 @@ it(
     ])
     expect(next.list()).toHaveLength(98)
     expect(next.files().filter((name) => name.startsWith("Unconfirmed"))).toEqual([])
+  }),
+)
 
-    const { id, url } = next.list()[0]!
-    next.retry(id)
-    expect(next.did.at(-1)).toEqual(["again", WORK, url])
-    expect(next.states()[0]).toEqual(["99.txt", "Completed"])
+it(
+  "tries a download again once, in its own place of the list",
+  inDownloads(function* (downloads) {
+    downloads.take("broken.zip").interrupt()
+    downloads.take("whole.txt").finish()
+    yield* settle
+    const { id, url } = downloads.list()[1]!
+    downloads.retry(id)
+    downloads.retry(id)
+    const asked = downloads.did.filter(([name]) => name === "again")
+    expect(asked).toEqual([["again", WORK, url, { listed: expect.any(Function) }]])
+    expect(downloads.states()[1]).toEqual(["broken.zip", "Interrupted"])
+
+    downloads.take("broken.zip")
+    const { listed } = asked[0]![3] as { listed: (id: string) => void }
+    listed(downloads.list()[0]!.id)
+    expect(downloads.states()).toEqual([
+      ["whole.txt", "Completed"],
+      ["broken.zip", "Progressing"],
+    ])
   }),
 )
 
