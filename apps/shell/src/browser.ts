@@ -90,7 +90,11 @@ const makeBrowser = Effect.gen(function* () {
   tellOfSavingTrouble(browser)
   const isFirstStart = browser.overlays.shown?._tag === "Intro"
   if ((yield* SyncHost)?.openSettings && !isFirstStart) browser.overlays.open({ _tag: "Settings", section: "Profiles" })
-  links.take(openArrivingLink(browser, features.offlinePages))
+  const openLink = openArrivingLink(browser, features.offlinePages)
+  // What this very start is to open waits for the welcome; later ones come from a user who is elsewhere.
+  let isStarting = true
+  links.take((address) => (isStarting ? features.intro.whenOver(() => openLink(address)) : openLink(address)))
+  isStarting = false
   return browserInterface(browser, { ...services, ...features })
 })
 

@@ -49,6 +49,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, service
   const offlinePages = makeOfflinePages(browser, titledWindows)
   const currentWorkspace = currentWorkspaceOf(browser)
   const usage = yield* makeUsage(browser)
+  const intro = yield* introOf(browser, imports.rescan)
   const features = joinFeatures([
     pageEngines,
     services.permissions,
@@ -61,7 +62,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, service
     boosts,
     imports,
     usage,
-    yield* introOf(browser, imports.rescan),
+    intro,
     yield* makeHaptics(),
     titledWindows,
     workspaceOf(browser, currentWorkspace),
@@ -76,6 +77,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, service
     pageEngines,
     downloads,
     usage,
+    intro,
     mods,
     boosts,
     offlinePages,

@@ -26,8 +26,12 @@ const meet = async (isKnown: boolean) => {
 test("a new user is met with the first steps, and remembered before they begin", async () => {
   const { intro, log, overlay } = await meet(false)
   expect(overlay()).toEqual({ _tag: "Intro", onboarding: true })
+  intro.whenOver(() => log.push("link"))
   intro.commands.StartedIntro()
-  expect(log).toEqual(["remember before null", "window", "focus", "scan"])
+  const steps = ["remember before null", "window", "focus", "scan"]
+  expect(log).toEqual(steps)
+  intro.overlayLeft()
+  expect(log).toEqual([...steps, "link"])
 })
 
 test("a known user sees the scene only when asking for it, and then nothing is looked for", async () => {

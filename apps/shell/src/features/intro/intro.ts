@@ -26,7 +26,17 @@ export const makeIntro = Effect.fn("makeIntro")(function* (options: IntroOptions
     startWith({ _tag: "Intro", onboarding: true })
   }
 
+  const waiting: Array<() => void> = []
+
   return {
+    /** Does at once, or after the scene, what would cover it. */
+    whenOver: (work: () => void) => {
+      if (overlay()?._tag === "Intro") waiting.push(work)
+      else work()
+    },
+    overlayLeft: () => {
+      for (const work of waiting.splice(0)) work()
+    },
     commands: {
       StartedIntro: () => {
         showWindow()
@@ -40,5 +50,5 @@ export const makeIntro = Effect.fn("makeIntro")(function* (options: IntroOptions
       PlayIntro: () => openOverlay({ _tag: "Intro", onboarding: false }),
       ShowOnboarding: () => openOverlay({ _tag: "Intro", onboarding: true }),
     },
-  } satisfies Feature
+  } satisfies Feature & Record<string, unknown>
 })

@@ -122,6 +122,12 @@ export const Library = (props: PageProps) => {
           ))}
         </div>
       )}
+      {shown.extensions.length === 0 ? null : (
+        <Button class="quiet" onClick={() => send({ _tag: "ChangedExtensionPage", page: "Chrome" })}>
+          Chrome extensions · {shown.extensions.length}
+          {glyphIcon("chevron-right")}
+        </Button>
+      )}
     </>
   )
 }
