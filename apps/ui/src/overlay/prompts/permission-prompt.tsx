@@ -29,6 +29,7 @@ type PermissionPromptMessage =
   | { readonly _tag: "ClickedBlock" }
   | { readonly _tag: "CompletedWaitBeforeArming"; readonly id: PromptId }
   | { readonly _tag: "MovedPointer" }
+  | { readonly _tag: "Pressed" }
 
 const ANSWERS = { ClickedAllow: "Allow", ClickedAllowOnce: "AllowOnce", ClickedBlock: "Block" } as const
 
@@ -38,6 +39,10 @@ const requestIn = (state: BrowserState): PermissionRequest | null =>
 const WaitBeforeArming = wait("prompt/WaitBeforeArming")
 const armLater = (id: PromptId) =>
   WaitBeforeArming({ millis: PROMPT_ARMING_MS }, () => ({ _tag: "CompletedWaitBeforeArming", id }) as const)
+
+const presses = (["pointerdown", "keydown"] as const).map((type) =>
+  onDocument(type, (): PermissionPromptMessage => ({ _tag: "Pressed" })),
+)
 
 const hasKeyboard = (): boolean => document.hasFocus() && document.activeElement?.closest(".prompt") != null
 
@@ -123,6 +128,8 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
     switch (message._tag) {
       case "CompletedWaitBeforeArming":
         return [message.id === request.id ? { ...model, armed: request.id } : model]
+      case "Pressed":
+        return [model, model.armed === request.id ? [] : [armLater(request.id)]]
       // While a page has the keyboard, it can open a list over the prompt.
       case "MovedPointer":
         return [model, [focusElement(CARD), loosenKeyboard({})]]
@@ -130,7 +137,7 @@ export const PermissionPrompt = defineLayer<Own, PermissionPromptMessage>({
         return [model, model.armed === request.id ? [answerWith(request, ANSWERS[message._tag])] : []]
     }
   },
-  subscriptions: () => [pointerMoves],
+  subscriptions: () => [pointerMoves, ...presses],
   style: (shown) => anchorVariables(addressAnchor(shown)),
   view: (props) => {
     const request = requestIn(props.shown)

@@ -1,5 +1,6 @@
 import type { BoxAnswer, BoxContent } from "../../shared/host-requests.ts"
 import { register } from "../registry.ts"
+import { makeDeafness } from "./deafness.ts"
 import { createModal, element, mayBeCovered } from "./modal.ts"
 
 interface Box {
@@ -8,9 +9,6 @@ interface Box {
   /** Null when the question is taken back. */
   readonly answer: (answer: BoxAnswer | null) => void
 }
-
-/** Whoever is typing or clicking away must not agree to something that just came up, and has to stop first. */
-const DEAF_MS = 500
 
 /** The first one is on screen, the others wait for it. */
 let boxes: ReadonlyArray<Box> = []
@@ -56,11 +54,11 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   const check = element("input", { type: "checkbox" })
   const text = element("input", { value: field ?? "", ariaLabel: detail, autofocus: field !== undefined })
   text.onfocus = () => text.select()
-  let deafUntil = 0
+  const deafness = makeDeafness(dialog)
 
-  const press = (button: number, { isTrusted, timeStamp }: Event) => {
-    const isDeaf = timeStamp < deafUntil || mayBeCovered()
-    if (!isTrusted || (button !== cancelButton && isDeaf)) return
+  const press = (button: number, event: Event) => {
+    const isDeaf = deafness.covers(event) || mayBeCovered()
+    if (!event.isTrusted || (button !== cancelButton && isDeaf)) return
     choose({ button, checked: check.checked, text: text.value })
   }
   const buttons = content.buttons.map((label, index) =>
@@ -83,15 +81,7 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
     ...(checkbox === undefined ? [] : [element("label", {}, check, checkbox)]),
     element("footer", {}, ...inOrder),
   )
-  dialog.addEventListener("beforetoggle", ({ timeStamp }) => {
-    deafUntil = timeStamp + DEAF_MS
-  })
-  for (const type of ["keydown", "pointerdown"]) {
-    const stayDeaf = ({ timeStamp }: Event) => {
-      if (timeStamp < deafUntil) deafUntil = timeStamp + DEAF_MS
-    }
-    dialog.addEventListener(type, stayDeaf, { capture: true })
-  }
+  dialog.addEventListener("beforetoggle", ({ timeStamp }) => deafness.begin(timeStamp))
   dialog.addEventListener("keydown", (event) => {
     if (event.key === "Enter" && event.target instanceof HTMLInputElement) press(defaultButton, event)
     else if (event.key === "Tab") cycleFocus(dialog, event)

@@ -1,9 +1,9 @@
 import { register } from "../registry.ts"
+import { makeDeafness } from "./deafness.ts"
 import { createHint, element } from "./modal.ts"
 
 const STAYS_MS = 5_000
 const OFFERED_MS = 10_000
-const DEAF_MS = 500
 
 interface Shown {
   readonly hint: HTMLElement
@@ -33,8 +33,9 @@ const offer = ({ site, text, label }: { site: string; text: string; label: strin
   hide()
   const button = element("button", { textContent: label })
   const hint = createHint(element("b", {}, site), element("span", {}, text), button)
-  // Whoever is clicking there already means something else.
-  setTimeout(() => button.addEventListener("click", ({ isTrusted }) => isTrusted && hide(true)), DEAF_MS)
+  const deafness = makeDeafness(hint)
+  deafness.begin(performance.now())
+  button.onclick = (event) => event.isTrusted && !deafness.covers(event) && hide(true)
   return new Promise((end) => {
     shown = { hint, timer: window.setTimeout(hide, OFFERED_MS), end }
   })
