@@ -2,19 +2,36 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
-import { type Chromium, type NativePage, Pages, runInFrame, Sessions, startChromium, Windows } from "@ferrune/platform"
+import {
+  type Chromium,
+  type NativePage,
+  type NativeSession,
+  Pages,
+  runInFrame,
+  Sessions,
+  startChromium,
+  Windows,
+} from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { freshFolder } from "./driver.ts"
 
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 const PATIENCE = { timeout: 20_000, interval: 50 }
-/** A site of the internet, as far as Chromium can tell: it is reached through a proxy. */
-const SITE = "http://site.test"
+/** Sites of the internet, as far as Chromium can tell: they are reached through a proxy. */
+const [SITE, BANK] = ["http://site.test", "http://bank.test"]
 
 const AROUND = `<iframe></iframe><script>frames[0].location = "http://localhost:" + location.port + "/framed"</script>`
 
+/** What was asked for, and as whom. */
+let requests: Array<string> = []
+
 const listen = async () => {
-  const server = createServer(({ url = "" }, response) => {
+  const server = createServer(({ url = "", headers }, response) => {
+    const { pathname, searchParams } = new URL(url, "http://here")
+    const from = headers["sec-fetch-site"]
+    if (pathname.startsWith("/icon")) requests.push([pathname, from, headers.cookie].filter(Boolean).join(" "))
+    if (searchParams.has("to")) return response.writeHead(302, { location: searchParams.get("to") ?? "" }).end()
+    if (pathname === "/signed-in") response.setHeader("set-cookie", "user=ada; SameSite=Strict")
     response.setHeader("access-control-allow-origin", "*").setHeader("content-type", "text/html")
     if (url === "/visited") response.setHeader("set-cookie", "user=ada; SameSite=None; Secure")
     response.end(`<!doctype html><title>Here</title>${url === "/around" ? AROUND : ""}`)
@@ -23,10 +40,11 @@ const listen = async () => {
   return { server, port: (server.address() as AddressInfo).port }
 }
 const [proxy, machine] = [await listen(), await listen()]
-const PROXIES = `function FindProxyForURL(url, host) { return host === "site.test" ? "PROXY 127.0.0.1:${proxy.port}" : "DIRECT" }`
+const PROXIES = `function FindProxyForURL(url, host) { return host.endsWith(".test") ? "PROXY 127.0.0.1:${proxy.port}" : "DIRECT" }`
 
 const folder = freshFolder()
 let chromium: Chromium
+let session: NativeSession
 let open: (url?: string) => Promise<NativePage>
 let asked: Array<string> = []
 /** What the user answers, and what they have allowed. */
@@ -41,7 +59,7 @@ beforeAll(async () => {
     flags: [
       `--proxy-pac-url=data:application/x-ns-proxy-autoconfig;base64,${btoa(PROXIES)}`,
       `--ip-address-space-overrides=127.0.0.1:${proxy.port}=public`,
-      `--unsafely-treat-insecure-origin-as-secure=${SITE}`,
+      `--unsafely-treat-insecure-origin-as-secure=${SITE},${BANK}`,
     ],
   })
   const windows = new Windows(chromium)
@@ -49,7 +67,8 @@ beforeAll(async () => {
   const sessions = new Sessions(windows, pages, join(folder.path, "arriving"))
   const window = windows.createWindow(FILL)
   window.show()
-  sessions.from("persist:test").handlers = {
+  session = sessions.from("persist:test")
+  session.handlers = {
     requestPermission: async ({ permission }) => {
       asked.push(permission)
       if (answer) allowed.add(permission)
@@ -76,6 +95,7 @@ afterAll(async () => {
   folder.remove()
 })
 beforeEach(() => {
+  requests = []
   allowed.clear()
   asked = []
   answer = false
@@ -135,4 +155,31 @@ test("a frame of another site gets at its cookies once the user agrees", async (
   expect(asked).toEqual(["storage-access"])
   answer = true
   expect(await look()).toBe("user=ada")
+})
+
+test("what a page names, such as its icon, is had as the page itself would have it", async () => {
+  const local = `http://127.0.0.1:${machine.port}`
+  const get = (url: string, forPage = `${SITE}/`) =>
+    session.fetch(url, { forPage, cached: true }).then(
+      ({ status }) => status,
+      () => "refused",
+    )
+  const bank = await open(`${BANK}/signed-in`)
+  bank.close()
+  expect(await get(`${BANK}/icon-1`)).toBe(200)
+  expect(await get(`${SITE}/icon-2?to=${BANK}/icon-3`)).toBe(200)
+  expect(await get(`${local}/icon-4`)).toBe("refused")
+  expect(await get(`${SITE}/icon-5?to=${local}/icon-6`)).toBe("refused")
+  expect(await get(`${BANK}/icon-7`, BANK)).toBe(200)
+  expect(await get(`${BANK}/icon-9?to=${local}/icon-10`, BANK)).toBe("refused")
+  expect(await get(`${local}/icon-11`, local)).toBe(200)
+  expect(requests).toEqual([
+    "/icon-1 cross-site",
+    "/icon-2 none",
+    "/icon-3 cross-site",
+    "/icon-5 none",
+    "/icon-7 none user=ada",
+    "/icon-9 none user=ada",
+    "/icon-11 none",
+  ])
 })

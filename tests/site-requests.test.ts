@@ -1,4 +1,7 @@
+import { once } from "node:events"
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, Download, TabId } from "@ferrune/protocol"
@@ -65,6 +68,53 @@ test("a site asks once for the place, and gets the same answer after a restart",
   await browser.until("it is blocked", ({ site }) => site?.permissions.Location === "Block")
   expect(await browser.runInPage(again, locate)).toBe(DENIED)
   expect((await browser.state()).prompt).toBeNull()
+})
+
+test("a row of fast clicks that comes to lie on a prompt allows nothing, and a click after a rest does", async () => {
+  const user = userOf(() => browser)
+  const tab = await open("/", isShown)
+  await browser.send({ _tag: "SetSitePermission", permission: "Location", setting: "Ask" })
+  await browser.runInPage(tab, "navigator.geolocation.getCurrentPosition(() => {}, () => {}); 1")
+  await browser.until("the prompt shows", (state) => state.prompt !== null)
+  await browser.untilShown("Allow Once", "Overlay")
+  const place = "document.querySelector('.prompt .primary').getBoundingClientRect().toJSON()"
+  const { x, y } = (await browser.run(place, "Overlay")) as DOMRect
+  const isAllowed = async () => (await browser.state()).site?.permissions.Location === "Allow"
+  for (let clicks = 0; clicks < 8; clicks++) {
+    await user.click(x + 9, y + 9)
+    await wait(150)
+  }
+  expect(await isAllowed()).toBe(false)
+  await wait(1000)
+  await user.click(x + 9, y + 9)
+  await vi.waitFor(async () => expect(await isAllowed()).toBe(true), PATIENCE)
+  await browser.send({ _tag: "SetSitePermission", permission: "Location", setting: "Ask" })
+})
+
+test("a page's icon is no request in the user's name to another site", async () => {
+  const asked: Array<string> = []
+  const bank = createServer(({ url, headers }, response) => {
+    if (url === "/pay") asked.push(`${headers["sec-fetch-mode"]} ${headers["sec-fetch-site"]} ${headers.cookie}`)
+    response.setHeader("set-cookie", "user=ada; SameSite=Strict").setHeader("content-type", "text/html")
+    response.end("<title>Site</title>")
+  }).listen(0, "127.0.0.1")
+  await once(bank, "listening")
+  const bankUrl = `http://localhost:${(bank.address() as AddressInfo).port}`
+  await browser.send({ _tag: "OpenTab", input: bankUrl })
+  const { activeTabId: signedIn } = await browser.until("the bank", isShown)
+  const tab = await open("/", (state) => state.activeTabId !== signedIn && isShown(state))
+  const iconOf = ({ tabs }: BrowserState) => tabs.find(({ id }) => id === tab)?.favicon
+  const before = iconOf(await browser.state())
+  const link = `Object.assign(document.createElement("link"), { rel: "icon", href: "${bankUrl}/pay" })`
+  await browser.runInPage(tab, `document.head.append(${link}); 1`)
+  const icon = iconOf(await browser.until("the icon", (state) => iconOf(state) !== before))
+  const address = icon?.replace("vesk-icon://", "https://vesk-icon.invalid/")
+  const shown = `new Promise((done) => { const image = new Image(); image.onload = image.onerror = done; image.src = "${address}" })`
+  await browser.run(`${shown}.then(() => 1)`)
+  // Chromium itself may have asked for it as the page.
+  expect(asked.filter((request) => request !== "no-cors cross-site undefined")).toEqual([])
+  bank.closeAllConnections()
+  bank.close()
 })
 
 test("a click on a notification leads to its site: to the page that it is from, or to the one that a worker opens", async () => {

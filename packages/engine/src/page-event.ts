@@ -40,7 +40,8 @@ export type PageEvent =
   | { readonly _tag: "Unresponsive" }
   | { readonly _tag: "Responsive" }
   | { readonly _tag: "AudioChanged"; readonly audible: boolean }
-  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string> }
+  /** `namedBy` is the address of the document, which the page may have left by the time that this is heard. */
+  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string>; readonly namedBy: string }
   | {
       readonly _tag: "FoundInPage"
       readonly requestId: number

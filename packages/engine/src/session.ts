@@ -122,6 +122,11 @@ export interface SessionFetchOptions {
   readonly method?: string
   readonly headers?: Readonly<Record<string, string>>
   readonly body?: string | Uint8Array
+  /**
+   * The address of the page that the answer is for. It gets what its own request would: no cookies of other sites, and nothing
+   * of this machine or the local network that it may not reach. Without one, the request is the user's own.
+   */
+  readonly forPage?: string
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
   /** Is asked before each address is requested, also those that servers lead to. A refusal fails the request. */

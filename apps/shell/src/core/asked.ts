@@ -5,8 +5,6 @@ import type {
   Page,
   PermissionCheck,
   PermissionRequest,
-  Session,
-  SessionFailed,
   SessionHandlers,
   View,
   WebAnswer,
@@ -85,10 +83,10 @@ export interface Permissions
 
 /** The icons, last pictures and colours of pages, and the screenshots that the user takes. */
 export interface Pictures {
-  /** From where the interface loads an icon. */
-  readonly iconUrl: (favicon: string | null, owner: ProfileRecord) => string | null
-  readonly tintOf: (favicon: string | null, owner: ProfileRecord) => ThemeColor | null
-  readonly fetchIcon: (source: string, session: Session) => Effect.Effect<WebAnswer, SessionFailed>
+  /** From where the interface loads the icon of that page. Whatever page names it first gets it with its cookies alone. */
+  readonly iconUrl: (favicon: string | null, owner: ProfileRecord, page?: string) => string | null
+  readonly tintOf: (iconUrl: string | null) => ThemeColor | null
+  readonly fetchIcon: (favicon: string, owner: ProfileRecord, page: string) => Effect.Effect<WebAnswer, unknown>
   /** A whole state is built, which uses the icons that are wanted. */
   readonly icons: { readonly settle: () => void }
   readonly snapshots: Pick<Snapshots, "url" | "found">

@@ -32,7 +32,7 @@ export type NativePageEvent =
   | { readonly _tag: "Unresponsive" }
   | { readonly _tag: "Responsive" }
   | { readonly _tag: "AudioChanged"; readonly audible: boolean }
-  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string> }
+  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string>; readonly namedBy: string }
   | { readonly _tag: "FoundInPage"; readonly requestId: number; readonly matches: number; readonly active: number }
   | { readonly _tag: "ContextMenu"; readonly request: ContextMenuRequest }
   | { readonly _tag: "OpenedWindow"; readonly popup: NativePage }

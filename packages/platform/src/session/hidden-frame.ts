@@ -2,6 +2,12 @@ import { randomUUID } from "node:crypto"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 
+/**
+ * Answered by the application, in every partition. From an insecure page Chromium lets no request of its tools through to this
+ * machine or the local network; for a secure one it would want to ask, and lets it through where it can't.
+ */
+export const STRANGER_URL = `http://${randomUUID()}.invalid/`
+
 interface Asked {
   readonly frame: string
   readonly id: number
@@ -15,6 +21,7 @@ export class HiddenFrame {
   readonly #host: HostDocument
   readonly #name: string
   readonly #stopAnswering: () => void
+  #standing: Promise<unknown> | undefined
 
   private constructor(host: HostDocument, name: string, targetId: string, session: DevToolsSession) {
     this.#host = host
@@ -42,6 +49,13 @@ export class HiddenFrame {
 
   get isGone(): boolean {
     return this.session.isClosed
+  }
+
+  /** Stands at a site of the internet that no other has to do with. A blank document may reach this machine. */
+  async asStranger(): Promise<this> {
+    this.#standing ??= this.session.send("Page.navigate", { url: STRANGER_URL })
+    await this.#standing
+    return this
   }
 
   clearCache(partition: string): Promise<void> {

@@ -2,11 +2,9 @@ import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevToolsSession } from "../devtools.ts"
+import { readBody } from "./answer-body.ts"
 
 const ANSWER_TIMEOUT_MS = 30_000
-const MAX_BODY_BYTES = 128 * 1024 * 1024
-const BODY_TIMEOUT_MS = 60_000
-const CHUNK_BYTES = 1024 * 1024
 const WITHOUT_BODY = new Set([101, 204, 205, 304])
 
 /** Sent with documents alone. */
@@ -14,6 +12,16 @@ const DOCUMENT_HEADER = "upgrade-insecure-requests"
 
 const lowerCased = (headers: Readonly<Record<string, string>>): Record<string, string> =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
+
+/** The server leads elsewhere, and the caller wanted to know first. */
+export class Redirected extends Error {
+  readonly to: string
+
+  constructor(to: string) {
+    super("The server redirects the request")
+    this.to = to
+  }
+}
 
 /**
  * One request with everything that a partition has: its cookies, proxy and certificates. The blank frame sets out for the
@@ -86,7 +94,7 @@ export class FrameRequest {
         await this.#end(requestId)
       } else await this.#session.send("Fetch.continueRequest", this.#departure(event))
     } else if (status >= 300 && status < 400 && event.responseHeaders?.some(isLocation)) {
-      await this.#redirect(requestId)
+      await this.#redirect(event)
     } else {
       const body = WITHOUT_BODY.has(status) ? undefined : await this.#readBody(event)
       this.#response.resolve(toAnswer(event, body))
@@ -115,12 +123,13 @@ export class FrameRequest {
     }
   }
 
-  async #redirect(requestId: string): Promise<void> {
+  async #redirect({ requestId, request, responseHeaders }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     if (this.#options.redirect !== "error") {
       await this.#session.send("Fetch.continueResponse", { requestId })
       return
     }
-    this.#response.reject(new Error("The server redirects the request"))
+    const location = responseHeaders?.find(isLocation)?.value ?? ""
+    this.#response.reject(new Redirected(URL.parse(location, request.url)?.href ?? location))
     await this.#end(requestId)
   }
 
@@ -128,29 +137,11 @@ export class FrameRequest {
     const header = (wanted: string) => responseHeaders.find(({ name }) => name.toLowerCase() === wanted)?.value
     const announced = Number(header("content-length") ?? Number.NaN)
     const { stream } = await this.#session.send("Fetch.takeResponseBodyAsStream", { requestId })
-    const bytes = await this.#readAll(stream)
+    const bytes = await readBody(this.#session, stream, this.#options.maxBytes)
     // A connection that breaks off midway may be reported as the body's end.
     const isWhole = header("content-encoding") ? bytes.length > 0 : bytes.length === announced
     if (announced > 0 && !isWhole) throw new Error("The answer broke off")
     return bytes
-  }
-
-  /** In parts: a server may send without end. */
-  async #readAll(handle: string): Promise<Buffer> {
-    const { maxBytes = MAX_BODY_BYTES } = this.#options
-    const parts: Array<Buffer> = []
-    for (let length = 0; length <= maxBytes; ) {
-      const { data, base64Encoded, eof } = await this.#session
-        .send("IO.read", { handle, size: CHUNK_BYTES }, { timeout: BODY_TIMEOUT_MS })
-        .catch((cause: unknown) => Promise.reject(new Error("The answer broke off", { cause })))
-      const part = Buffer.from(data, base64Encoded ? "base64" : "utf8")
-      parts.push(part)
-      length += part.length
-      if (!eof || length > maxBytes) continue
-      await this.#session.send("IO.close", { handle })
-      return Buffer.concat(parts)
-    }
-    throw new RangeError("The answer is too long")
   }
 
   async #declineSignIn(requestId: string): Promise<void> {

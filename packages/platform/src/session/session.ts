@@ -1,9 +1,11 @@
+import { once } from "node:events"
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { SignInQuestion } from "../shared/host-events.ts"
+import { originOf } from "./askers.ts"
 import {
   endingCookie,
   lastingCookie,
@@ -16,7 +18,8 @@ import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
 import type { HiddenFrame } from "./hidden-frame.ts"
 import { HiddenFrames } from "./hidden-frames.ts"
-import { FrameRequest } from "./request.ts"
+import { FrameRequest, Redirected } from "./request.ts"
+import { requestAsStranger } from "./stranger-request.ts"
 
 export interface NativePermissionRequest {
   readonly page: NativePage
@@ -76,6 +79,10 @@ const replaceCookies = async (
 /** Lets the cookies that `keepCookies` made last end with the browser again. Only before any page can change them. */
 export const returnCookies = (session: DevToolsSession): Promise<void> =>
   replaceCookies(session, wasMadeToLast, endingCookie)
+const MOST_REDIRECTS = 10
+
+const untilAborted = <Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> =>
+  signal ? Promise.race([work, once(signal, "abort").then(() => Promise.reject(signal.reason))]) : work
 
 const nothing = async () => {}
 const NO_ACTIONS = { pause: nothing, resume: nothing, cancel: nothing }
@@ -160,7 +167,24 @@ export class NativeSession {
   /** A request with the partition's cookies, also those that no script may read. */
   async fetch(url: string, options: SessionFetchOptions = {}): Promise<WebAnswer> {
     if (!/^https?:/i.test(url)) throw new Error("Only web addresses can be fetched")
-    return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
+    const { forPage, signal } = options
+    if (forPage === undefined)
+      return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
+    signal?.throwIfAborted()
+    return untilAborted(this.#fetchFor(originOf(forPage), url, options), signal)
+  }
+
+  /** A page gets what is on its own site as its user does, and everything else as a stranger. */
+  async #fetchFor(site: string, url: string, options: SessionFetchOptions, redirects = 0): Promise<WebAnswer> {
+    if (originOf(url) !== site)
+      return this.#frames.share(async (frame) => requestAsStranger(await frame.asStranger(), url, options))
+    try {
+      const request = { ...options, redirect: "error" } as const
+      return await this.#frames.borrow(({ session }) => new FrameRequest(session, url, request).run())
+    } catch (cause) {
+      if (!(cause instanceof Redirected) || options.redirect === "error" || redirects === MOST_REDIRECTS) throw cause
+      return this.#fetchFor(site, cause.to, options, redirects + 1)
+    }
   }
 
   /** The file arrives through the download handler, at once an interrupted one when it can't be had. */

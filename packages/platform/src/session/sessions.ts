@@ -7,10 +7,11 @@ import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
 import { grantFreePermissions } from "./free-permissions.ts"
-import { HiddenFrame } from "./hidden-frame.ts"
+import { HiddenFrame, STRANGER_URL } from "./hidden-frame.ts"
 import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
 import { NativeSession, returnCookies } from "./session.ts"
 
+const BLANK_PAGE = { _tag: "Fulfill", status: 200, headers: { "content-type": "text/html" }, body: "" } as const
 const WINDOW_TIMEOUT_MS = 20_000
 const WINDOW_PAUSE_MS = 25
 
@@ -52,6 +53,7 @@ export class Sessions {
       this.#visited.set(partition, returned)
       return returned
     }
+    pages.interception.add(({ url }) => (url === STRANGER_URL ? BLANK_PAGE : undefined))
     // Over a restart Chromium keeps such cookies for its first partition alone.
     windows.beforeLast = () => this.#keepCookies()
   }

@@ -56,7 +56,7 @@ const archiveOf = ({ archives, overlays, pictures, profiles }: Cores): BrowserSt
   const isListed = overlays.shown?._tag === "Archive" || overlays.shown?._tag === "Palette"
   return {
     after,
-    tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: pictures.iconUrl(tab.favicon, profile) })) : [],
+    tabs: isListed ? tabs.map((tab) => ({ ...tab, favicon: pictures.iconUrl(tab.favicon, profile, tab.url) })) : [],
   }
 }
 

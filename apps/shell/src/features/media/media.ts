@@ -51,7 +51,7 @@ export const makeMedia = (browser: Around) => {
   const nowPlaying = (): ReadonlyArray<NowPlaying> => {
     const players = [...browser.tabs.all.values()].flatMap((tab) => {
       const page = tab.heardAt === null ? undefined : live(tab)
-      return page ? [playerOf(tab, page, browser.pictures.iconUrl(tab.favicon, tab.profile))] : []
+      return page ? [playerOf(tab, page, browser.pictures.iconUrl(tab.favicon, tab.profile, page.url()))] : []
     })
     if (players.length === 0) return []
     const shown = new Set(browser.tabs.shown().map(({ id }) => id))

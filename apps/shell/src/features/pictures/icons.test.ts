@@ -12,6 +12,8 @@ it("gives each profile's icon an address of its own, from which its session fetc
   expect(url).toMatch(/^vesk-icon:\/\/[0-9a-f]{20}$/)
   expect(icons.url(icon("a"), home)).not.toBe(url)
   expect(icons.source(`${url}/`)).toEqual({ src: icon("a"), owner: work.value })
+  const [evil, bank] = ["https://evil.test/", "https://a.test/"]
+  expect([evil, bank].map((page) => icons.source(icons.url(icon("pay"), work, page))?.page)).toEqual([evil, evil])
   const data = "data:image/png;base64,AA=="
   expect(icons.url(data, work)).toBe(icons.url(data, home))
   expect(icons.source(icons.url(data))?.owner).toBeUndefined()

@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto"
-import type { Session } from "@ferrune/engine"
+import type { Session, WebAnswer } from "@ferrune/engine"
+import { Effect } from "effect"
 
 export const ICON_SCHEME = "vesk-icon"
 
 /** A page may name anything as its icon; and the icons of sleeping tabs are wanted without their servers too. */
-export const ICON_REQUEST = { cached: true, maxBytes: 8 * 1024 * 1024 } as const
+const ICON_REQUEST = { cached: true, maxBytes: 8 * 1024 * 1024 } as const
 
 /** The session that fetches an icon, under its profile's id. */
 interface IconOwner {
@@ -12,10 +13,18 @@ interface IconOwner {
   readonly value: Session
 }
 
-interface IconSource {
+export interface IconSource {
   readonly src: string
   readonly owner?: Session | undefined
+  /** The first page that named it. */
+  readonly page?: string | undefined
 }
+
+/** A page may name any address as its icon's, and gets it with its own cookies alone. */
+export const fetchIcon = ({ src, owner, page = "" }: IconSource): Effect.Effect<WebAnswer, unknown> =>
+  owner
+    ? owner.fetch(src, { ...ICON_REQUEST, forPage: page })
+    : Effect.tryPromise((signal): Promise<WebAnswer> => fetch(src, { signal }))
 
 interface Icon {
   readonly url: string
@@ -59,14 +68,14 @@ export const makeIcons = ({ icons: maxIcons = MAX_ICONS, chars: maxChars = MAX_I
 
   return {
     /** Icons that no session fetches, such as an extension's, keep their own address. */
-    url: (src: string, owner?: IconOwner): string => {
+    url: (src: string, owner?: IconOwner, page?: string): string => {
       const known = kept.get(owner?.key ?? NOBODY)?.get(src) ?? kept.get(NOBODY)?.get(src)
       if (known !== undefined) {
         known.round = round
         return known.url
       }
       if (/^data:/i.test(src)) return keep(NOBODY, { src })
-      return owner !== undefined && /^https?:\/\//i.test(src) ? keep(owner.key, { src, owner: owner.value }) : src
+      return owner !== undefined && /^https?:\/\//i.test(src) ? keep(owner.key, { src, owner: owner.value, page }) : src
     },
     source: (url: string): IconSource | undefined => sources.get(url.replace(/\/$/, ""))?.source,
     /** Drops the oldest icons beyond the limits once a whole state is built, but none that this state uses. */

@@ -1,4 +1,4 @@
-import type { Session } from "@ferrune/engine"
+import type { WebAnswer } from "@ferrune/engine"
 import type { SiteCapture } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
@@ -7,7 +7,7 @@ import type { ProfileRecord } from "../../core/state/records.ts"
 import { makeSnapshots } from "../../core/storage/snapshots.ts"
 import { makePageCapture } from "./capture.ts"
 import { makeIconTints } from "./icon-tints.ts"
-import { ICON_REQUEST, makeIcons } from "./icons.ts"
+import { fetchIcon, makeIcons } from "./icons.ts"
 import { makePagePictures } from "./of-pages.ts"
 
 export type Around = Pick<
@@ -22,6 +22,9 @@ export const makePictures = (browser: Around) => {
   const { capture, captureFor } = makePageCapture(browser)
   let lastCapture: SiteCapture | null = null
 
+  const iconUrl = (favicon: string | null, { id, session }: ProfileRecord, page?: string): string | null =>
+    favicon === null ? null : icons.url(favicon, { key: id, value: session }, page)
+
   const captureForSite = Effect.gen(function* () {
     const outcome = yield* capture
     lastCapture = { id: (lastCapture?.id ?? 0) + 1, ...outcome }
@@ -32,11 +35,14 @@ export const makePictures = (browser: Around) => {
     icons,
     snapshots,
     ...makePagePictures(browser, snapshots),
-    tintOf: makeIconTints(browser),
-    /** From where the interface loads an icon. */
-    iconUrl: (favicon: string | null, { id, session }: ProfileRecord): string | null =>
-      favicon === null ? null : icons.url(favicon, { key: id, value: session }),
-    fetchIcon: (source: string, session: Session) => session.fetch(source, ICON_REQUEST),
+    /** Of an icon that has an address for the interface. */
+    tintOf: makeIconTints(browser, icons.source),
+    /** From where the interface loads the icon of that page. */
+    iconUrl,
+    fetchIcon: (favicon: string, owner: ProfileRecord, page: string): Effect.Effect<WebAnswer, unknown> => {
+      const source = icons.source(iconUrl(favicon, owner, page) ?? "")
+      return source ? fetchIcon(source) : Effect.fail(new Error("No session fetches this icon"))
+    },
     /** What became of a picture of the shown page. */
     capture,
     /** The same for somebody who gets it only through a guard. */

@@ -4,7 +4,7 @@ import { answerWith } from "@ferrune/platform/answer"
 import { Effect } from "effect"
 import { SNAPSHOT_DIR, SNAPSHOT_SCHEME } from "../../core/storage/snapshots.ts"
 import type { Storage } from "../../core/storage/storage.ts"
-import { ICON_SCHEME } from "./icons.ts"
+import { fetchIcon, ICON_SCHEME } from "./icons.ts"
 import type { Pictures } from "./pictures.ts"
 
 const FETCH_DEADLINE = "30 seconds"
@@ -24,12 +24,7 @@ export const servePictures = (pictures: Pictures, storage: Storage["Service"], u
   const icon = ({ url }: UiRequest) => {
     const known = pictures.icons.source(url)
     if (known === undefined) return Effect.succeed(missing())
-    const { src, owner } = known
-    // With the profile's cookies, or icons behind a sign-in would be missing.
-    const fetched: Effect.Effect<WebAnswer, unknown> = owner
-      ? pictures.fetchIcon(src, owner)
-      : Effect.tryPromise((signal) => fetch(src, { signal }))
-    return fetched.pipe(
+    return fetchIcon(known).pipe(
       Effect.timeout(FETCH_DEADLINE),
       Effect.flatMap((answer) => Effect.tryPromise(() => passOn(answer))),
       Effect.catchCause(() => Effect.succeed(answerWith(null, { status: 502 }))),

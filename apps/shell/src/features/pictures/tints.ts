@@ -1,9 +1,8 @@
-import type { Desktop, Session } from "@ferrune/engine"
+import type { Desktop, WebAnswer } from "@ferrune/engine"
 import { hexOf, hexOfHsl, rgbOf, type ThemeColor } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { isVivid, mainColorOf, NEUTRAL } from "./colours.ts"
 import { largestIcoImage } from "./icon-files.ts"
-import { ICON_REQUEST } from "./icons.ts"
 
 const SAMPLE_SIDE = 32
 const START_LENGTH = 256
@@ -70,13 +69,11 @@ export const colorOfBytes = Effect.fnUntraced(function* <Failure>(
 
 /** The main colour of a page's icon; null when there is none to be had. */
 export const tintOfIcon = (
-  session: Pick<Session, "fetch">,
-  favicon: string,
+  fetched: Effect.Effect<WebAnswer, unknown>,
   pixels: Desktop["Service"]["pixels"],
 ): Effect.Effect<ThemeColor | null> =>
   Effect.gen(function* () {
-    const isData = /^data:/i.test(favicon)
-    const answer = yield* isData ? Effect.tryPromise(() => fetch(favicon)) : session.fetch(favicon, ICON_REQUEST)
+    const answer = yield* fetched
     if (!answer.ok) return null
     const bytes = yield* Effect.tryPromise(() => answer.bytes())
     const pixelsOf = (image: Uint8Array) => pixels(image, SAMPLE_SIDE)

@@ -67,7 +67,8 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     if (!page.url.startsWith("chrome-extension:")) page.navigation.setTitle(title)
   },
   pageState: (state, { page }) => page.navigation.history.describe({ state }),
-  icons: (icons, { page }) => page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb) }),
+  icons: (icons, { page, frame }) =>
+    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy: frame.url }),
   painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.ready.resolve(),
   focused: (isFocused, { page, frame }) => page.setFocus(frame, isFocused),

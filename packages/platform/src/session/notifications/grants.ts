@@ -22,9 +22,9 @@ const MAX_WISH = 2_000_000
 /** How long what the user did lets a site act upon it. */
 export const GESTURE_MS = 5_000
 
-const fetchIcon = async (session: NativeSession, url: string): Promise<string | undefined> => {
+const fetchIcon = async (session: NativeSession, forPage: string, url: string): Promise<string | undefined> => {
   if (url.startsWith("data:image/")) return url
-  const options = { cached: true, maxBytes: MAX_ICON_BYTES, signal: AbortSignal.timeout(ICON_WITHIN_MS) }
+  const options = { forPage, cached: true, maxBytes: MAX_ICON_BYTES, signal: AbortSignal.timeout(ICON_WITHIN_MS) }
   const answer = await session.fetch(url, options).catch(() => undefined)
   if (!answer?.ok) return undefined
   return `data:${answer.headers.get("content-type")};base64,${Buffer.from(await answer.bytes()).toString("base64")}`
@@ -154,7 +154,7 @@ export class NotificationGrants {
     return {
       partition,
       origin,
-      fetchIcon: (url) => fetchIcon(session, url),
+      fetchIcon: (url) => fetchIcon(session, origin, url),
       tell: async (news) => {
         const speakers = this.#pages.all.filter(speaks)
         if (news.news === "click") await this.#noteClick(speakers)

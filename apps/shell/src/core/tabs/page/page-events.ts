@@ -132,8 +132,10 @@ export const makePageEvents = (browser: Cores) => {
         if (audible) tab.heardAt = performance.now()
         browser.window.publish()
       },
-      FaviconsChanged: ({ favicons }) => {
+      FaviconsChanged: ({ favicons, namedBy }) => {
         tab.favicon = favicons[0] ?? null
+        // The tab may show another site by now, which has not named it.
+        browser.pictures.iconUrl(tab.favicon, tab.profile, namedBy)
         browser.persistence.cosmetic(tab.profile)
         browser.tabs.describePage(tab.profile, { url: page.url(), title: "", favicon: tab.favicon })
         browser.window.publish()

@@ -29,14 +29,15 @@ export const makeTabRows = (browser: Cores) => {
     const page = live(tab)
     const url = urlOf(tab)
     const { pictures } = browser
+    const favicon = pictures.iconUrl(tab.favicon, tab.profile, url)
     return {
       id,
       url,
       title: tab.title,
       zone,
       folder,
-      favicon: pictures.iconUrl(tab.favicon, tab.profile),
-      tint: zone === "Favorite" ? pictures.tintOf(tab.favicon, tab.profile) : null,
+      favicon,
+      tint: zone === "Favorite" ? pictures.tintOf(favicon) : null,
       color: tab.color,
       loading: page?.isLoading() ?? false,
       canGoBack: page?.canGoBack() ?? canStep(tab, -1),

@@ -43,7 +43,7 @@ export const makeLittleWindowToolbar = (browser: Cores) => {
         profile: owner.id,
         url: page.url(),
         title,
-        favicon: browser.pictures.iconUrl(favicon, owner),
+        favicon: browser.pictures.iconUrl(favicon, owner, page.url()),
         loading: page.isLoading(),
         canGoBack: page.canGoBack(),
         canGoForward: page.canGoForward(),

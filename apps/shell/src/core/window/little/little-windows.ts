@@ -98,6 +98,7 @@ export const makeLittleWindows = (browser: Cores) => {
         return browser.window.publish()
       case "FaviconsChanged":
         little.favicon = event.favicons[0] ?? null
+        browser.pictures.iconUrl(little.favicon, little.owner, event.namedBy)
         return browser.window.publish()
       case "FoundInPage":
         return browser.window.foundInOwnPage(little, event)

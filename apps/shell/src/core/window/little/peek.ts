@@ -63,6 +63,7 @@ export const makePeek = (browser: Cores) => {
         return browser.window.foundInOwnPage(peek, event)
       case "FaviconsChanged":
         peek.favicon = event.favicons[0] ?? null
+        browser.pictures.iconUrl(peek.favicon, owner, event.namedBy)
         return
       case "OpenedWindow":
         return browser.tabs.followPopup(owner, event.popup, isAgents(opener))
