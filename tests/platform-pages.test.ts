@@ -125,6 +125,15 @@ test("a restored history is there at once, and each entry loads when someone goe
   expect(await run("history.length")).toBe(1)
 })
 
+test("a page that can't be reached keeps its title in the history", async () => {
+  const gone = { url: "http://127.0.0.1:1/", title: "Gone" }
+  page.restore({ entries: [{ url: at("/a"), title: "A" }, gone], index: 1 })
+  await whenSeen("LoadFailed")
+  page.step(-1)
+  await eventually(() => page.title, "/a")
+  expect(page.history.entries[1]).toMatchObject(gone)
+})
+
 test("a link that leads nowhere fails once, also by way of a redirect", async () => {
   await run(`location.href = "/moved?to=http://127.0.0.1:1/"`)
   expect(await whenSeen("LoadFailed")).toMatchObject({ code: -312, mainFrame: true })

@@ -24,6 +24,7 @@ interface Unloading {
   readonly reopenable: boolean
   /** The tab stays in its place, asleep. */
   readonly rests: boolean
+  readonly leaves?: ((tab: TabRecord) => void) | undefined
   /** Absent while the user is asked whether to leave. */
   deadline?: Fiber.Fiber<void> | undefined
 }
@@ -77,15 +78,21 @@ export const makeClosing = (browser: Cores) => {
     unload(tab, page, { reopenable, rests })
   }
 
-  /** Closes tabs for good, wherever they stand; a page with unsaved input may object first. */
-  const remove = (ids: ReadonlyArray<TabId>, reopenable: boolean) => {
+  /**
+   * Closes tabs for good, wherever they stand; a page with unsaved input may object first. `leaves` hears of each that does
+   * close.
+   */
+  const remove = (ids: ReadonlyArray<TabId>, reopenable: boolean, leaves?: (tab: TabRecord) => void) => {
     const isActive = (id: TabId) => browser.profiles.shown.activeTabId === id
     // Last, or the tabs to which it hands on would load their pages only to close.
     for (const id of ids.toSorted((a, b) => Number(isActive(a)) - Number(isActive(b)))) {
       const tab = browser.tabs.get(id)
       const page = tab && live(tab)
-      if (!tab || !page?.isInUse?.()) close(id, reopenable)
-      else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false })
+      if (tab === undefined) continue
+      if (!page?.isInUse?.()) {
+        leaves?.(tab)
+        close(id, reopenable)
+      } else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false, leaves })
     }
   }
 
@@ -130,8 +137,9 @@ export const makeClosing = (browser: Cores) => {
     const closing = unloading.get(id)
     stopUnloading(id)
     if (!browser.window.tearingDown() && browser.pageEngines.switched(id)) return
-    if (tab && closing?.rests) rest(tab)
-    else close(id, closing?.reopenable ?? true)
+    if (tab && closing?.rests) return rest(tab)
+    if (tab) closing?.leaves?.(tab)
+    close(id, closing?.reopenable ?? true)
   }
 
   const closedTabOf = (tab: TabRecord): ClosedTab | undefined => {

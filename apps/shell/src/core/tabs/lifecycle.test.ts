@@ -91,6 +91,29 @@ it(
 )
 
 it(
+  "archives what was cleared, but not the page that its user stays on",
+  inBrowser(function* (browser) {
+    const [stays, leaves, idle] = [1, 2, 3].map((name) => browser.add("Today", `https://${name}.test/`))
+    for (const tab of [stays!, leaves!, browser.add("Today")]) browser.tabs.select(tab.id)
+    yield* browser.pass()
+    for (const tab of [stays, leaves]) Object.assign(pageOf(tab), { busy: true, objects: tab === stays })
+    const archived: Array<string> = []
+    const add = (_: string, tabs: ReadonlyArray<{ url: string }>) =>
+      Effect.sync(() => archived.push(...tabs.map(({ url }) => url)) > 0)
+    Object.assign(browser.archives, { add })
+    const ids = [stays, leaves, idle].flatMap((tab) => tab?.id ?? [])
+    browser.tabs.archive(browser.profiles.shown, ids, "Cleared", true)
+    yield* browser.pass()
+    browser.answer(1)
+    yield* browser.pass()
+    expect([ids.map(browser.tabs.has), archived.toSorted()]).toEqual([
+      [true, false, false],
+      ["https://2.test/", "https://3.test/"],
+    ])
+  }),
+)
+
+it(
   "clears a private profile's tabs without archiving them",
   inBrowser(function* (browser) {
     const secret = browser.addProfile("secret", { private: true })

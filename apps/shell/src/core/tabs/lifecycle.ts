@@ -83,7 +83,10 @@ export const makeLifecycle = (browser: Cores) => {
     if (plan.sleep.length > 0) browser.window.publish()
   }
 
-  /** The tabs close once the archive is on the disk, and only those that may still leave by then. */
+  /**
+   * The tabs close once the archive is on the disk, and only those that may still leave by then. One that is in use may stay
+   * after all: it is archived as it closes.
+   */
   const moveToArchive = (
     owner: ProfileRecord,
     ids: ReadonlyArray<TabId>,
@@ -91,14 +94,22 @@ export const makeLifecycle = (browser: Cores) => {
     reopenable: boolean,
     mayLeave: (id: TabId) => boolean,
   ) => {
-    const leaving = ids.flatMap((id) => browser.tabs.get(id) ?? []).map(leavingOf)
-    const kept = owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, leaving, reason)
+    const keep = (tabs: ReadonlyArray<TabRecord>) =>
+      owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, tabs.map(leavingOf), reason)
+    const { used = [], free = [] } = Object.groupBy(ids, (id) =>
+      browser.tabs.pageOf(id)?.isInUse?.() ? "used" : "free",
+    )
     browser.runFork(
-      Effect.map(kept, (safe) => {
+      Effect.map(keep(free.flatMap((id) => browser.tabs.get(id) ?? [])), (safe) => {
         if (!safe || browser.window.tearingDown()) return
-        browser.tabs.remove(ids.filter(mayLeave), reopenable)
+        browser.tabs.remove(free.filter(mayLeave), reopenable)
         browser.window.sendState()
       }),
+    )
+    browser.tabs.remove(
+      used.filter(mayLeave),
+      reopenable,
+      (tab) => void browser.runFork(Effect.map(keep([tab]), browser.window.sendState)),
     )
   }
 

@@ -60,6 +60,8 @@ export class PageNavigation {
   #attempts = 0
   /** The main frame shows an error page. Its reason comes another way, before or after it. */
   #isErrorPage = false
+  /** What the page was called that can't be reached now. */
+  #unreachedTitle = ""
   #failure: AbortedLoad | undefined
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
@@ -331,7 +333,8 @@ export class PageNavigation {
     this.#returning = returns && entry?.url === url ? entry.state : undefined
     this.title = (isFirst && !isErrorPage && entry?.url === url && entry.title) || displayUrl(url)
     this.#isInterrupted = isErrorPage
-    this.history.describe({ state: this.#returning })
+    this.#unreachedTitle = (isErrorPage && entry?.url === url && entry.title) || ""
+    this.history.describe({ state: this.#returning, ...(isErrorPage && { title: this.#unreachedTitle }) })
     void (isFirst ? this.#live?.reset() : this.#live?.read())
     if (isErrorPage) this.#tellErrorPage()
     else this.#page.tell({ _tag: "Navigated", url })
@@ -358,12 +361,13 @@ export class PageNavigation {
   setTitle(found: string): void {
     const title = this.#isErrorPage ? "" : found
     this.title = title || displayUrl(this.#committedUrl)
-    this.history.describe({ title })
+    this.history.describe({ title: title || this.#unreachedTitle })
     this.#page.tell({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
   }
 
   #takeHistory({ entries, index }: LiveHistory): void {
     this.history.update({ entries: entries.map((entry) => ({ ...entry, url: this.#toShown(entry.url) })), index })
+    if (this.#isErrorPage) this.history.describe({ title: this.#unreachedTitle })
     if (this.history.current?.url.startsWith(VIEW_SOURCE)) this.#committedUrl = this.history.current.url
   }
 
