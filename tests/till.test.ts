@@ -10,7 +10,7 @@ const folder = freshFolder()
 let browser: DrivenBrowser
 let server: TillServer
 let page: string
-const { type } = userOf(() => browser)
+const { press, type } = userOf(() => browser)
 
 const inPage = (code: string) => browser.runInPage(page, code)
 const text = async () => String(await inPage("document.body.innerText")).replace(/\s+/g, " ")
@@ -71,4 +71,20 @@ test("drawing the till anew leaves alone what the user is typing", async () => {
   await type("isation")
   const field = `[document.activeElement.id, document.querySelector("#cust-name").value]`
   await eventually(() => inPage(field), ["cust-name", "Privatisation"])
+  await tap("sheet:close", "back")
+})
+
+test("an open dialog has the keyboard, keeps it and gives it back", async () => {
+  await tap("quick")
+  const pizza = `document.querySelector('[data-act="prod:pizza"]')`
+  await inPage(`${pizza}.focus()`)
+  const hasKeyboard = (element: string) => eventually(() => inPage(`document.activeElement === ${element}`), true)
+  await type(" ")
+  await hasKeyboard(`document.querySelector(".sheet")`)
+  await type(" ")
+  await press("Tab")
+  await hasKeyboard(`document.querySelector('[data-act="sheet:close"]')`)
+  await press("Escape")
+  await hasKeyboard(pizza)
+  expect(await inPage("qevPos.cur().lines")).toEqual([])
 })

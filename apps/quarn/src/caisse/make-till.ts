@@ -9,6 +9,7 @@ import { makeRegisterClient } from "./register/make-register-client.ts"
 import { newId } from "./rules/identifiers.ts"
 import { mayDo } from "./rules/permissions.ts"
 import type { Settings } from "./settings.ts"
+import { SheetKeyboard } from "./sheets/sheet-keyboard.ts"
 import { firstState, type TillState } from "./state.ts"
 import type { Till } from "./till.ts"
 
@@ -26,13 +27,18 @@ const mark = (root: TillElement, name: string, value: string): void => {
   if (root.getAttribute(name) !== value) root.setAttribute(name, value)
 }
 
-const drawer = (till: Till, root: TillElement, drawing: DrawingRoot) => (): void => {
-  const { state } = till
-  if (state.ticket === null && (state.view === "order" || state.view === "pay")) state.view = "floor"
-  mark(root, "data-view", state.view)
-  mark(root, "data-menu-open", state.view === "order" && state.catalogue.open ? "1" : "0")
-  for (const [id, content] of contents(till, SCREENS)) drawing.draw(id, content)
-  revealLine(root, state)
+const drawer = (till: Till, root: TillElement, drawing: DrawingRoot) => {
+  const keyboard = new SheetKeyboard()
+  return (): void => {
+    const { state } = till
+    if (state.ticket === null && (state.view === "order" || state.view === "pay")) state.view = "floor"
+    mark(root, "data-view", state.view)
+    mark(root, "data-menu-open", state.view === "order" && state.catalogue.open ? "1" : "0")
+    for (const [id, content] of contents(till, SCREENS)) drawing.draw(id, content)
+    revealLine(root, state)
+    // The page of a document in memory has the keyboard.
+    if (root.ownerDocument !== undefined) keyboard.follow(root as unknown as Element)
+  }
 }
 
 const clickOf = (target: TillElement) => ({ target, preventDefault: () => {}, stopPropagation: () => {} })

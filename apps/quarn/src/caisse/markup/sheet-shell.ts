@@ -12,7 +12,7 @@ interface SheetShell {
 
 /** The frame that all sheets share. */
 export const sheetShell = ({ title, subtitle, body, footer, wide, className = "" }: SheetShell): Markup => html`
-  <section class="sheet${wide ? " wide" : ""} ${className}" role="dialog" aria-modal="true" aria-label="${title}">
+  <section class="sheet${wide ? " wide" : ""} ${className}" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
     <header class="sheet-h">
       <div><h2>${title}</h2>${subtitle ? html`<p>${subtitle}</p>` : null}</div>
       <button type="button" class="ink icon-button" aria-label="Fermer" data-act="sheet:close">${glyph("close")}</button>

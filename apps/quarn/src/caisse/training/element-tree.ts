@@ -15,7 +15,7 @@ const TAGS = new Set(
 )
 
 const KEPT =
-  /^(aria-|data-|stroke-)|^(id|role|class|inputmode|style|placeholder|alt|width|height|viewBox|fill|stroke|d|cx|cy|r|x|y|rx)$/
+  /^(aria-|data-|stroke-)|^(id|role|class|inputmode|tabindex|style|placeholder|alt|width|height|viewBox|fill|stroke|d|cx|cy|r|x|y|rx)$/
 
 const attributesOf = (node: VirtualNode): Record<string, unknown> =>
   Object.fromEntries([...node.attrs].filter(([name]) => KEPT.test(name)))

@@ -1,4 +1,5 @@
 import { Component } from "preact"
+import { SheetKeyboard } from "../sheets/sheet-keyboard.ts"
 import { toElementTree } from "./element-tree.ts"
 import { LocalTraining } from "./training.ts"
 
@@ -9,6 +10,7 @@ export class LocalTrainingPage extends Component {
   #revealed: string | undefined
   #focused: string | undefined
   #timer: ReturnType<typeof setInterval> | undefined
+  readonly #keyboard = new SheetKeyboard()
   readonly #training = new LocalTraining({
     changed: () => this.setState({}),
     reveal: (lineId) => {
@@ -45,6 +47,8 @@ export class LocalTrainingPage extends Component {
 
   /** The till's own document can't scroll. */
   override componentDidUpdate(): void {
+    const root = document.getElementById("pos-root")
+    if (root !== null) this.#keyboard.follow(root)
     if (this.#focused !== undefined) document.getElementById(this.#focused)?.focus()
     this.#focused = undefined
     if (this.#revealed === undefined) return
