@@ -3,7 +3,6 @@ import type { Item } from "../records/catalogue.ts"
 import { eur } from "../rules/money.ts"
 import { counted } from "../rules/text.ts"
 import type { Till } from "../till.ts"
-import { categoryIcon } from "./category-icons.ts"
 import { bestMarkdown, priceOf } from "./markdown.ts"
 import { brandOf } from "./shown-items.ts"
 import { isSoldOut, reservedOf, stockBadge, stockOnTile } from "./stock.ts"
@@ -100,9 +99,9 @@ const tileOfShop = (till: Till, item: Item): Tile => {
   }
 }
 
-const picture = (address: string | undefined, drawing: Markup): Markup => html`
+const picture = (address: string | undefined, icon: Markup): Markup => html`
   <span class="prod-picture">
-    <span class="prod-icon">${drawing}</span>
+    ${icon}
     ${address ? html`<img class="bq-img" src="${address}" alt="" loading="lazy">` : null}
   </span>
 `
@@ -110,12 +109,12 @@ const picture = (address: string | undefined, drawing: Markup): Markup => html`
 /** One item of the grid. A sold-out one can still be sold: the count may be wrong. */
 export const productTile = (till: Till, item: Item, pictures: boolean): Markup => {
   const tile = till.settings.retail ? tileOfShop(till, item) : tileOfMenu(till, item)
-  const drawing = categoryIcon(till.settings.categoryOf.get(item.catId)?.icon)
+  const icon = html`<span class="prod-icon" aria-hidden="true">${till.settings.categoryOf.get(item.catId)?.icon || "•"}</span>`
   const states = [pictures && "pictured", tile.soldOut && "sold-out", tile.onSale && "on-sale"].filter(Boolean)
   const drawn = html`
     <button type="button" class="prod ${states.join(" ")}" data-key="${item.id}" data-act="prod:${item.id}"
       aria-label="Ajouter ${item.name}, ${tile.spoken}">
-      ${pictures ? picture(pictureOf(till, item), drawing) : html`<span class="prod-icon">${drawing}</span>`}
+      ${pictures ? picture(pictureOf(till, item), icon) : icon}
       <span class="prod-tags">${tile.tags}</span>
       ${tile.brand ? html`<span class="prod-brand">${tile.brand}</span>` : null}
       <span class="prod-name">${item.name}</span>
