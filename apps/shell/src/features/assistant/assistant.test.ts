@@ -125,7 +125,7 @@ it(
 )
 
 it(
-  "puts to sleep what nobody sees or needs",
+  "tells what tabs hold once their processes are found, and puts to sleep what nobody sees or needs",
   inBrowser(function* (browser) {
     const { ask, messages } = assistantIn(browser)
     const [idle, playing, loading] = [1, 2, 3].map(() => openPage(browser))
@@ -135,9 +135,12 @@ it(
     loading!.page.slow = true
     loading!.page.load(HERE)
     ask("Monitor")
+    yield* browser.pass(100)
+    expect(messages()).toEqual([])
+    for (const tab of browser.tabs.all.values()) pageOf(tab).process = 7
     ask("Sleep")
-    yield* browser.pass()
-    expect(messages()).toEqual(["Économie · Balanced", "Économie · Balanced · 1 mis en veille"])
+    yield* browser.pass(100)
+    expect(messages().toSorted()).toEqual(["Économie · Balanced", "Économie · Balanced · 1 mis en veille"])
     expect([idle, playing, loading].map((one) => one?.tab.view === null)).toEqual([true, false, false])
   }),
 )

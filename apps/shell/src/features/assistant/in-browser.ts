@@ -1,4 +1,4 @@
-import { type AgencyReply, Channel, manageOrigin } from "@ferrune/protocol"
+import { type AgencyReply, Channel } from "@ferrune/protocol"
 import type { Feature } from "../../core/feature.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import type { TabRecord } from "../../core/state/records.ts"
@@ -7,11 +7,11 @@ import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import type { Around } from "./tools.ts"
 
-/** Control+K in a page goes to the command field of the sidebar, where there is one. */
+/** Control+K in a page goes to the command field of the sidebar, which a private profile has none of. */
 const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
   const isFree =
     browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
-  if (key !== "FerruneCommand" || manageOrigin === "" || !isFree) return false
+  if (key !== "FerruneCommand" || !isFree) return false
   if (browser.profiles.shown.private || browser.tabs.active() !== tab) return false
   if (!browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
   browser.window.ui.page.focus()

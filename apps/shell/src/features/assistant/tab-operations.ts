@@ -1,6 +1,6 @@
 import type { AgencyRequest, TabId } from "@ferrune/protocol"
 import { splitOf } from "@ferrune/protocol"
-import { Effect } from "effect"
+import { Effect, Schedule } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import type { TabRecord } from "../../core/state/records.ts"
 import { live } from "../../core/tabs/browser-model.ts"
@@ -13,6 +13,8 @@ import type { PageOperation } from "./shown-page.ts"
 const LONGEST_LABEL = 45
 const LONGEST_TITLE = 100
 const MIB = 1024 ** 2
+const PROCESS_PAUSE_MS = 20
+const PROCESS_LOOKS = 50
 const PREVIEW_WIDTHS: Readonly<Partial<Record<string, number>>> = { mobile: 390, tablet: 768 }
 
 type Around = Pick<Cores, "profiles" | "tabs" | "window" | "desktop">
@@ -50,11 +52,18 @@ const focusTab = (browser: Around, { text }: AgencyRequest): Outcome => {
   return { ...done(), afterwards: () => browser.tabs.select(tab.id) }
 }
 
+const livePages = ({ tabs }: Around) => [...tabs.all.values()].flatMap((tab) => live(tab) ?? [])
+
+/** A page's process is looked for when somebody first asks, and one that hangs is never found. */
+const processesFound = (browser: Around) =>
+  Effect.sync(() => livePages(browser).every((page) => !page.processId || page.processId() !== undefined)).pipe(
+    Effect.repeat({ until: (all) => all, schedule: Schedule.spaced(PROCESS_PAUSE_MS), times: PROCESS_LOOKS }),
+  )
+
 /** What each tab of the profile holds in memory; `putsToSleep` first lets go of every page that nobody needs. */
 const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
   const shown = browser.tabs.current()
-  const pages = [...browser.tabs.all.values()].flatMap((tab) => live(tab) ?? [])
-  const shares = sharesOf(pages, browser.desktop.processMemory?.() ?? new Map())
+  const shares = sharesOf(livePages(browser), browser.desktop.processMemory?.() ?? new Map())
   const maySleep = (tab: TabRecord) => {
     const page = live(tab)
     return page && !shown.has(tab.id) && tab.waking === null && !page.isLoading() && !browser.tabs.inUse(tab, page)
@@ -71,6 +80,11 @@ const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
   const slept = putsToSleep ? ` · ${sleeping.length} mis en veille` : ""
   return done(`Économie · ${browser.window.prefs.memorySaver}${slept}`, JSON.stringify(rows))
 }
+
+const tellMemory =
+  (browser: Around, putsToSleep: boolean): Operation =>
+  () =>
+    Effect.map(processesFound(browser), () => memoryOf(browser, putsToSleep))
 
 const resize =
   (browser: Around): PageOperation =>
@@ -93,7 +107,7 @@ export const tabOperations = (
   Layout: at((request) => openLayout(browser, request)),
   GroupClient: at((request) => groupClient(browser, request)),
   Focus: at((request) => focusTab(browser, request)),
-  Sleep: at(() => memoryOf(browser, true)),
-  Monitor: at(() => memoryOf(browser, false)),
+  Sleep: tellMemory(browser, true),
+  Monitor: tellMemory(browser, false),
   Resize: onPage(resize(browser)),
 })

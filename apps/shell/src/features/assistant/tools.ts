@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { type AgencyReply, makerAddresses, manageOrigin, supportUrl } from "@ferrune/protocol"
+import { type AgencyReply, makerAddresses } from "@ferrune/protocol"
 import type { Cores } from "../../core/cores.ts"
 import { localDeskOf } from "../local-desk/in-browser.ts"
 import type { OfflinePages } from "../offline-pages/offline-pages.ts"
@@ -50,7 +50,6 @@ export const makeTools = (
 ) => {
   const onPage = onShownPage(browser, workspace)
   const { Console, stop: stopConsole } = makeConsoleOperation(browser, onPage)
-  const [management, support] = [manageOrigin, supportUrl].map((address) => serviceFetchOf(browser, address))
   const assistant = makeAssistant({
     shownProfile: () => browser.profiles.shown,
     workspace,
@@ -58,7 +57,7 @@ export const makeTools = (
     editingCapture: () => browser.tabs.editingCapture,
     stopEditing: () => browser.tabs.editCapture(null),
     operations: {
-      ...serviceOperations({ management, support, shownProfile: () => browser.profiles.shown, onPage }),
+      ...serviceOperations({ fetch: serviceFetchOf(browser), shownProfile: () => browser.profiles.shown, onPage }),
       ...settingsOperations(browser),
       ...tabOperations(browser, onPage),
       ...pageOperations(browser, onPage),

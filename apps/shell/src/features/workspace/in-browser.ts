@@ -1,4 +1,6 @@
-import { Channel, manageOrigin } from "@ferrune/protocol"
+import { SessionFailed } from "@ferrune/engine"
+import { Channel } from "@ferrune/protocol"
+import { Effect } from "effect"
 import type { Cores } from "../../core/cores.ts"
 import { hearMainDocument } from "../../core/state/channels.ts"
 import { urlOf } from "../../core/tabs/browser-model.ts"
@@ -8,11 +10,13 @@ import { makeWorkspace } from "./workspace.ts"
 
 type Around = Pick<Cores, "overlays" | "profiles" | "runFork" | "tabs" | "uiHost" | "window">
 
-/** Requests with the profile's own cookies, or nothing while the service has no address. */
-export const serviceFetchOf = (browser: Around, address: string): FetchForProfile | undefined =>
-  address === ""
-    ? undefined
-    : (id, url, options) => (browser.profiles.get(id) ?? browser.profiles.shown).session.fetch(url, options)
+/** Requests with the profile's own cookies. A service whose address isn't set can't be reached. */
+export const serviceFetchOf =
+  (browser: Around): FetchForProfile =>
+  (id, url, options) =>
+    URL.canParse(url)
+      ? (browser.profiles.get(id) ?? browser.profiles.shown).session.fetch(url, options)
+      : Effect.fail(new SessionFailed({ cause: new Error("The service has no address") }))
 
 export const currentWorkspaceOf = (browser: Around): (() => string) => {
   const current = makeCurrentWorkspace()
@@ -30,7 +34,7 @@ export const currentWorkspaceOf = (browser: Around): (() => string) => {
 
 export const workspaceOf = (browser: Around, current: () => string) => {
   const workspace = makeWorkspace({
-    fetch: serviceFetchOf(browser, manageOrigin),
+    fetch: serviceFetchOf(browser),
     shownProfile: () => browser.profiles.shown,
     current,
     tearingDown: browser.window.tearingDown,

@@ -38,7 +38,6 @@ export const visibleList = (page: string): number | null => {
 
 const openRequests = Effect.fnUntraced(
   function* (fetch: FetchForProfile, profile: ProfileId, organisation: string) {
-    if (supportUrl === "") return null
     const account = Option.getOrUndefined(yield* supportAccount(fetch, profile, Account))
     if (account === undefined || account.scope.all) return null
     if (account.tenant.id !== organisation || account.scope.tenantId !== organisation) return null

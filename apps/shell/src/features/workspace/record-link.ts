@@ -9,7 +9,7 @@ export const recordLink = (path: string, scope: string, maker: MakerAddresses = 
   const link = URL.parse(path, maker.manageOrigin)
   if (link === null || link.origin !== maker.manageOrigin) return ""
   const { pathname, searchParams } = link
-  const isRecord = pathname.startsWith("/manage/") && !OUTSIDE_RECORDS.test(pathname) && !/%2f|%5c/i.test(pathname)
+  const isRecord = pathname.startsWith("/manage/") && !OUTSIDE_RECORDS.test(pathname) && !/%2f|%5c/i.test(link.href)
   if (!isRecord || [...searchParams.keys()].some((key) => TELLING_KEY.test(key))) return ""
   return scopedLink(link.href, scope, maker)
 }

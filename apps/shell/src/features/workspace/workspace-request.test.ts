@@ -116,6 +116,7 @@ test("only records can be opened from a link of the service", () => {
     "/manage/../api/x",
     "/manage/%2e%2e/api/x",
     "/manage/a%2Fb",
+    "/manage/crm?next=%5Cx",
     "/manage/a\\b",
     "/manage/a b",
     "/manage/crm?WS=1",

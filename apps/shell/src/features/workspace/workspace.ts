@@ -13,8 +13,7 @@ import { switchLink } from "./workspace-answers.ts"
 import { workspaceRequest } from "./workspace-request.ts"
 
 interface WorkspaceOptions {
-  /** Absent without a management service. */
-  readonly fetch: FetchForProfile | undefined
+  readonly fetch: FetchForProfile
   readonly shownProfile: () => { readonly id: ProfileId; readonly private: boolean }
   /** The workspace that the shown profile is in, or the empty text. */
   readonly current: () => string
@@ -41,8 +40,8 @@ export const makeWorkspace = (options: WorkspaceOptions) => {
     if (workspacePattern.test(key) && name !== "") options.newProfile({ name, url: switchLink(key) })
   }
 
-  const ask = Effect.fnUntraced(function* (fetch: FetchForProfile, request: WorkspaceRequest) {
-    const reply = yield* workspaceRequest(fetch, options.shownProfile().id, request)
+  const ask = Effect.fnUntraced(function* (request: WorkspaceRequest) {
+    const reply = yield* workspaceRequest(options.fetch, options.shownProfile().id, request)
     if (isCurrent(request)) options.reply(reply)
   })
 
@@ -53,7 +52,7 @@ export const makeWorkspace = (options: WorkspaceOptions) => {
       if (request === undefined || !isCurrent(request)) return
       if (request.op === "Profiles") options.openProfileSettings()
       else if (request.op === "Isolate") isolate(request.text)
-      else if (options.fetch) options.runFork(ask(options.fetch, request))
+      else options.runFork(ask(request))
     },
     state: () => ({ workspaceId: options.current() }),
   } satisfies Feature & { readonly answer: (payload: unknown) => void }

@@ -4,7 +4,7 @@ import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
 import { done, type Outcome, orElseTell, refused } from "../outcome.ts"
 import { INSPECTION_SCRIPT } from "./document-scripts.ts"
-import { masked } from "./masked.ts"
+import { cutBetweenWords, masked } from "./masked.ts"
 
 export type Inspection = "Capture" | "Inspect" | "Reader" | "Watch" | "Extract"
 
@@ -18,7 +18,8 @@ const LONGEST_EXTRACT = 3200
 const TURNS_DIRECTION = /[\u202a-\u202e\u2066-\u2069]/g
 
 const ARTICLE = callOf(INSPECTION_SCRIPT, "visibleText", LONGEST_ARTICLE, "\n", false)
-const EXTRACT = callOf(INSPECTION_SCRIPT, "visibleText", LONGEST_READ, " ", true)
+// What is read beyond the cut tells whether the last word is whole.
+const EXTRACT = callOf(INSPECTION_SCRIPT, "visibleText", LONGEST_EXTRACT, " ", true)
 
 const textFrom = (page: Page, script: string) =>
   Effect.map(page.runIsolated(WORLD, script, 0), (text) => (typeof text === "string" ? text.trim() && text : ""))
@@ -57,7 +58,10 @@ const lookAt = (page: Page, inspection: Inspection): Effect.Effect<Outcome, Capt
       return snippet(page, callOf(INSPECTION_SCRIPT, "checklist"), (text) => done(text.slice(0, LONGEST_EXTRACT)))
     case "Extract":
       return snippet(page, EXTRACT, (text) =>
-        done("Vérifiez cet extrait avant envoi.", masked(text).slice(0, LONGEST_EXTRACT)),
+        done(
+          "Vérifiez cet extrait avant envoi.",
+          masked(cutBetweenWords(text, LONGEST_READ)).slice(0, LONGEST_EXTRACT),
+        ),
       )
   }
 }

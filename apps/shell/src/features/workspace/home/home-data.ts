@@ -1,4 +1,4 @@
-import { type ProfileId, supportUrl } from "@ferrune/protocol"
+import type { ProfileId } from "@ferrune/protocol"
 import { Effect, Option, Schema } from "effect"
 import { managementPage } from "../management-page.ts"
 import type { FetchForProfile } from "../service-call.ts"
@@ -25,7 +25,6 @@ const personOf = ({ user, tenant, role }: typeof Account.Type) => ({
 /** Who is signed in to support, when that is for the same organisation. */
 const findPerson = Effect.fnUntraced(
   function* (fetch: FetchForProfile, profile: ProfileId, organisation: string) {
-    if (supportUrl === "") return null
     const account = Option.getOrUndefined(yield* supportAccount(fetch, profile, Account))
     if (account === undefined) return null
     const { tenant, scope } = account

@@ -43,10 +43,5 @@ export const visibleText = (longest: number, separator: string, followsSelection
     pieces.push(piece)
     length += piece.length + separator.length
   }
-  const text = pieces.join(separator)
-  if (text.length <= longest) return text
-  // Half of an address would not be recognised as one, and so not be masked.
-  let end = longest
-  while (end > 0 && !/\s/.test(text.charAt(end))) end--
-  return text.slice(0, end)
+  return pieces.join(separator).slice(0, longest)
 }
