@@ -83,7 +83,8 @@ export class MakerServices {
   /** What `FERRUNE_SERVICES` must hold for the browser to use them. */
   get setting(): string {
     const apps = ["design", "catalogue", "share", "pos", "outils", "docs"].map((app) => [app, `${this.support}${app}/`])
-    return JSON.stringify({ manageOrigin: this.manage, support: this.support, ...Object.fromEntries(apps) })
+    const pages = { appsPage: `${this.support}apps/`, zintGuide: `${this.support}zint/` }
+    return JSON.stringify({ manageOrigin: this.manage, support: this.support, ...Object.fromEntries(apps), ...pages })
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

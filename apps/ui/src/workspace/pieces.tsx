@@ -1,6 +1,8 @@
-import { glyphIcon } from "@ferrune/interface/kit"
+import { Button, glyphIcon } from "@ferrune/interface/kit"
 import type { ComponentChildren } from "preact"
 import type { MakerLink } from "./maker-links.ts"
+import { openLink } from "./open-link.ts"
+import type { Place } from "./place.ts"
 
 /** What something came to, read out when it changes. */
 export const note = (text: string) => (text === "" ? null : <p class="note">{text}</p>)
@@ -23,6 +25,16 @@ export const LinkRow = ({ title, detail = "", icon, click }: LinkRowProps) => (
   </button>
 )
 
+type LinkButtonProps = {
+  readonly place: Pick<Place, "scope">
+  readonly url: string
+  readonly children: string
+}
+
+/** Opens one of the maker's pages, where this build knows its address. */
+export const LinkButton = ({ place, url, children }: LinkButtonProps) =>
+  url === "" ? null : <Button onClick={() => openLink(place, url)}>{children}</Button>
+
 type ToggleProps = {
   readonly title: string
   readonly on: boolean
@@ -37,10 +49,8 @@ export const Toggle = ({ title, on, click }: ToggleProps) => (
   </button>
 )
 
-export const appPicture = ({ icon, glyph }: Pick<MakerLink, "icon" | "glyph">) => {
-  if (glyph !== undefined) return glyphIcon(glyph)
-  return icon === undefined ? null : <img class="icon" src={`./ferrune/${icon}.svg`} alt="" draggable={false} />
-}
+export const appPicture = ({ icon, glyph }: MakerLink) =>
+  glyph === undefined ? <img class="icon" src={`./ferrune/${icon}.svg`} alt="" draggable={false} /> : glyphIcon(glyph)
 
 type PickerProps<Value extends string> = {
   readonly label: string

@@ -11,6 +11,7 @@ type Args = {
   readonly scope: string
   readonly tab: string
   readonly tabs: ReadonlyArray<Tab>
+  readonly sidebarVisible: boolean
   readonly mac: boolean
   readonly sync: SyncStatus | undefined
 }
@@ -50,14 +51,14 @@ const syncOf = (status: SyncStatus | undefined): PanelArgs["sync"] => {
   return status.connected ? "connected" : "off"
 }
 
-/** The maker's services in the sidebar. Whoever changes the profile, the workspace or the sign-in begins anew. */
+/** The workspace's tools in the sidebar. Whoever changes the profile, the workspace or the sign-in begins anew. */
 export const Workspace = component<Args, Model, Message>({
   name: "Workspace",
   init: ({ profile }) => [{ memory: readMemory(), known: NOTHING_KNOWN, profile }],
   update,
   changedArgs: () => ({ _tag: "ChangedArgs" }),
   subscriptions: () => [memories((memory) => ({ _tag: "ChangedMemory", memory }))],
-  view: ({ memory, known }, send, { profile, scope, tab, tabs, mac, sync }) => {
+  view: ({ memory, known }, send, { profile, scope, tab, tabs, sidebarVisible, mac, sync }) => {
     const hasManage = hasManagementPage(tabs)
     const url = tabs.find(({ id }) => id === tab)?.url ?? ""
     return (
@@ -67,6 +68,7 @@ export const Workspace = component<Args, Model, Message>({
         hasManage={hasManage}
         known={known[scope]}
         memory={memory}
+        sidebarVisible={sidebarVisible}
         mac={mac}
         sync={syncOf(sync)}
         onReport={send}

@@ -13,6 +13,7 @@ const Given = Schema.Struct({
   outils: address,
   docs: address,
   appsPage: address,
+  zintGuide: address,
 })
 
 /** The origin has no final slash, the start addresses have one. */
@@ -28,6 +29,7 @@ const NOWHERE: MakerAddresses = {
   outils: "",
   docs: "",
   appsPage: "",
+  zintGuide: "",
 }
 
 declare global {

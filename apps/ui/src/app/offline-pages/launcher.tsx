@@ -2,6 +2,7 @@ import { Button, glyphIcon } from "@ferrune/interface/kit"
 import { component, type Send } from "@ferrune/interface/runtime"
 import { type QuarnPilot, quarnPilots } from "@ferrune/protocol"
 import { pilotNotices } from "../../bridge/index.ts"
+import { zintGuideUrl } from "../../workspace/maker-links.ts"
 import { OfflineDialog } from "./dialog.tsx"
 import type { Message } from "./message.ts"
 import type { Model } from "./model.ts"
@@ -10,7 +11,9 @@ import { update } from "./update.ts"
 
 const labelOf = ({ id, title }: QuarnPilot) => (id === "tools" ? title : `${title} · démo`)
 
-const Row = ({ page, send }: Model & { readonly send: Send<Message> }) => (
+type Args = { readonly open: (url: string) => void }
+
+const Row = ({ page, open, send }: Model & Args & { readonly send: Send<Message> }) => (
   <div class="quarn">
     {glyphIcon("sparkle")}
     <h2>Quarn Native</h2>
@@ -25,15 +28,20 @@ const Row = ({ page, send }: Model & { readonly send: Send<Message> }) => (
         {labelOf(pilot)}
       </Button>
     ))}
+    {zintGuideUrl === "" ? null : (
+      <Button onClick={() => open(zintGuideUrl)}>
+        Guide Zint <span aria-hidden="true">↗</span>
+      </Button>
+    )}
     {page === null ? null : <OfflineDialog page={page} send={send} />}
   </div>
 )
 
 /** The row of the new-tab page that opens the offline pages. Give it a key for each profile: the dialog ends with it. */
-export const OfflinePages = component<{}, Model, Message>({
+export const OfflinePages = component<Args, Model, Message>({
   name: "OfflinePages",
   init: () => [{ page: null }],
   update,
   subscriptions: ({ page }) => [pilotNotices((id) => ({ _tag: "ChosePage", id })), ...waitingFor(page)],
-  view: ({ page }, send) => <Row page={page} send={send} />,
+  view: ({ page }, send, { open }) => <Row page={page} open={open} send={send} />,
 })

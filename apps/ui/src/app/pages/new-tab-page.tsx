@@ -5,7 +5,7 @@ import { act, order } from "../../bridge/index.ts"
 import { appsPageLink, makerApps, managePins } from "../../workspace/maker-links.ts"
 import type { Message } from "../message.ts"
 import { OfflinePages } from "../offline-pages/launcher.tsx"
-import { services } from "../services.ts"
+import { WithWorkspace } from "../with-workspace.tsx"
 
 type Opening = { readonly open: (url: string) => void }
 
@@ -59,9 +59,27 @@ const Apps = ({ open }: Opening) => (
   </>
 )
 
+type Props = { readonly browser: BrowserState; readonly send: Send<Message> }
+
+/** What stands below the day, and would jump if it were there before. */
+const Rest = ({ browser, open }: Pick<Props, "browser"> & Opening) => (
+  <>
+    {makerApps.length > 0 ? <Apps open={open} /> : null}
+    <OfflinePages key={browser.activeProfileId} open={open} />
+    {browser.closedTabs > 0 ? (
+      <footer>
+        <button type="button" class="ink link" onClick={() => act("ReopenClosedTab")}>
+          {glyphIcon("reopen")}
+          Rouvrir l’onglet fermé
+          {shortcutKeyCaps("⇧⌘T", systemWindowButtons(browser))}
+        </button>
+      </footer>
+    ) : null}
+  </>
+)
+
 /** What the window shows while no tab is active. */
-export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; readonly send: Send<Message> }) => {
-  const mac = systemWindowButtons(browser)
+export const NewTabPage = ({ browser, send }: Props) => {
   const isPrivate = browser.profiles.some((profile) => profile.id === browser.activeProfileId && profile.private)
   const open = (url: string) => send({ _tag: "ClickedFerruneApp", url })
   return (
@@ -80,23 +98,22 @@ export const NewTabPage = ({ browser, send }: { readonly browser: BrowserState; 
       >
         {glyphIcon("search")}
         <span class="label soft">Rechercher une application ou saisir une adresse</span>
-        {shortcutKeyCaps("⌘T", mac)}
+        {shortcutKeyCaps("⌘T", systemWindowButtons(browser))}
       </button>
       {managePins.length > 0 ? <QuickShortcuts open={open} /> : null}
-      {services === undefined || isPrivate ? null : (
-        <services.Dashboard profile={browser.activeProfileId} scope={browser.workspaceId ?? ""} tabs={browser.tabs} />
+      {isPrivate ? (
+        <Rest browser={browser} open={open} />
+      ) : (
+        <WithWorkspace
+          waiting={<header class="line" />}
+          draw={({ Dashboard }) => (
+            <>
+              <Dashboard profile={browser.activeProfileId} scope={browser.workspaceId ?? ""} tabs={browser.tabs} />
+              <Rest browser={browser} open={open} />
+            </>
+          )}
+        />
       )}
-      {makerApps.length > 0 ? <Apps open={open} /> : null}
-      <OfflinePages key={browser.activeProfileId} />
-      {browser.closedTabs > 0 ? (
-        <footer>
-          <button type="button" class="ink link" onClick={() => act("ReopenClosedTab")}>
-            {glyphIcon("reopen")}
-            Rouvrir l’onglet fermé
-            {shortcutKeyCaps("⇧⌘T", mac)}
-          </button>
-        </footer>
-      ) : null}
     </main>
   )
 }

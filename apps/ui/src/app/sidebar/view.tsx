@@ -7,11 +7,11 @@ import { beyondDropTargets } from "../drag/drag-and-drop.ts"
 import { ForgetHover } from "../drag/forget-hover.ts"
 import { ProfileTrack } from "../profiles/profile-track.tsx"
 import type { ModelProps, RegionProps } from "../rules.ts"
-import { services } from "../services.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
 import { MediaStack } from "../status/media-stack.tsx"
 import { UpdateBar } from "../status/update-bar.tsx"
 import { SelectAtOnce } from "../tabs/select-at-once.ts"
+import { WithWorkspace } from "../with-workspace.tsx"
 import { BottomBar } from "./bottom-bar.tsx"
 import { TrackSidebarEdge } from "./track-sidebar-edge.ts"
 
@@ -35,18 +35,24 @@ const HomeButton = ({ model: { browser } }: ModelProps) => {
   )
 }
 
-/** Nothing of it shows where the maker's services have no address, nor in a private profile. */
+/** A private profile has none. */
 const WorkspaceBlock = ({ model: { browser } }: ModelProps) => {
   const profile = browser?.profiles.find(({ id }) => id === browser.activeProfileId)
-  if (services === undefined || browser === null || profile === undefined || profile.private) return null
+  if (browser === null || profile === undefined || profile.private) return null
   return (
-    <services.Workspace
-      profile={profile.id}
-      scope={browser.workspaceId ?? ""}
-      tab={browser.activeTabId ?? ""}
-      tabs={browser.tabs}
-      mac={systemWindowButtons(browser)}
-      sync={browser.sync}
+    <WithWorkspace
+      waiting={<div class="workspace" />}
+      draw={({ Workspace }) => (
+        <Workspace
+          profile={profile.id}
+          scope={browser.workspaceId ?? ""}
+          tab={browser.activeTabId ?? ""}
+          tabs={browser.tabs}
+          sidebarVisible={browser.sidebarVisible}
+          mac={systemWindowButtons(browser)}
+          sync={browser.sync}
+        />
+      )}
     />
   )
 }

@@ -1,4 +1,5 @@
-import type { Action, AppIconId, ArchivedTab, HistoryEntry, Tab } from "@ferrune/protocol"
+import type { Action, ArchivedTab, HistoryEntry, Tab } from "@ferrune/protocol"
+import type { MakerLink } from "../../workspace/maker-links.ts"
 
 /** One thing that the command bar can do, with all that its row shows. */
 export type PaletteResult =
@@ -7,7 +8,7 @@ export type PaletteResult =
   | { readonly _tag: "SwitchTab"; readonly tab: Tab }
   | { readonly _tag: "RestoreTab"; readonly tab: ArchivedTab }
   | { readonly _tag: "OpenHistory"; readonly entry: HistoryEntry }
-  | { readonly _tag: "FerruneApp"; readonly title: string; readonly url: string; readonly icon: AppIconId }
+  | { readonly _tag: "FerruneApp"; readonly title: string; readonly url: string; readonly icon: MakerLink["icon"] }
   | { readonly _tag: "ModProvider"; readonly id: string; readonly title: string; readonly action: "Install" | "Open" }
   | {
       readonly _tag: "ModView"

@@ -166,9 +166,19 @@ test("the maker's apps are found by every word of their title and address", () =
   const catalogue = [
     { icon: "docs", title: "Docs", detail: "", url: "https://docs.maker.example/" },
     { icon: "pos", title: "Point of sale", detail: "", url: "https://pos.maker.example/" },
-    { icon: "share", title: "Share", detail: "", url: "" },
+    {
+      icon: "catalogue",
+      glyph: "archive",
+      title: "Invoices",
+      detail: "",
+      url: "https://manage.maker.example/invoices",
+    },
   ] as const
   const titles = (query: string) => searchMakerApps(query, catalogue).map(({ title }) => title)
-  expect([titles("maker docs"), titles("maker"), titles("share")]).toEqual([["Docs"], ["Docs", "Point of sale"], []])
+  expect([titles("maker docs"), titles("maker"), titles("share")]).toEqual([
+    ["Docs"],
+    ["Docs", "Point of sale", "Invoices"],
+    [],
+  ])
   expect(["Ferrune docs", "ferrune", "ferrunedocs", "a ferrune"].map(asksForMaker)).toEqual([true, true, false, false])
 })

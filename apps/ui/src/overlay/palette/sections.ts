@@ -1,7 +1,6 @@
 import {
   type ArchivedTab,
   activeTabOf,
-  apps,
   type BrowserState,
   type History,
   type HistoryEntry,
@@ -79,7 +78,7 @@ const targetOf = (query: string, { searchEngine }: BrowserState): PaletteResult 
 const makerSection = (query: string): ReadonlyArray<PaletteSection> =>
   section(
     "Ferrune",
-    searchMakerApps(query, apps).map(({ title, url, icon }) => ({ _tag: "FerruneApp", title, url, icon })),
+    searchMakerApps(query).map(({ title, url, icon }) => ({ _tag: "FerruneApp", title, url, icon })),
   )
 
 const foundSections = (scope: Scope, query: string, completion: Completion | null): ReadonlyArray<PaletteSection> => {

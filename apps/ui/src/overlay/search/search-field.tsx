@@ -6,6 +6,8 @@ type SearchFieldProps = {
   readonly label: string
   readonly placeholder: string
   readonly value: string
+  readonly class?: string
+  readonly maxLength?: number
   /** The ids of the list that it searches and of the row that Enter would choose. */
   readonly list: string
   readonly highlighted: string

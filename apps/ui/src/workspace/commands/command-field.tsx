@@ -1,5 +1,6 @@
-import { IconButton, TextField } from "@ferrune/interface/kit"
+import { IconButton } from "@ferrune/interface/kit"
 import { component, focusElement, type Next, named, revealElement, type Send } from "@ferrune/interface/runtime"
+import { SearchField } from "../../overlay/search/index.ts"
 import { assistantLine } from "../assistant-client.ts"
 import { sendOpenLink } from "../open-link.ts"
 import type { PanelArgs, PanelName } from "../panel/model.ts"
@@ -64,20 +65,27 @@ const update = (model: Model, message: Message, args: Args): Next<Model, Message
 }
 
 const KEYS: Readonly<Partial<Record<string, Message>>> = {
-  Escape: { _tag: "AskedToClose" },
   ArrowDown: { _tag: "Moved", by: 1 },
   ArrowUp: { _tag: "Moved", by: -1 },
   Enter: { _tag: "ChoseSelected" },
 }
 
-const Field = ({ model, send }: { readonly model: Model; readonly send: Send<Message> }) => (
+const LIST = "workspace-commands"
+const idOf = (at: number) => `workspace-command-${at}`
+
+type Sending = { readonly model: Model; readonly send: Send<Message> }
+
+const Field = ({ model, send }: Sending) => (
   <div class="line-field">
-    <TextField
+    <SearchField
+      class="input cut"
       label="Commande"
       placeholder="Action, client, application…"
       name={FIELD}
       maxLength={80}
       value={model.query}
+      list={LIST}
+      highlighted={idOf(model.at)}
       typed={(query) => send({ _tag: "Typed", query })}
       pressed={(key) => {
         const message = KEYS[key]
@@ -91,16 +99,19 @@ const Field = ({ model, send }: { readonly model: Model; readonly send: Send<Mes
 
 type RowProps = {
   readonly entry: Entry
+  readonly at: number
   readonly selected: boolean
   readonly sync: PanelArgs["sync"]
   readonly send: Send<Message>
 }
 
-const Row = ({ entry: { label, deed }, selected, sync, send }: RowProps) => (
+const Row = ({ entry: { label, deed }, at, selected, sync, send }: RowProps) => (
   <button
     type="button"
+    role="option"
+    id={idOf(at)}
     class={selected ? "entry ink highlighted" : "entry ink"}
-    aria-current={selected || undefined}
+    aria-selected={selected}
     {...(selected ? named(SELECTED) : {})}
     onClick={() => send({ _tag: "Chose", deed })}
   >
@@ -109,34 +120,44 @@ const Row = ({ entry: { label, deed }, selected, sync, send }: RowProps) => (
   </button>
 )
 
+const List = ({ model, args, send }: Sending & { readonly args: Args }) => {
+  let count = 0
+  const row = (entry: Entry) => {
+    const at = count++
+    return (
+      <Row key={`${at} ${entry.label}`} entry={entry} at={at} selected={at === model.at} sync={args.sync} send={send} />
+    )
+  }
+  return (
+    <div id={LIST} class="commands" role="listbox" aria-label="Commandes" tabIndex={-1}>
+      {commandGroups(model.query, args).map(({ title, entries }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place in a list of options
+        <div key={title} role="group" aria-label={title || undefined}>
+          {title === "" ? null : <h3>{title}</h3>}
+          {entries.map(row)}
+        </div>
+      ))}
+    </div>
+  )
+}
+
 /** Everything that the workspace can do, by its name. */
 export const CommandField = component<Args, Model, Message, Report>({
   name: "CommandField",
   init: () => [{ query: "", at: 0 }, [focusElement(FIELD)]],
   update,
-  view: (model, send, args) => {
-    const groups = commandGroups(model.query, args)
-    const selected = groups.flatMap(({ entries }) => entries)[model.at]
-    return (
-      <>
-        <Field model={model} send={send} />
-        <div class="commands">
-          {groups.map(({ title, entries }) => (
-            <section key={title}>
-              {title === "" ? null : <h3>{title}</h3>}
-              {entries.map((entry, at) => (
-                <Row
-                  key={`${at} ${entry.label}`}
-                  entry={entry}
-                  selected={entry === selected}
-                  sync={args.sync}
-                  send={send}
-                />
-              ))}
-            </section>
-          ))}
-        </div>
-      </>
-    )
-  },
+  view: (model, send, args) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape belongs to whatever in it has the keyboard
+    <div
+      class="command-field"
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || event.isComposing) return
+        event.preventDefault()
+        send({ _tag: "AskedToClose" })
+      }}
+    >
+      <Field model={model} send={send} />
+      <List model={model} args={args} send={send} />
+    </div>
+  ),
 })

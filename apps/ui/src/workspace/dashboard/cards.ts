@@ -2,11 +2,12 @@ import { managePage, type RadedPreferences } from "@ferrune/protocol"
 import type { OverviewRow } from "../client/overview.ts"
 import { type directoryOf, switchUrl } from "../directory.ts"
 import type { PanelWish } from "../events.ts"
+import { known } from "../maker-links.ts"
 import { localServer } from "../workshop/live-preview.tsx"
 
 export type CardName = RadedPreferences["widgets"][number]
 
-export const CARDS: ReadonlyArray<{ readonly name: CardName; readonly title: string; readonly hue: number }> = [
+const CARDS: ReadonlyArray<{ readonly name: CardName; readonly title: string; readonly hue: number }> = [
   { name: "priority", title: "Aujourd’hui", hue: 30 },
   { name: "work", title: "Suivi client", hue: 155 },
   { name: "projects", title: "Espaces récents", hue: 255 },
@@ -85,6 +86,12 @@ export const cardEntries = (name: CardName, day: Day): ReadonlyArray<CardEntry> 
   if (!day.signedOut || name === "local") return ENTRIES[name](day)
   return name === "work" ? [SIGN_IN] : []
 }
+
+/** The cards that lead somewhere. */
+export const fullCards = (day: Day) =>
+  CARDS.map((card) => ({ ...card, entries: known(cardEntries(card.name, day)) })).filter(
+    ({ entries }) => entries.length > 0,
+  )
 
 export const greeting = ({ directory }: Day): string => {
   const [first] = directory === null || directory === "Failed" ? [] : (directory.person?.name ?? "").split(/\s+/)

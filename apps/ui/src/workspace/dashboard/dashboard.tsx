@@ -12,7 +12,7 @@ import { openLink } from "../open-link.ts"
 import { Toggle } from "../pieces.tsx"
 import { hasManagementPage, type Place } from "../place.ts"
 import { portsOf } from "../workshop/live-preview.tsx"
-import { CARDS, type CardEntry, type CardName, cardEntries, type Day, greeting } from "./cards.ts"
+import { type CardEntry, type CardName, type Day, fullCards, greeting } from "./cards.ts"
 
 type Args = { readonly profile: string; readonly scope: string; readonly signedIn: boolean }
 
@@ -149,22 +149,15 @@ const Heading = ({ model, day, send }: Omit<ViewProps, "args"> & { readonly day:
   </header>
 )
 
-const Cards = ({
-  day,
-  hidden,
-  args,
-}: {
-  readonly day: Day
-  readonly hidden: ReadonlyArray<CardName>
-  readonly args: Args
-}) => {
-  const shown = CARDS.filter(({ name }) => !hidden.includes(name))
-  return shown.length === 0 ? null : (
-    <div class="day">
-      {shown.map(({ name, title, hue }) => (
+type CardsProps = { readonly cards: ReturnType<typeof fullCards>; readonly args: Args }
+
+const Cards = ({ cards, args }: CardsProps) =>
+  cards.length === 0 ? null : (
+    <div class={args.signedIn ? "day filling" : "day"}>
+      {cards.map(({ name, title, hue, entries }) => (
         <section key={name} style={{ "--hue": `${hue}` }}>
           <h3>{title}</h3>
-          {cardEntries(name, day).map((entry, at) => (
+          {entries.map((entry, at) => (
             <button
               key={`${at} ${entry.label}`}
               type="button"
@@ -179,17 +172,17 @@ const Cards = ({
       ))}
     </div>
   )
-}
 
 const Vizer = ({ model, args, send }: ViewProps) => {
   const { widgets, library } = storedPreferences(model.memory, args.profile)
   const day = { ...model.day, recent: recentSpaces(model.memory, args.profile) }
+  const cards = fullCards(day)
   return (
     <>
       <Heading model={model} day={day} send={send} />
       {model.choosing ? (
         <div class="choices">
-          {CARDS.map(({ name, title }) => (
+          {cards.map(({ name, title }) => (
             <Toggle
               key={name}
               title={title}
@@ -199,7 +192,7 @@ const Vizer = ({ model, args, send }: ViewProps) => {
           ))}
         </div>
       ) : null}
-      <Cards day={day} hidden={widgets} args={args} />
+      <Cards cards={cards.filter(({ name }) => !widgets.includes(name))} args={args} />
       {library.length === 0 ? null : (
         <div class="choices">
           {quarnPilots

@@ -28,6 +28,8 @@ export const otherEnvironmentUrl = (address: string, { production, staging }: Do
 }
 
 const LONGEST = 550
+/** As Chromium writes the address of a page; other programs may write the same one in other ways. */
+const IN_NORMAL_FORM = /^https?:\/\/[a-z\d.-]+\//
 const ACTS =
   /\/(?:logout|signin|signout|login|auth|oauth|confirm|reset|invite|activate|delete|token|password|wp-login\.php|action|switch)(?:\/|$)/i
 const MAY_BE_SECRET = /[\w-]{33,}|%[\da-f]{2}/i
@@ -39,8 +41,9 @@ export const clientPath = (
   { production, staging }: Domains,
   management: string = manageOrigin,
 ): string => {
+  const isOfSite = [production, staging, management].some((origin) => origin !== "" && address.startsWith(origin))
   // Asked for every tab at each change, and parsing is slow.
-  if (![production, staging, management].some((origin) => origin !== "" && address.startsWith(origin))) return ""
+  if (!isOfSite && IN_NORMAL_FORM.test(address)) return ""
   const page = URL.parse(pageAddress(address))
   if (page === null || page.href.length > LONGEST || ACTS.test(page.pathname) || MAY_BE_SECRET.test(page.pathname))
     return ""

@@ -1,10 +1,10 @@
 import { Button, glyphIcon, TextField } from "@ferrune/interface/kit"
 import { component, type Next, type Send } from "@ferrune/interface/runtime"
 import { managePage, supportUrl, type WorkspaceRow } from "@ferrune/protocol"
-import { managePins } from "../maker-links.ts"
+import { known, managePins } from "../maker-links.ts"
 import { type Memory, remember } from "../memory.ts"
 import { openLink } from "../open-link.ts"
-import { appPicture, Block, LinkRow, note } from "../pieces.tsx"
+import { Block, LinkRow, note } from "../pieces.tsx"
 import type { Place } from "../place.ts"
 import { type Domains, httpsOrigin, otherEnvironmentUrl, pageAddress } from "./addresses.ts"
 import { siteDomains, sitesKey, withoutScheme } from "./site-domains.ts"
@@ -83,11 +83,11 @@ const siteLinks = (address: string, domains: Domains): ReadonlyArray<Link> => {
   ].filter(({ url }) => url !== "")
 }
 
-const workspaceLinks = [
+const workspaceLinks = known([
   ...managePins.slice(0, MOST_PINS),
   { title: "Demandes clients", url: supportUrl, glyph: "chat" as const },
   { title: "Administration", url: managePage("/manage/sites"), glyph: "gear" as const },
-].filter(({ url }) => url !== "")
+])
 
 const Links = ({ model, place, send }: Args & { readonly model: Model; readonly send: Send<Message> }) => {
   const domains = normal(model)
@@ -100,13 +100,8 @@ const Links = ({ model, place, send }: Args & { readonly model: Model; readonly 
       {place.scope === "" ? (
         <Button onClick={() => send({ _tag: "ClickedSites" })}>Sélectionner un espace</Button>
       ) : (
-        workspaceLinks.map((link) => (
-          <LinkRow
-            key={link.title}
-            title={link.title}
-            icon={appPicture(link)}
-            click={() => openLink(place, link.url)}
-          />
+        workspaceLinks.map(({ title, url, glyph }) => (
+          <LinkRow key={title} title={title} icon={glyphIcon(glyph)} click={() => openLink(place, url)} />
         ))
       )}
     </>

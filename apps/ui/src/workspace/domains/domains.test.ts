@@ -28,6 +28,7 @@ describe("a client's page is remembered", () => {
   test.each([
     ["https://quai.example/menu?table=4", "https://quai.example/menu"],
     ["https://test.quai.example/", "https://test.quai.example/"],
+    ["HTTPS://Quai.example:443/menu", "https://quai.example/menu"],
     [`${management}/manage/s/${scope}/crm`, `${management}/manage/s/${scope}/crm`],
   ])("%s", (address, path) => expect(clientPath(address, scope, sites, management)).toBe(path))
 

@@ -3,6 +3,7 @@ import { component, type Next, type Send } from "@ferrune/interface/runtime"
 import { type AppIconId, apps, type RadedPreferences } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import { sitesKey } from "../domains/site-domains.ts"
+import { makerApps } from "../maker-links.ts"
 import { type Memory, remember, toggled } from "../memory.ts"
 import { Block, Picker, Toggle } from "../pieces.tsx"
 import type { Place } from "../place.ts"
@@ -66,10 +67,10 @@ const update = (model: null, message: Message, args: Args): Next<null, Message> 
 
 const AppToggles = ({ place, memory, send }: Args & { readonly send: Send<Message> }) => {
   const { hidden } = storedPreferences(memory, place.profile)
-  return (
+  return makerApps.length === 0 ? null : (
     <>
       <h3>Applications de l’accueil</h3>
-      {apps.map(({ icon, title }) => (
+      {makerApps.map(({ icon, title }) => (
         <Toggle key={icon} title={title} on={!hidden.includes(icon)} click={() => send({ _tag: "ClickedApp", icon })} />
       ))}
     </>

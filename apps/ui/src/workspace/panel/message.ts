@@ -1,10 +1,12 @@
 import type { AgencyReply, WorkspaceReply, WorkspaceRow } from "@ferrune/protocol"
 import type { ServiceRequest } from "../service-client.ts"
-import type { PanelName } from "./model.ts"
+import type { ChosenPanel } from "./model.ts"
 
 export type Message =
   | { readonly _tag: "ChangedPlace" }
-  | { readonly _tag: "ChosePanel"; readonly name: PanelName; readonly text?: string; readonly picture?: string }
+  | ({ readonly _tag: "ChosePanel" } & ChosenPanel)
+  /** From beyond the sidebar, which comes with it. */
+  | ({ readonly _tag: "CalledPanel" } & ChosenPanel)
   | { readonly _tag: "ClosedPanel" }
   | { readonly _tag: "TypedQuery"; readonly query: string }
   | { readonly _tag: "SubmittedQuery" }

@@ -24,6 +24,7 @@ export type PanelArgs = {
   /** The workspace's own row, once known. */
   readonly known: WorkspaceRow | undefined
   readonly memory: Memory
+  readonly sidebarVisible: boolean
   readonly mac: boolean
   readonly sync: "off" | "connected" | "working" | "error"
 }
@@ -36,6 +37,9 @@ export type OpenPanel = {
   /** Counts the openings, each of which begins anew. */
   readonly opening: number
 }
+
+/** What asks for a panel. */
+export type ChosenPanel = { readonly name: PanelName; readonly text?: string; readonly picture?: string }
 
 export type Results =
   | { readonly _tag: "None" }
@@ -50,6 +54,8 @@ export type Watched = Pick<Place, "tab" | "url">
 
 export type Model = {
   readonly panel: OpenPanel | null
+  /** Opens once the sidebar is there: what is out of sight can't take the keyboard. */
+  readonly awaited: ChosenPanel | null
   readonly openings: number
   readonly query: string
   readonly results: Results
@@ -70,6 +76,7 @@ export type Model = {
 
 export const firstModel = ({ place: { tab, url } }: PanelArgs): Model => ({
   panel: null,
+  awaited: null,
   openings: 0,
   query: "",
   results: { _tag: "None" },

@@ -6,7 +6,7 @@ import { Calculators } from "../calculators/calculators.tsx"
 import { ClientPanel } from "../client/client-panel.tsx"
 import { CommandField } from "../commands/command-field.tsx"
 import { DeskPanel } from "../look/desk-panel.tsx"
-import { openLink } from "../open-link.ts"
+import { LinkButton } from "../pieces.tsx"
 import { PinsPanel } from "../pins/pins-panel.tsx"
 import { Workshop } from "../workshop/workshop.tsx"
 import type { Message } from "./message.ts"
@@ -47,14 +47,18 @@ const AskPanel = ({ place, model, panel, send }: Props) => {
       <Button disabled={waiting} onClick={() => send({ _tag: "Asked", request: { op: "History", text: "" } })}>
         Historique Manage
       </Button>
-      <Button onClick={() => openLink(place, managePage("/manage/ai-chat"))}>Ouvrir la conversation</Button>
+      <LinkButton place={place} url={managePage("/manage/ai-chat")}>
+        Ouvrir la conversation
+      </LinkButton>
     </>
   )
 }
 
 const FeedPanel = ({ place, model, send }: Props) => (
   <>
-    <Button onClick={() => openLink(place, managePage("/manage/notifications"))}>Tout afficher</Button>
+    <LinkButton place={place} url={managePage("/manage/notifications")}>
+      Tout afficher
+    </LinkButton>
     <ResultList place={place} results={model.results} send={send} />
   </>
 )

@@ -1,14 +1,17 @@
+import { focusElement } from "@ferrune/interface/runtime"
 import type { WorkspaceReply } from "@ferrune/protocol"
 import { expect, test } from "vitest"
+import { sendAction } from "../../bridge/index.ts"
 import type { Message } from "./message.ts"
 import { firstModel, type Model, type PanelArgs } from "./model.ts"
-import { update } from "./update.ts"
+import { QUERY_FIELD, update } from "./update.ts"
 
 const args: PanelArgs = {
   place: { profile: "default", scope: "abc", tab: "t", url: "https://quai.example/", tabs: [] },
   hasManage: true,
   known: undefined,
   memory: {},
+  sidebarVisible: true,
   mac: false,
   sync: "off",
 }
@@ -91,4 +94,17 @@ test("a single letter is no search", () => {
     { _tag: "SubmittedQuery" },
   ])
   expect(results).toEqual({ _tag: "Text", text: "Saisissez au moins deux caractères." })
+})
+
+test("a panel that is called while the sidebar is hidden brings that, and opens once it is there", () => {
+  const hidden = { ...args, sidebarVisible: false }
+  const called: Message = { _tag: "CalledPanel", name: "Sites" }
+  const [waiting, commands] = update(firstModel(hidden), called, hidden)
+  expect([waiting.panel, commands]).toEqual([null, [sendAction("ToggleSidebar")]])
+  const [elsewhere] = update(waiting, { _tag: "ChangedPlace" }, hidden)
+  expect(elsewhere.panel).toBeNull()
+  const [open, openings = []] = update(elsewhere, { _tag: "ChangedPlace" }, args)
+  expect([open.panel?.name, open.awaited]).toEqual(["Sites", null])
+  expect(openings).toContainEqual(focusElement(QUERY_FIELD))
+  expect(update(open, { _tag: "ChangedPlace" }, args)[0]).toEqual(open)
 })

@@ -24,8 +24,7 @@ const UpdateBeat = beat("workspace/UpdateBeat")
 const isCommandKey = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
   (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === "k"
 
-const OPEN_COMMANDS: Message = { _tag: "ChosePanel", name: "Commands" }
-const openCommands = () => (document.querySelector("dialog[open]") === null ? OPEN_COMMANDS : undefined)
+const isFree = () => document.querySelector("dialog[open]") === null
 
 const subscriptions = ({ place: { profile, scope }, hasManage }: PanelArgs) => [
   UpdateBeat({ millis: UPDATE_PAUSE_MS }, (): Message => ({ _tag: "DueUpdateCheck" })),
@@ -37,13 +36,18 @@ const subscriptions = ({ place: { profile, scope }, hasManage }: PanelArgs) => [
       ]
     : []),
   assistantNotices(({ id, message, value }): Message | undefined => {
-    if (id === "command") return openCommands()
+    if (id === "command") return isFree() ? { _tag: "ChosePanel", name: "Commands" } : undefined
     return id === "radedPreferences" && message === profile ? { _tag: "GotPreferences", value } : undefined
   }),
-  onWindow("keydown", (event) => (isCommandKey(event) ? openCommands() : undefined), { preventDefault: true }),
+  onWindow(
+    "keydown",
+    (event): Message | undefined =>
+      isCommandKey(event) && isFree() ? { _tag: "CalledPanel", name: "Commands" } : undefined,
+    { preventDefault: true },
+  ),
   onWindow("raded-panel", ({ detail }): Message | undefined =>
     detail.profile === profile && detail.scope === scope
-      ? { _tag: "ChosePanel", name: detail.name, text: detail.text ?? "" }
+      ? { _tag: "CalledPanel", name: detail.name, text: detail.text ?? "" }
       : undefined,
   ),
 ]

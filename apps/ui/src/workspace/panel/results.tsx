@@ -1,9 +1,8 @@
-import { Button, IconButton } from "@ferrune/interface/kit"
+import { IconButton } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import { managePage, type WorkspaceRow } from "@ferrune/protocol"
 import { switchKey } from "../directory.ts"
-import { openLink } from "../open-link.ts"
-import { LinkRow, note } from "../pieces.tsx"
+import { LinkButton, LinkRow, note } from "../pieces.tsx"
 import type { Place } from "../place.ts"
 import type { Message } from "./message.ts"
 import type { Results } from "./model.ts"
@@ -54,7 +53,9 @@ const content = ({ place, results, spaces = false, send }: Props) => {
       return (
         <>
           {note(results.text)}
-          <Button onClick={() => openLink(place, directoryPage)}>Ouvrir Manage</Button>
+          <LinkButton place={place} url={directoryPage}>
+            Ouvrir Manage
+          </LinkButton>
         </>
       )
     case "Rows":

@@ -2,9 +2,8 @@ import { Button, IconButton, TextField } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import { searchMakerApps } from "../../overlay/palette/maker-apps.ts"
 import { initialsOf, nameOf, type Person, spaceRow } from "../directory.ts"
-import { pinnableApps } from "../maker-links.ts"
 import { openLink } from "../open-link.ts"
-import { appPicture, LinkRow, note } from "../pieces.tsx"
+import { appPicture, LinkButton, LinkRow, note } from "../pieces.tsx"
 import type { Message } from "./message.ts"
 import type { Model, PanelArgs } from "./model.ts"
 import { directoryPage, ResultList } from "./results.tsx"
@@ -39,7 +38,7 @@ const MOST_APPS = 3
 const MatchingApps = ({ place, model: { query } }: Props) =>
   query.trim() === ""
     ? null
-    : searchMakerApps(query, pinnableApps)
+    : searchMakerApps(query)
         .slice(0, MOST_APPS)
         .map((app) => (
           <LinkRow
@@ -80,7 +79,9 @@ export const SitesPanel = ({ place, model, send }: Props) => {
     <>
       {person === null ? null : <UserCard person={person} />}
       <div class="choices">
-        <Button onClick={() => openLink(place, directoryPage)}>Entreprises et sites</Button>
+        <LinkButton place={place} url={directoryPage}>
+          Entreprises et sites
+        </LinkButton>
         <Button onClick={() => send({ _tag: "Asked", request: { op: "Check", text: "" } })}>
           Vérifier la connexion
         </Button>

@@ -1,5 +1,6 @@
 import { focusElement } from "@ferrune/interface/runtime"
 import type { WorkspaceReply } from "@ferrune/protocol"
+import { sendAction } from "../../bridge/index.ts"
 import { assistantLine } from "../assistant-client.ts"
 import { rememberedPages } from "../client/client-pages.ts"
 import { directoryOf, recentChange, spaceRow, switchKey } from "../directory.ts"
@@ -8,7 +9,7 @@ import { remember } from "../memory.ts"
 import { sendOpenLink } from "../open-link.ts"
 import { askService, pollNotices, type ServiceRequest, tellService } from "../service-client.ts"
 import type { Message } from "./message.ts"
-import { firstModel, type Model, type PanelArgs } from "./model.ts"
+import { type ChosenPanel, firstModel, type Model, type PanelArgs } from "./model.ts"
 import { askForDirectory, followSignIn, type Step, showReply } from "./replies.ts"
 
 export const QUERY_FIELD = "Workspace.query"
@@ -51,14 +52,16 @@ const submit = (model: Model, args: PanelArgs): Step => {
   return [{ ...model, results: { _tag: "Text", text: "Saisissez au moins deux caractères." } }]
 }
 
-const choosePanel = (model: Model, message: Extract<Message, { _tag: "ChosePanel" }>, args: PanelArgs): Step => {
-  const { name, text = "", picture } = message
+const choosePanel = (model: Model, chosen: ChosenPanel, args: PanelArgs): Step => {
+  if (!args.sidebarVisible) return [{ ...model, awaited: chosen }]
+  const { name, text = "", picture } = chosen
   const openings = model.openings + 1
   const isSearch = name === "Sites" || name === "Search"
   const query = isSearch ? text.slice(0, LONGEST_QUERY) : ""
   const opened: Model = {
     ...model,
     panel: { name, text, picture, opening: openings },
+    awaited: null,
     openings,
     query,
     requests: model.requests + 1,
@@ -76,6 +79,11 @@ const closePanel = (model: Model): Model => ({
   requests: model.requests + 1,
   results: { _tag: "None" },
 })
+
+const callPanel = (model: Model, called: ChosenPanel, args: PanelArgs): Step => {
+  const [next, commands = []] = choosePanel(model, called, args)
+  return [next, args.sidebarVisible ? commands : [...commands, sendAction("ToggleSidebar")]]
+}
 
 const changedPlace = (model: Model, { place, known, memory }: PanelArgs): Step => {
   const { tab, url, tabs } = place
@@ -119,10 +127,16 @@ const storedPreferences = (value: string | undefined, profile: string) => {
 export const update = (model: Model, message: Message, args: PanelArgs): Step => {
   const { place } = args
   switch (message._tag) {
-    case "ChangedPlace":
-      return changedPlace(model, args)
+    case "ChangedPlace": {
+      const [next, commands = []] = changedPlace(model, args)
+      if (next.awaited === null) return [next, commands]
+      const [opened, openings = []] = choosePanel(next, next.awaited, args)
+      return [opened, [...commands, ...openings]]
+    }
     case "ChosePanel":
       return choosePanel(model, message, args)
+    case "CalledPanel":
+      return callPanel(model, message, args)
     case "ClosedPanel":
       return [closePanel(model), model.panel?.name === "Commands" ? [focusElement(COMMAND_BUTTON)] : []]
     case "TypedQuery":

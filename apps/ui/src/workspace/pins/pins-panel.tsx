@@ -41,17 +41,17 @@ const update = (model: Model, message: Message, { place, memory }: Args): Next<M
 
 type PinProps = { readonly app: MakerLink; readonly pinned: boolean; readonly send: Send<Message> }
 
-const Pin = ({ app: { title, icon }, pinned, send }: PinProps) => (
+const Pin = ({ app, pinned, send }: PinProps) => (
   <li>
-    <Toggle title={title} on={pinned} click={() => send({ _tag: "ClickedPin", title })} />
-    {icon === undefined ? null : (
+    <Toggle title={app.title} on={pinned} click={() => send({ _tag: "ClickedPin", title: app.title })} />
+    {app.glyph === undefined ? (
       <IconButton
         small
         icon="downloads"
-        label={`Installer ${title} dans Applications`}
-        onClick={() => send({ _tag: "ClickedInstall", icon })}
+        label={`Installer ${app.title} dans Applications`}
+        onClick={() => send({ _tag: "ClickedInstall", icon: app.icon })}
       />
-    )}
+    ) : null}
   </li>
 )
 
@@ -64,14 +64,18 @@ export const PinsPanel = component<Args, Model, Message>({
     return (
       <>
         <ModuleStore place={place} memory={memory} />
-        <div {...named(NOTE)} role="status">
-          {note(model.note)}
-        </div>
-        <ul>
-          {pinnableApps.map((app) => (
-            <Pin key={app.title} app={app} pinned={pinned.includes(app.title)} send={send} />
-          ))}
-        </ul>
+        {pinnableApps.length === 0 ? null : (
+          <>
+            <div {...named(NOTE)} role="status">
+              {note(model.note)}
+            </div>
+            <ul>
+              {pinnableApps.map((app) => (
+                <Pin key={app.title} app={app} pinned={pinned.includes(app.title)} send={send} />
+              ))}
+            </ul>
+          </>
+        )}
       </>
     )
   },

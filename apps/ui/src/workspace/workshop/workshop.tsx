@@ -4,7 +4,7 @@ import { supportUrl } from "@ferrune/protocol"
 import { pageAddress } from "../domains/addresses.ts"
 import { environmentSwitch, siteDomains } from "../domains/site-domains.ts"
 import { openLink } from "../open-link.ts"
-import { LinkRow, note } from "../pieces.tsx"
+import { LinkButton, LinkRow, note } from "../pieces.tsx"
 import { Studio } from "../studio/studio.tsx"
 import { Compare } from "./compare.tsx"
 import { LivePreview } from "./live-preview.tsx"
@@ -107,7 +107,11 @@ const ToolContent = ({ place, model: { content, compared }, send }: Props) => {
     case "Ticket":
       return <TicketForm {...shared} recipient={content.recipient} />
     case "Support":
-      return supportUrl === "" ? null : <Button onClick={() => openLink(place, supportUrl)}>Ouvrir Support</Button>
+      return (
+        <LinkButton place={place} url={supportUrl}>
+          Ouvrir Support
+        </LinkButton>
+      )
     case "Reading":
       return <ReadingDialog place={place} text={content.text} onReport={end} />
     case "Translation":
