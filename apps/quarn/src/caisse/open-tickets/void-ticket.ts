@@ -2,10 +2,10 @@ import type { RegisterTicket } from "../records/register-state.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
-import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { TillState } from "../state.ts"
 import { closeTicket, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets } from "../ticket/parked-tickets.ts"
+import { saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 type Refusals = { readonly denied: string; readonly failed: string }
@@ -38,7 +38,7 @@ const forget = (till: Till, ticketId: string): void => {
 const takeBack = (till: Till, ticket: Ticket, rest: Pick<TillState, "client" | "pay">): void => {
   const { state } = till
   state.closedTickets.delete(ticket.id)
-  Object.assign(state.register, withTicket(state.register, listed(ticket)))
+  void saveTicket(till, ticket)
   if (state.ticket === null) Object.assign(state, { ticket, ...rest, view: "order" })
 }
 

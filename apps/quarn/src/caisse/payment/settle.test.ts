@@ -133,6 +133,8 @@ test("payments are entered anew whenever the payment screen is, and stay until t
 
 test("a ticket that the register doesn't give up stays with its customer and payments", async () => {
   const { till, register } = await payHalf()
+  // Its last change is just being saved.
+  await till.tap("cov:+")
   register.refusals.set("voidTicket", [500, {}])
   await till.tap("voidticket")
   expect([till.questions, till.notices.at(-1)]).toEqual([
@@ -144,6 +146,7 @@ test("a ticket that the register doesn't give up stays with its customer and pay
     "Alice Durand",
     1,
   ])
+  expect([...register.tickets.values()]).toMatchObject([{ covers: 3 }])
 })
 
 test("who paid too much gets it back before the ticket is settled", async () => {

@@ -59,7 +59,7 @@ export class RegisterFailure extends Error {
   }
 }
 
-export type Connection = "on" | "sync" | "off"
+type Connection = "on" | "sync" | "off"
 
 /** The one road to the register. */
 export interface RegisterClient {

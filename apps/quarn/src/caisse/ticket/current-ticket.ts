@@ -60,7 +60,7 @@ export const voidTicket = async (till: Till, ticketId: string): Promise<Register
   return answer
 }
 
-export const showOrder = (till: Till): void => {
+const showOrder = (till: Till): void => {
   const { state, settings } = till
   state.view = "order"
   const category = settings.categories[0]?.id ?? ""

@@ -39,6 +39,18 @@ test("quick changes are saved once, as they stand when they pause", async () => 
   expect(register.received.map(({ op, ticket }) => [op, ticket?.lines[0]?.qty])).toEqual([["saveTicket", 5]])
 })
 
+test("a table that another till opened first is told, the ticket stays, and each change is one save", async () => {
+  const { till: first, register } = openTill(bootOf(restaurant))
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  for (const action of ["table:t1", "covers-open"]) for (const one of [first, till]) await one.tap(action)
+  expect(till.notices).toEqual(["Table déjà occupée"])
+  const answer = vi.spyOn(register, "answer")
+  await till.tap("prod:burger")
+  await till.pass(15_000)
+  expect(answer.mock.calls.map(([, body]) => body?.op)).toEqual(["saveTicket"])
+  expect([onTicket(till), onTicket(first)]).toEqual([[[1, "Burger", 14.5]], []])
+})
+
 test("a size that is out of stock is sold after a question, without another warning", async () => {
   const { till } = openTill(bootOf(boutique, { stock: { "s-tee-m": 0, "s-tee-l": 3 } }))
   await till.tap("prod:tee")
