@@ -74,13 +74,17 @@ export const changeFormulaQuantity = (ticket: Ticket, { fm, qty }: Line, change:
 
 const isHappyHour = ({ list }: Line): boolean => list?.startsWith("hh_") === true
 
+/** What waited for the register while the page was loaded anew has only the ids of a formula and its step. */
+const formulaNote = ({ id, s, sup, ...mark }: FormulaMark, formulas: ReadonlyArray<Formula>): Markup => {
+  const formula = formulas.find((one) => one.id === id)
+  const { n = formula?.name, p = formula?.price, sn = formula?.steps?.find((step) => step.id === s)?.name } = mark
+  return html`<span class="tk-detail">${n} ${eur(p)} · ${sn}${sup ? ` (+${eur(sup)})` : null}</span>`
+}
+
 /** What a line of a formula, or of the happy hour, says under its name. */
-export const lineNote = (line: Line, pricedElsewhere: boolean): Markup | null => {
+export const lineNote = (line: Line, formulas: ReadonlyArray<Formula>, pricedElsewhere: boolean): Markup | null => {
   const { fm, base } = line
-  if (fm !== undefined) {
-    const extra = fm.sup ? ` (+${eur(fm.sup)})` : ""
-    return html`<span class="tk-detail">${fm.n} ${eur(fm.p)} · ${fm.sn}${extra}</span>`
-  }
+  if (fm !== undefined) return formulaNote(fm, formulas)
   if (pricedElsewhere || !isHappyHour(line) || typeof base !== "number") return null
   return html`<span class="tk-detail"><span class="struck">${eur(base)}</span> ${line.listName || "Happy hour"}</span>`
 }
@@ -96,7 +100,7 @@ const takeLine = (line: Line, saved: Line): boolean => {
   if (line.custom || line.ext || !concerns) return false
   const changed = exactCents(line.unit) !== exactCents(saved.unit)
   line.unit = saved.unit
-  if (saved.fm) assign(line, "fm", structuredClone(saved.fm))
+  if (saved.fm) assign(line, "fm", { ...line.fm, ...saved.fm })
   if (isHappyHour(line) || isHappyHour(saved)) {
     assign(line, "base", saved.base)
     assign(line, "list", saved.list)

@@ -54,7 +54,7 @@ class FormulasExtension {
   }
 
   lineView(line: Line): string {
-    return lineNote(line, this.#window.qevPricingTill?.on?.() === true)?.text ?? ""
+    return lineNote(line, this.#formulas, this.#window.qevPricingTill?.on?.() === true)?.text ?? ""
   }
 
   lineQty(line: Line, change: number): boolean {
@@ -176,9 +176,8 @@ class FormulasExtension {
   #verifySaved(ticket: Ticket, group: string): void {
     const till = this.#till
     const saved = till?.state().tickets[ticket.id]
-    // Offline the save waits, and the training page's register keeps no tickets.
-    const untold = saved === undefined && till?.state().training === true
-    if (!till?.online() || untold || saved?.lines.some(({ fm }) => fm?.g === group)) return
+    // Offline the save waits.
+    if (!till?.online() || saved?.lines.some(({ fm }) => fm?.g === group)) return
     ticket.lines = ticket.lines.filter(({ fm }) => fm?.g !== group)
     till.toast("La formule n'a pas été enregistrée. Vérifiez l'heure et les plats, puis recommencez.", "error")
     till.render()

@@ -47,9 +47,24 @@ test("a formula shares its price out over its dishes, which are more and fewer t
   const [first, second] = till.pos.cur()?.lines ?? []
   await till.tap(`qinc:${second?.lineId}`)
   expect(onTicket(till)?.map(([qty]) => qty)).toEqual([2, 2])
+  expect(till.text).toContain("PizzaMidi 17,90 € · Plat (+1,50 €)")
   await till.tap(`line:${first?.lineId}`)
   await till.tap("line-void")
   expect(onTicket(till)).toEqual([])
+})
+
+test("a formula that waits for the register is named in a page that was loaded anew", async () => {
+  const { till, register } = openTill()
+  till.road = "away"
+  await addLunch(till)
+  const id = till.pos.cur()?.id
+  const reloaded = new TillAtWork({
+    boot: bootOf({ ...establishment, posDefaultView: "" }),
+    register,
+    kept: till.close(),
+  })
+  await reloaded.tap(`jumpticket:${id}`)
+  expect(reloaded.text).toContain("PizzaMidi 17,90 € · Plat")
 })
 
 test("a formula that the register doesn't keep leaves the ticket", async () => {
