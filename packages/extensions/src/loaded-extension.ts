@@ -204,7 +204,7 @@ export class LoadedExtension {
   /** Wakes it only when it has ever listened. */
   tell(event: string, ...args: ReadonlyArray<unknown>): void {
     void this.hears(event)
-      .then((isHeard) => (isHeard ? this.send(["event", event, args]) : undefined))
+      .then((isHeard) => (isHeard ? this.send({ _tag: "Events", events: [{ name: event, args }] }) : undefined))
       .catch(() => {})
   }
 

@@ -3,7 +3,17 @@ import type { World } from "../content/world.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { isWorkerFile } from "../manifest/prepared-copy.ts"
 import type { PartitionContext } from "../partition-context.ts"
+import type { Sent, Speaker } from "../shared/sent.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
+
+/** What an extension listens to for each of those that speak to it. */
+const EVENTS: Readonly<Record<Speaker, { readonly message: string; readonly connect: string }>> = {
+  Own: { message: "runtime.onMessage", connect: "runtime.onConnect" },
+  Stranger: { message: "runtime.onMessageExternal", connect: "runtime.onConnectExternal" },
+  UserScript: { message: "runtime.onUserScriptMessage", connect: "runtime.onUserScriptConnect" },
+}
+
+const speakerOf = ({ content }: Caller): Speaker => (content?.user === undefined ? "Own" : "UserScript")
 
 const NO_RECEIVER = "Could not establish connection. Receiving end does not exist."
 
@@ -73,10 +83,9 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
     return { world: content }
   }
 
-  const otherFor = async ({ extension }: Caller, id: string, event: string): Promise<LoadedExtension> => {
+  const otherFor = ({ extension }: Caller, id: string): LoadedExtension => {
     const other = all().find((one) => one.id === id || one.nativeId === id)
-    if (other === undefined || !mayConnect(other, extension) || !(await other.hears(event)))
-      throw new Error(NO_RECEIVER)
+    if (other === undefined || !mayConnect(other, extension)) throw new Error(NO_RECEIVER)
     return other
   }
 
@@ -104,7 +113,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       first.promise.then((value) => [{ value }]),
       Promise.all(
         found.map(async (world) => {
-          const answer = await worlds.send(world, ["message", message, sender])
+          const answer = await worlds.send(world, { _tag: "Message", from: "Own", message, sender })
           if (answer && "value" in answer) first.resolve(answer.value)
           return answer
         }),
@@ -114,12 +123,12 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
     return heard.find((answer) => answer !== undefined && "value" in answer)?.value
   }
 
-  const sendTo = (end: End, message: Parameters<LoadedExtension["send"]>[0]): Promise<unknown> =>
+  const sendTo = (end: End, message: Sent): Promise<unknown> =>
     "world" in end ? worlds.send(end.world, message) : end.extension.send(message).then((answer) => answer?.value)
 
   const end = (id: string, told: ReadonlyArray<End>) => {
     ports.delete(id)
-    for (const one of told) if (!isGone(one)) void sendTo(one, ["close", id]).catch(() => {})
+    for (const one of told) if (!isGone(one)) void sendTo(one, { _tag: "Close", port: id }).catch(() => {})
   }
 
   /** A port ends with the document on one of its sides. */
@@ -169,82 +178,67 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
     throw new Error(NO_RECEIVER)
   }
 
-  const pass = async (
-    caller: Caller,
-    id: string,
-    message: readonly ["post", string, unknown, boolean?] | readonly ["close", string],
-  ) => {
+  const pass = async (caller: Caller, message: Extract<Sent, { _tag: "Post" | "Close" }>) => {
+    const { port: id } = message
     const port = ports.get(id)
     if (port === undefined) return
     const [from, to] = port.ends
     const isFrom = isSame(from, caller)
     if (!isFrom && !to.some((end) => isSame(end, caller))) return
-    if (message[0] === "close") ports.delete(id)
+    if (message._tag === "Close") ports.delete(id)
     await port.opened.catch(() => {})
     const others = isFrom ? to : [from]
     const taken = await Promise.all(others.map((end) => sendTo(end, message)))
-    if (message[0] === "close" || taken.includes(true)) return
+    if (message._tag === "Close" || taken.includes(true)) return
     // A worker that was ended meanwhile, or a document that was left, has lost its end.
     ports.delete(id)
     throw new Error("The port is closed")
   }
 
+  const tell = async (extension: LoadedExtension, told: Omit<Extract<Sent, { _tag: "Message" }>, "_tag">) => {
+    if (!(await extension.hears(EVENTS[told.from].message))) throw new Error(NO_RECEIVER)
+    return (await extension.send({ _tag: "Message", ...told }))?.value
+  }
+
+  const connectTo = (
+    extension: LoadedExtension,
+    end: End,
+    wanted: Omit<Extract<Sent, { _tag: "Connect" }>, "_tag">,
+  ) => {
+    const connect = async () =>
+      (await extension.hears(EVENTS[wanted.from].connect))
+        ? [await sendTo({ extension }, { _tag: "Connect", ...wanted })]
+        : []
+    return open(wanted.port, connect, [end, [{ extension }]])
+  }
+
   return {
-    "runtime.sendMessage": async (caller, message: unknown, isByUser?: boolean) => {
-      const { extension } = caller
-      const isUser = caller.content?.user !== undefined
-      if (!(await extension.hears(isUser ? "runtime.onUserScriptMessage" : "runtime.onMessage")))
-        throw new Error(NO_RECEIVER)
-      const sender = senderOf(caller)
-      const sent = isUser
-        ? (["userMessage", message, sender] as const)
-        : (["message", message, sender, isByUser] as const)
-      return (await extension.send(sent))?.value
+    "runtime.sendMessage": (caller, message: unknown, isByUser?: boolean) =>
+      tell(caller.extension, { from: speakerOf(caller), message, sender: senderOf(caller), isByUser }),
+    "runtime.sendToOther": (caller, id: string, message: unknown) =>
+      tell(otherFor(caller, id), { from: "Stranger", message, sender: senderOf(caller) }),
+    "runtime.sendFromPage": (caller, message: unknown) =>
+      tell(caller.extension, { from: "Stranger", message, sender: pageSender(caller) }),
+    "runtime.connect": (caller, port: string, name: string) =>
+      connectTo(caller.extension, endOf(caller), { from: speakerOf(caller), port, name, sender: senderOf(caller) }),
+    "runtime.connectToOther": (caller, port: string, name: string, to: string) => {
+      const wanted = { from: "Stranger", port, name, sender: senderOf(caller) } as const
+      return connectTo(otherFor(caller, to), { extension: caller.extension }, wanted)
     },
-    "runtime.sendToOther": async (caller, id: string, message: unknown) => {
-      const other = await otherFor(caller, id, "runtime.onMessageExternal")
-      return (await other.send(["external", message, senderOf(caller)]))?.value
-    },
-    "runtime.connectToOther": async (caller, id: string, name: string, to: string) => {
-      const other = await otherFor(caller, to, "runtime.onConnectExternal")
-      const connect = async () => [await sendTo({ extension: other }, ["connectExternal", id, name, senderOf(caller)])]
-      return open(id, connect, [{ extension: caller.extension }, [{ extension: other }]])
-    },
-    "runtime.sendFromPage": async (caller, message: unknown) => {
-      const sender = pageSender(caller)
-      if (!(await caller.extension.hears("runtime.onMessageExternal"))) throw new Error(NO_RECEIVER)
-      return (await caller.extension.send(["external", message, sender]))?.value
-    },
-    "runtime.connectFromPage": (caller, id: string, name: string) => {
-      const { extension } = caller
-      const sender = pageSender(caller)
-      const connect = async () =>
-        (await extension.hears("runtime.onConnectExternal"))
-          ? [await sendTo({ extension }, ["connectExternal", id, name, sender])]
-          : []
-      return open(id, connect, [endOf(caller), [{ extension }]])
-    },
+    "runtime.connectFromPage": (caller, port: string, name: string) =>
+      connectTo(caller.extension, endOf(caller), { from: "Stranger", port, name, sender: pageSender(caller) }),
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
       const found = worldsIn(caller.extension, id, options ?? {})
       return askFrames(found, message, senderOf(caller))
     },
-    "runtime.connect": (caller, id: string, name: string) => {
-      const { content, extension } = caller
-      const isUser = content?.user !== undefined
-      const connect = async () =>
-        (await extension.hears(isUser ? "runtime.onUserScriptConnect" : "runtime.onConnect"))
-          ? [await sendTo({ extension }, [isUser ? "userConnect" : "connect", id, name, senderOf(caller)])]
-          : []
-      return open(id, connect, [endOf(caller), [{ extension }]])
-    },
-    "tabs.connect": (caller, id: string, name: string, tab: number, receiver: Receiver) => {
+    "tabs.connect": (caller, port: string, name: string, tab: number, receiver: Receiver) => {
       const { extension } = caller
       const to = worldsIn(extension, tab, receiver).map((world) => ({ world }))
-      const connect = () => Promise.all(to.map((end) => sendTo(end, ["connect", id, name, senderOf(caller)])))
-      return open(id, connect, [{ extension }, to], caller)
+      const wanted = { _tag: "Connect", from: "Own", port, name, sender: senderOf(caller) } as const
+      return open(port, () => Promise.all(to.map((end) => sendTo(end, wanted))), [{ extension }, to], caller)
     },
-    "ports.post": (caller, id: string, message: unknown, isByUser?: boolean) =>
-      pass(caller, id, ["post", id, message, isByUser]),
-    "ports.close": (caller, id: string) => pass(caller, id, ["close", id]),
+    "ports.post": (caller, port: string, message: unknown, isByUser?: boolean) =>
+      pass(caller, { _tag: "Post", port, message, isByUser }),
+    "ports.close": (caller, port: string) => pass(caller, { _tag: "Close", port }),
   }
 }

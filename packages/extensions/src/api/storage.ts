@@ -15,7 +15,7 @@ const telling = new WeakMap<LoadedExtension, Promise<unknown>>()
 export const isStorageHeard = (extension: LoadedExtension): boolean => telling.has(extension)
 
 export const hearStorage = (extension: LoadedExtension): Promise<unknown> => {
-  const told = telling.get(extension) ?? extension.send(["tellStorage"])
+  const told = telling.get(extension) ?? extension.send({ _tag: "TellStorage" })
   telling.set(extension, told)
   return told
 }
@@ -51,7 +51,7 @@ export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunction
     // Where a private profile has it, only the worker knows.
     const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined
     if (found) return found
-    return (await extension.send(["run", ["storage", area, method], args]))?.value
+    return (await extension.send({ _tag: "Store", area, method, args }))?.value
   },
   "storage.setAccess": ({ extension }, area: string, level: string) => {
     const others = extension.kept.values.closedAreas.filter((closed) => closed !== area)
@@ -61,10 +61,9 @@ export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunction
     const isClosed = extension.kept.values.closedAreas.includes(area)
     for (const world of worlds.of(extension)) {
       if (isClosed && !world.isOwnPage) continue
-      if (world.listened.has("storage.onChanged"))
-        void worlds.send(world, ["event", "storage.onChanged", [changes, area]])
-      const own = `storage.${area}.onChanged`
-      if (world.listened.has(own)) void worlds.send(world, ["event", own, [changes, area]])
+      const names = ["storage.onChanged", `storage.${area}.onChanged`].filter((name) => world.listened.has(name))
+      const events = names.map((name) => ({ name, args: [changes, area] }))
+      if (events.length > 0) void worlds.send(world, { _tag: "Events", events })
     }
   },
 })

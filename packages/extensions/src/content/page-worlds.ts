@@ -16,7 +16,7 @@ import { CONTENT_SCRIPT } from "../context-scripts.ts"
 import { literal } from "../hub.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../shared/content-setup.ts"
-import type { Sent } from "../shared/sent.ts"
+import type { CallAnswer, Sent } from "../shared/sent.ts"
 import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
@@ -197,7 +197,7 @@ export class PageWorlds {
     return (await unlessGone(this.#tell(world, message))) as Received
   }
 
-  #tell(world: World, message: unknown): Promise<unknown> {
+  #tell(world: World, message: Sent | CallAnswer): Promise<unknown> {
     return this.run(world, `ferruneContent.receive(${this.addresses.forPage(world.extension, literal(message))})`)
   }
 
@@ -354,10 +354,9 @@ export class PageWorlds {
       ? this.#options.answer(world, name, args)
       : Promise.reject(new Error(`${name} can't be used in a web page`))
     const answer = await asked.then(
-      // JSON would make nothing something.
-      (value) => (value === undefined ? [] : [value]),
-      (cause: unknown) => [null, cause instanceof Error ? cause.message : String(cause)],
+      (value) => ({ value }),
+      (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
     )
-    await unlessGone(this.#tell(world, ["answer", id, ...answer]))
+    await unlessGone(this.#tell(world, { _tag: "Answer", call: id, ...answer }))
   }
 }

@@ -1,7 +1,7 @@
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "../shared/content-setup.ts"
 import { makeEvent } from "../shared/event.ts"
 import { translate } from "../shared/i18n.ts"
-import type { Sent } from "../shared/sent.ts"
+import type { CallAnswer, Sent } from "../shared/sent.ts"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
@@ -107,34 +107,32 @@ if (!forUser)
 if (isOwnPage) {
   const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
   addNamespaces(chrome, all, events, call)
-  askOnlyAfterGesture(chrome.permissions, call, isActive)
+  askOnlyAfterGesture(chrome, call, isActive)
   runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 
-type FromMain = Sent | readonly ["answer", call: number, value: unknown, error?: string]
-
-const receive = (message: FromMain): unknown => {
-  switch (message[0]) {
-    case "answer": {
-      const [, number, value, error] = message
-      const answer = waiting.get(number)
-      waiting.delete(number)
-      return void (error === undefined ? answer?.resolve(value) : answer?.reject(new Error(error)))
+const receive = (sent: Sent | CallAnswer): unknown => {
+  switch (sent._tag) {
+    case "Answer": {
+      const answer = waiting.get(sent.call)
+      waiting.delete(sent.call)
+      return void (sent.error === undefined ? answer?.resolve(sent.value) : answer?.reject(new Error(sent.error)))
     }
-    case "event":
-      return void events.fire(message[1], message[2])
-    case "message": {
+    case "Events":
+      for (const { name, args } of sent.events) events.fire(name, args)
+      return undefined
+    case "Message": {
       if (!heard.event.hasListeners()) return undefined
-      return deliver(heard, message[1], message[2])?.then((value) => ({ value })) ?? {}
+      return deliver(heard, sent.message, sent.sender)?.then((value) => ({ value })) ?? {}
     }
-    case "connect":
+    case "Connect":
       if (!connections.event.hasListeners()) return undefined
-      connections.fire([ports.add(message[1], message[2], message[3])])
+      connections.fire([ports.add(sent.port, sent.name, sent.sender)])
       return true
-    case "post":
-      return ports.post(message[1], message[2])
-    case "close":
-      return ports.close(message[1])
+    case "Post":
+      return ports.post(sent.port, sent.message)
+    case "Close":
+      return ports.close(sent.port)
   }
 }
 
@@ -154,7 +152,7 @@ const handle: ContentHandle = {
     early = undefined
     calls.forEach(send)
   },
-  receive: (message) => receive(message as FromMain),
+  receive: (sent) => receive(sent as Sent | CallAnswer),
   hearPage: (event) => hearPage(event, id, call, ports),
   begin: (script) => {
     const { begun } = stateNow()

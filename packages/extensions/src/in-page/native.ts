@@ -31,6 +31,7 @@ type Runtime = Record<string, NativeEvent> & {
   readonly sendMessage: (...args: ReadonlyArray<unknown>) => Promise<unknown>
   readonly connect: (...args: ReadonlyArray<unknown>) => unknown
 }
+type Store = (...args: ReadonlyArray<unknown>) => Promise<unknown>
 type Permissions = { readonly request: (wanted: object) => Promise<unknown> }
 
 const { chrome } = globalThis as unknown as {
@@ -63,18 +64,20 @@ const ports = makePorts(call)
 const define = (space: object, name: string, value: unknown) =>
   Object.defineProperty(space, name, { value, configurable: true, enumerable: true, writable: true })
 
-const messages = shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage"))
-const connections = shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"))
-const strangers = makeEvent(events.hear("runtime.onMessageExternal"))
-const strangersConnections = makeEvent(events.hear("runtime.onConnectExternal"))
-const ofUserScripts = {
-  messages: makeEvent(events.hear("runtime.onUserScriptMessage")),
-  connections: makeEvent(events.hear("runtime.onUserScriptConnect")),
-}
-const CONNECTIONS = {
-  connect: connections,
-  connectExternal: strangersConnections,
-  userConnect: ofUserScripts.connections,
+/** What each of those that speak to the extension is heard through. */
+const HEARING = {
+  Own: {
+    messages: shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage")),
+    connections: shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect")),
+  },
+  Stranger: {
+    messages: makeEvent(events.hear("runtime.onMessageExternal")),
+    connections: makeEvent(events.hear("runtime.onConnectExternal")),
+  },
+  UserScript: {
+    messages: makeEvent(events.hear("runtime.onUserScriptMessage")),
+    connections: makeEvent(events.hear("runtime.onUserScriptConnect")),
+  },
 }
 const { onMessageExternal } = runtime
 
@@ -83,11 +86,6 @@ const whenActive = (run: () => void): void => {
   const { serviceWorker } = globalThis as unknown as { serviceWorker: ServiceWorker }
   if (serviceWorker.state === "activated") setTimeout(run)
   else serviceWorker.addEventListener("statechange", () => whenActive(run), { once: true })
-}
-
-const runNative = (path: ReadonlyArray<string>, args: ReadonlyArray<unknown>): Promise<unknown> => {
-  const owner = path.slice(0, -1).reduce<Space>((space, name) => space[name] as Space, chrome)
-  return (owner[path.at(-1) ?? ""] as (...args: ReadonlyArray<unknown>) => Promise<unknown>)(...args)
 }
 
 interface Started {
@@ -100,40 +98,34 @@ let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
 /** Nothing when this context has no answer. */
 const receive = (sent: Sent): Promise<unknown> | undefined => {
-  switch (sent[0]) {
-    case "event":
-      gestures.hear(sent[1])
-      events.fire(sent[1], sent[2])
+  if ("isByUser" in sent && sent.isByUser) gestures.note()
+  switch (sent._tag) {
+    case "Events":
+      for (const { name, args } of sent.events) {
+        gestures.hear(name)
+        events.fire(name, args)
+      }
       return undefined
-    case "events":
-      for (const [name, args] of sent[1]) events.fire(name, args)
-      return undefined
-    case "signIn":
-      return signIn(sent[1] as never)
-    case "message":
-      if (sent[3]) gestures.note()
-      return deliver(messages, sent[1], sent[2])
-    case "external":
-      return deliver(strangers, sent[1], sent[2])
-    case "userMessage":
-      return deliver(ofUserScripts.messages, sent[1], sent[2])
-    case "connect":
-    case "connectExternal":
-    case "userConnect": {
-      const { event, fire } = CONNECTIONS[sent[0]]
+    case "SignIn":
+      return signIn(sent.details as never)
+    case "Message":
+      return deliver(HEARING[sent.from].messages, sent.message, sent.sender)
+    case "Connect": {
+      const { event, fire } = HEARING[sent.from].connections
       if (!event.hasListeners()) return undefined
-      fire([ports.add(sent[1], sent[2], sent[3])])
+      fire([ports.add(sent.port, sent.name, sent.sender)])
       return Promise.resolve(isWorker ? "worker" : "page")
     }
-    case "post":
-      if (sent[3]) gestures.note()
-      return ports.post(sent[1], sent[2]) ? Promise.resolve(true) : undefined
-    case "close":
-      ports.close(sent[1])
+    case "Post":
+      return ports.post(sent.port, sent.message) ? Promise.resolve(true) : undefined
+    case "Close":
+      ports.close(sent.port)
       return undefined
-    case "run":
-      return isWorker ? runNative(sent[1], sent[2]) : undefined
-    case "tellStorage":
+    case "Store": {
+      const area = (chrome.storage as Record<string, Record<string, Store>>)[sent.area]
+      return isWorker ? area?.[sent.method]?.(...sent.args) : undefined
+    }
+    case "TellStorage":
       if (!isWorker) return undefined
       isStorageHeard = Promise.resolve(true)
       return isStorageHeard
@@ -152,9 +144,9 @@ onMessageExternal?.addListener(((sent: Sent, sender: { id?: string }, respond: (
 
 const addRuntime = () => {
   showErrorsIn(runtime)
-  define(runtime, "onMessage", messages.event)
-  define(runtime, "onConnect", connections.event)
-  define(runtime, "onMessageExternal", strangers.event)
+  define(runtime, "onMessage", HEARING.Own.messages.event)
+  define(runtime, "onConnect", HEARING.Own.connections.event)
+  define(runtime, "onMessageExternal", HEARING.Stranger.messages.event)
   define(runtime, "getManifest", () => structuredClone(manifest))
   define(runtime, "sendMessage", (...args: ReadonlyArray<unknown>) => {
     const callback = args.at(-1)
@@ -169,10 +161,10 @@ const addRuntime = () => {
     if (typeof other !== "string" || other === runtime.id) return connect(...args)
     return ports.connect("runtime.connectToOther", options?.name ?? "", [other])
   })
-  define(runtime, "onConnectExternal", strangersConnections.event)
+  define(runtime, "onConnectExternal", HEARING.Stranger.connections.event)
   if (permissions.has("userScripts")) {
-    define(runtime, "onUserScriptMessage", ofUserScripts.messages.event)
-    define(runtime, "onUserScriptConnect", ofUserScripts.connections.event)
+    define(runtime, "onUserScriptMessage", HEARING.UserScript.messages.event)
+    define(runtime, "onUserScriptConnect", HEARING.UserScript.connections.event)
   }
   for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
     define(runtime, name, events.add(`runtime.${name}`).event)
@@ -264,7 +256,7 @@ if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()
-  askOnlyAfterGesture(chrome.permissions, call, gestures.isByUser)
+  askOnlyAfterGesture(chrome, call, gestures.isByUser)
   addPageRules(chrome, call)
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }

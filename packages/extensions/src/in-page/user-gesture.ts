@@ -2,7 +2,6 @@ import { answering, type Call } from "./calls.ts"
 
 type Request = (wanted: object) => Promise<unknown>
 
-const REFUSAL = "This function must be called during a user gesture"
 const OF_THE_USER = ["action.onClicked", "commands.onCommand", "contextMenus.onClicked"]
 /** As long as Chromium takes a click in a page for the cause of what follows. */
 const LASTS_MS = 5_000
@@ -32,15 +31,22 @@ export const makeGestures = (native: Request | undefined) => {
   }
 }
 
+/** What would come upon the user unasked, with what Chromium says then. */
+const ONLY_BY_USER = [
+  ["permissions", "request", "This function must be called during a user gesture"],
+  ["sidePanel", "open", "`sidePanel.open()` may only be called in response to a user gesture."],
+] as const
+
 export const askOnlyAfterGesture = (
-  permissions: unknown,
+  chrome: Readonly<Record<string, unknown>>,
   call: Call,
   isByUser: () => boolean | Promise<boolean>,
 ): void => {
-  if (permissions === undefined) return
-  const request = answering(async (wanted: object) => {
-    if (!(await isByUser())) throw new Error(REFUSAL)
-    return call("permissions.request", [wanted])
-  })
-  Object.assign(permissions as object, { request })
+  for (const [space, name, refusal] of ONLY_BY_USER) {
+    const run = answering(async (...args: ReadonlyArray<unknown>) => {
+      if (!(await isByUser())) throw new Error(refusal)
+      return call(`${space}.${name}`, args)
+    })
+    if (chrome[space]) Object.assign(chrome[space], { [name]: run })
+  }
 }

@@ -86,10 +86,10 @@ export const makeWebRequests = (
     if (own.length === 0) return
     const described = own.map((news) => ({ news, details: detailsOf(news, frames) }))
     for (const extension of all()) {
-      const told = described
+      const events = described
         .filter(({ news }) => news.extensions.includes(extension.nativeId) && maySee(extension, news))
-        .map(({ news, details }) => [`webRequest.${NAMES.get(news.event)}`, [details]] as const)
-      if (told.length > 0) void extension.send(["events", told]).catch(() => {})
+        .map(({ news, details }) => ({ name: `webRequest.${NAMES.get(news.event)}`, args: [details] }))
+      if (events.length > 0) void extension.send({ _tag: "Events", events }).catch(() => {})
     }
   })
 
@@ -99,7 +99,7 @@ export const makeWebRequests = (
     for (const extension of all()) {
       const mayAnswer = extension.has("webRequestAuthProvider") && extension.reaches(url)
       const isAsked = mayAnswer && (await extension.hears("webRequest.onAuthRequired"))
-      const answer = isAsked ? await extension.send(["signIn", details]) : undefined
+      const answer = isAsked ? await extension.send({ _tag: "SignIn", details }) : undefined
       const { cancel, authCredentials } = (answer?.value ?? {}) as {
         cancel?: boolean
         authCredentials?: { username: string; password: string }

@@ -1,22 +1,53 @@
+export interface SentEvent {
+  readonly name: string
+  readonly args: ReadonlyArray<unknown>
+}
+
+/** Who speaks to an extension: its own contexts, another extension or a page itself, or a script of the user in a page. */
+export type Speaker = "Own" | "Stranger" | "UserScript"
+
 /** What the main process sends. An answer that is awaited comes from the first context that has one. */
 export type Sent =
-  | readonly ["event", name: string, args: ReadonlyArray<unknown>]
-  | readonly ["events", all: ReadonlyArray<readonly [name: string, args: ReadonlyArray<unknown>]>]
+  | { readonly _tag: "Events"; readonly events: ReadonlyArray<SentEvent> }
   /** A server asks for a name and a password. */
-  | readonly ["signIn", details: object]
-  | readonly ["message", message: unknown, sender: unknown, isByUser?: boolean]
-  /** From a script of the user in a page. */
-  | readonly ["userMessage", message: unknown, sender: unknown]
-  | readonly ["userConnect", port: string, name: string, sender: unknown]
-  | readonly ["external", message: unknown, sender: unknown]
-  | readonly ["connect", port: string, name: string, sender: unknown]
-  /** From another extension, or from a page itself. */
-  | readonly ["connectExternal", port: string, name: string, sender: unknown]
-  | readonly ["post", port: string, message: unknown, isByUser?: boolean]
-  | readonly ["close", port: string]
-  /** Runs a function of Chromium's own that only the extension itself has. */
-  | readonly ["run", path: ReadonlyArray<string>, args: ReadonlyArray<unknown>]
+  | { readonly _tag: "SignIn"; readonly details: object }
+  | {
+      readonly _tag: "Message"
+      readonly from: Speaker
+      readonly message: unknown
+      readonly sender: object
+      readonly isByUser?: boolean | undefined
+    }
+  | {
+      readonly _tag: "Connect"
+      readonly from: Speaker
+      readonly port: string
+      readonly name: string
+      readonly sender: object
+    }
+  | {
+      readonly _tag: "Post"
+      readonly port: string
+      readonly message: unknown
+      readonly isByUser?: boolean | undefined
+    }
+  | { readonly _tag: "Close"; readonly port: string }
+  /** Runs a function of the extension's own storage. */
+  | {
+      readonly _tag: "Store"
+      readonly area: string
+      readonly method: string
+      readonly args: ReadonlyArray<unknown>
+    }
   /** Content scripts want to hear of changes in its storage. */
-  | readonly ["tellStorage"]
+  | { readonly _tag: "TellStorage" }
+
+/** What a part in a web page hears beside. */
+export interface CallAnswer {
+  readonly _tag: "Answer"
+  readonly call: number
+  readonly value?: unknown
+  readonly error?: string
+}
 
 export type Logged = readonly [level: string, message: string, source: string, line: number]
