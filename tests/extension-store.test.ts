@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { existsSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -174,6 +174,38 @@ test("a removal that the browser's end cut short is finished at the next start, 
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
   await install()
   expect(await tellsPage("fifth")).toBe('{"1.3":"install"}')
+})
+
+test("an extension hears of its update also when the browser is killed before it could", async () => {
+  await begin("1.0")
+  await install()
+  expect(await tellsPage("killed")).toBe('{"1.0":"install"}')
+  worker = `for (const begun = Date.now(); Date.now() - begun < 5_000; );${WORKER}`
+  version = "1.1"
+  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  const state = () => readFileSync(join(folder.path, "Extensions", id, "state.json"), "utf8")
+  await vi.waitFor(() => expect(state()).toContain('"version":"1.1"'), PATIENCE)
+  await browser.quit("SIGKILL")
+  browser = await DrivenBrowser.start(folder.path)
+  expect(await tellsPage("later")).toBe('{"1.0":"install","1.1":"update1.0"}')
+})
+
+test("no tab shows a page of an extension that is gone", async () => {
+  await begin("1.0")
+  await install()
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.0"]), PATIENCE)
+  const address = `chrome-extension://${id}/content.js`
+  const shown = async () => (await browser.state()).tabs.filter(({ url }) => url === address)
+  const open = async () => {
+    await browser.send({ _tag: "OpenTab", input: address })
+    await vi.waitFor(async () => expect(await shown()).toHaveLength(1), PATIENCE)
+  }
+  await open()
+  await browser.send({ _tag: "UninstallExtension", id })
+  await vi.waitFor(async () => expect(await shown()).toEqual([]), PATIENCE)
+  await open()
+  const failed = { problem: expect.objectContaining({ _tag: "LoadFailed" }) }
+  await vi.waitFor(async () => expect(await shown()).toMatchObject([failed]), PATIENCE)
 })
 
 test("an extension that can't be had says why", async () => {

@@ -135,7 +135,7 @@ const ANSWER_ROWS = {
     3,
   ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
-  "windows.create with a tab": ["Page moving", true, false, true],
+  "windows.create with a tab": ["Page moving", true, false, "Page moving", true],
   "rules for pages": [false, true, false],
 }
 

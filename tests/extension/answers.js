@@ -71,11 +71,14 @@ export const answerChecks = {
     const [moved] = tabs
     const { title } = await complete(moved.id)
     const isListed = (await chrome.tabs.query({})).some((one) => one.title === title)
-    await chrome.tabs.remove(moved.id)
+    const copy = await chrome.tabs.duplicate(moved.id)
+    const copied = (await complete(copy.id)).title
+    await chrome.tabs.remove([copy.id, moved.id])
     return [
       title,
       moved.id === id,
       isListed,
+      copied,
       await until(async () => (await failure(chrome.tabs.get(moved.id))) !== "no failure"),
     ]
   },

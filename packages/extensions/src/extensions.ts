@@ -66,7 +66,10 @@ export class Extensions {
     pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
     pages.nameOwner = (url) => this.#of(url)?.name
     pages.extensionPages.readsClipboard = (url) => this.#of(url)?.has("clipboardRead") === true
-    pages.extensionPages.whenLoaded = async (url) => this.#of(url)?.whenLoaded
+    pages.extensionPages.whenLoaded = async (url) => {
+      await this.#of(url)?.whenLoaded
+      return this.#of(url) !== undefined
+    }
     windows.schemes.showOutside(async (document, url) => {
       const id = extensionIn(document)
       return id === undefined ? undefined : fileForPage(this.#find(id)[0].options.session, url)

@@ -11,6 +11,8 @@ import type { KeptAlarm } from "./shared/kept-alarm.ts"
 export interface Kept {
   /** The version that last ran. */
   readonly version?: string
+  /** The one that it was last told of, or nothing. */
+  readonly heardOf?: string
   /** Optional permissions and sites that the user allowed. */
   readonly granted: ReadonlyArray<string>
   readonly menus: ReadonlyArray<MenuItemRecord>
@@ -65,7 +67,7 @@ const keptIn = (text: string): Kept => {
 /** Written shortly after a change, whole or not at all. A private profile's has no file. */
 export class KeptState {
   #values: Kept
-  readonly #file: string | undefined
+  #file: string | undefined
   #timer: NodeJS.Timeout | undefined
   #writing: Promise<unknown> = Promise.resolve()
 
@@ -97,10 +99,16 @@ export class KeptState {
     return this.#writing
   }
 
+  /** Another one keeps the file from now on. */
+  async handOver(): Promise<void> {
+    await this.flush()
+    this.#file = undefined
+  }
+
   /** Nothing more is written, since the extension goes. */
   async forget(): Promise<void> {
     clearTimeout(this.#timer)
-    this.#timer = undefined
+    this.#file = undefined
     await this.#writing
   }
 

@@ -201,6 +201,13 @@ export class LoadedExtension {
     return this.listened.has(event)
   }
 
+  /** Settles once it has heard, or is known not to listen. */
+  async untilTold(name: string, ...args: ReadonlyArray<unknown>): Promise<void> {
+    if (!(await this.hears(name))) return
+    const answer = await this.send({ _tag: "Events", events: [{ name, args }], isAwaited: true })
+    if (answer === undefined) throw new Error(`${this.name} did not hear ${name}`)
+  }
+
   /** Wakes it only when it has ever listened. */
   tell(event: string, ...args: ReadonlyArray<unknown>): void {
     void this.hears(event)

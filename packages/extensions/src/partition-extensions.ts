@@ -9,6 +9,7 @@ import { makeApis } from "./api/all.ts"
 import { checkCall } from "./api/allowed-calls.ts"
 import type { Caller } from "./api/api.ts"
 import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
+import { closeTab } from "./api/tabs.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import { ExtensionLogs } from "./extension-logs.ts"
 import { KeptState } from "./kept-state.ts"
@@ -20,7 +21,7 @@ import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
-import { Tabs } from "./tabs.ts"
+import { type ExtensionTab, Tabs } from "./tabs.ts"
 import { finishRemoval } from "./unfinished-removal.ts"
 import type { WorkerFailure } from "./worker-failures.ts"
 
@@ -47,14 +48,15 @@ const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
   else kept.change({ scripts: [], userScripts: [], userWorlds: [], alarms: [] })
 }
 
-/** The first thing that it hears. */
-const greet = (extension: LoadedExtension): void => {
-  const { manifest, kept } = extension
-  const { version: before } = kept.values
-  kept.change({ version: manifest.version })
-  if (before === undefined) extension.tell("runtime.onInstalled", { reason: "install" })
-  else if (before === manifest.version) extension.tell("runtime.onStartup")
-  else extension.tell("runtime.onInstalled", { reason: "update", previousVersion: before })
+/** The first thing that it hears. What it misses of its versions, as the browser ends, it is told at the next start. */
+const greet = async (extension: LoadedExtension): Promise<void> => {
+  const { kept, version } = extension
+  const { version: before, heardOf = before ?? "" } = kept.values
+  kept.change({ version, heardOf })
+  if (heardOf === version) return extension.tell("runtime.onStartup")
+  const news = heardOf === "" ? { reason: "install" } : { reason: "update", previousVersion: heardOf }
+  await extension.untilTold("runtime.onInstalled", news)
+  kept.change({ heardOf: version })
 }
 
 interface PartitionEvents {
@@ -145,6 +147,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const manifest = await manifestIn(folder)
     const { key, id: nativeId } = nativeIdentity(id, session.partition, keepsIds ? manifest.key : undefined)
     const copy = join(this.options.folder, id, "loaded")
+    await this.#loaded.get(id)?.kept.handOver()
     const kept = await KeptState.read(join(this.options.folder, id, "state.json"), !session.isPersistent)
     const extension = new LoadedExtension(
       { id, nativeId, key, copy, folder, manifest, locale },
@@ -152,7 +155,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       this.#loading.hub,
     )
     dropOutdated(extension)
-    greet(extension)
+    void greet(extension).catch((cause: unknown) => console.warn(cause))
     this.#loaded.set(id, extension)
     // A page that is made from now on has its scripts. One that is already loading would take none.
     await this.worlds.refresh(extension)
@@ -229,13 +232,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   /** Whether somebody would notice that it is replaced: its pages are open, or it wants to be told first and is awake. */
   async isBusy(extension: LoadedExtension): Promise<boolean> {
-    if (this.#pagesOf(extension).length > 0 || this.popups.isOpenOf(extension)) return true
+    if (this.#tabsOf(extension).some(({ page }) => page) || this.popups.isOpenOf(extension)) return true
     return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
   }
 
-  /** Its own documents in tabs. */
-  #pagesOf({ origin }: LoadedExtension): ReadonlyArray<NativePage> {
-    return this.tabs.listed.flatMap(({ page }) => (page?.url.startsWith(`${origin}/`) ? page : []))
+  /** Those that show its own documents. */
+  #tabsOf({ origin }: LoadedExtension): ReadonlyArray<ExtensionTab> {
+    return this.tabs.all.filter((tab) => this.tabs.urlOf(tab).startsWith(`${origin}/`))
   }
 
   /** With everything that it kept, also when the browser ends meanwhile. */
@@ -250,7 +253,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const extension = this.#loaded.get(id)
     await extension?.kept.forget()
     await markRemoved(folder, id)
-    if (extension) for (const page of this.#pagesOf(extension)) this.options.handlers.removeTab(page)
+    if (extension) for (const tab of this.#tabsOf(extension)) closeTab(this.options, tab)
     await this.unload(id)
     await rm(join(folder, id), { recursive: true, force: true })
   }
@@ -274,7 +277,6 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const extension = this.#loaded.get(id)
     if (extension === undefined) return
     this.popups.closeOf(extension)
-    await extension.kept.flush()
     const files = await newest(dirname(dirname(extension.folder)), id)
     await this.load(id, files?.folder ?? extension.folder)
   }

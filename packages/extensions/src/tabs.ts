@@ -89,6 +89,12 @@ export class Tabs extends Emitter<TabsEvents> {
     return this.#sidebar.order().flatMap(({ id }) => this.ofRow(id) ?? [])
   }
 
+  /** The sidebar's tabs, asleep or awake, and the pages beside them. */
+  get all(): ReadonlyArray<ExtensionTab> {
+    const beside = [...this.#pages.values()].map((page) => this.ofPage(page)).filter(({ row }) => row === undefined)
+    return [...this.listed, ...beside]
+  }
+
   get active(): AwakeTab | undefined {
     const id = this.#sidebar.active()
     const tab = id === null ? undefined : this.ofRow(id)

@@ -201,7 +201,10 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
       else if (row) profile.tabs.load(row.id)
     },
     "tabs.duplicate": (caller, id: number) => {
-      const copy = tabs.ofRow(profile.tabs.duplicate(inSidebar(id).row.id))
+      const tab = tabs.known(id)
+      const copy = tab.row
+        ? tabs.ofRow(profile.tabs.duplicate(tab.row.id))
+        : tabs.ofPage(handlers.createTab(tabs.urlOf(tab), true))
       return copy && describe(caller, copy)
     },
     "tabs.discard": (caller, id?: number) => {

@@ -105,7 +105,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
         gestures.hear(name)
         events.fire(name, args)
       }
-      return undefined
+      return sent.isAwaited ? Promise.resolve(true) : undefined
     case "SignIn":
       return signIn(sent.details as never)
     case "Message":

@@ -8,7 +8,7 @@ export type Speaker = "Own" | "Stranger" | "UserScript"
 
 /** What the main process sends. An answer that is awaited comes from the first context that has one. */
 export type Sent =
-  | { readonly _tag: "Events"; readonly events: ReadonlyArray<SentEvent> }
+  | { readonly _tag: "Events"; readonly events: ReadonlyArray<SentEvent>; readonly isAwaited?: boolean }
   /** A server asks for a name and a password. */
   | { readonly _tag: "SignIn"; readonly details: object }
   | {

@@ -4,7 +4,7 @@ import { ExtensionPages } from "./extension-pages.ts"
 
 test("what stands in for an extension's page comes once Chromium has the extension", async () => {
   const pages = new ExtensionPages()
-  const loaded = Promise.withResolvers<void>()
+  const loaded = Promise.withResolvers<boolean>()
   pages.whenLoaded = vi.fn(() => loaded.promise)
   const page = "chrome-extension://abcdefghijklmnopabcdefghijklmnop/options.html"
   const request = { url: pages.toLoaded(page), method: "GET", headers: {}, frameId: "main", isRedirect: false }
@@ -14,6 +14,8 @@ test("what stands in for an extension's page comes once Chromium has the extensi
   await setImmediate()
   expect(answered).not.toHaveBeenCalled()
   expect(pages.whenLoaded).toHaveBeenCalledWith(page)
-  loaded.resolve()
+  loaded.resolve(true)
   expect(await answer).toMatchObject({ _tag: "Fulfill", status: 200 })
+  pages.whenLoaded = async () => false
+  expect(await pages.decide({ ...request, isDocument: true }, () => true)).toEqual({ _tag: "Fail" })
 })

@@ -10,8 +10,8 @@ const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
  */
 export class ExtensionPages {
   readonly #origin = `https://extension-${randomUUID()}.invalid`
-  /** Settles when Chromium has the extension: its page would stay dead above a stand-in that came sooner. */
-  whenLoaded: (url: string) => Promise<void> = async () => {}
+  /** Settles when Chromium has the extension: its page would stay dead above a stand-in that came sooner. False without one. */
+  whenLoaded: (url: string) => Promise<boolean> = async () => false
 
   /** Whether the extension whose page has this address may read the clipboard. */
   readsClipboard: (url: string) => boolean = () => false
@@ -40,7 +40,7 @@ export class ExtensionPages {
   ): Promise<RequestAnswer | undefined> {
     if (!this.isStandIn(url)) return undefined
     if (!isDocument || isRedirect || !isMainFrame()) return { _tag: "Deny" }
-    await this.whenLoaded(this.toShown(url))
+    if (!(await this.whenLoaded(this.toShown(url)))) return { _tag: "Fail" }
     const headers = {
       "content-type": "text/html",
       "content-security-policy": "default-src 'none'",
