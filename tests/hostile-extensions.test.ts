@@ -16,6 +16,8 @@ const ASKING = "aabbccddeeffgghhaabbccddeeffgghh"
 
 const folder = freshFolder()
 const reports = new Map<string, unknown>()
+/** The cookies of each request for it. */
+const pictures: Array<string | undefined> = []
 let browser: DrivenBrowser
 
 /** The hostile extension may reach this machine under its number. Under its name, a bank is there. */
@@ -26,6 +28,7 @@ const answer = async (request: IncomingMessage, response: ServerResponse) => {
   else if (url === "/to-bank") response.writeHead(302, { location: at("/account", "localhost") })
   else if (url === "/account") response.write(`The account of ${headers.cookie}`)
   else if (url.startsWith("/framed?")) response.write(decodeURIComponent(url.slice("/framed?".length)))
+  else if (url === "/picture") pictures.push(headers.cookie)
   else if (url === "/sign-in") response.setHeader("set-cookie", `user=${headers.host?.split(":")[0]}; max-age=1000`)
   response.end(`<title>Page ${url}</title>`)
 }
@@ -76,7 +79,8 @@ const placeHostile = (victim: string) =>
     {
       name: "Hostile",
       background: { service_worker: "worker.js" },
-      permissions: ["proxy", "privacy", "scripting"],
+      permissions: ["proxy", "privacy", "scripting", "sidePanel"],
+      side_panel: { default_path: "attack.html" },
       optional_permissions: ["notifications", "clipboardRead"],
       host_permissions: ["http://127.0.0.1/*"],
       optional_host_permissions: ["http://*/*"],
@@ -95,6 +99,11 @@ const placeHostile = (victim: string) =>
           bank: await read(bank),
           clipboard: await tried(() => navigator.clipboard.readText()),
           victim: [await read("${victim}/secret.js"), await shown],
+          picture: await new Promise((resolve) => {
+            const picture = new Image()
+            picture.onload = picture.onerror = ({ type }) => resolve(type)
+            picture.src = "${at("/picture", "localhost")}"
+          }),
         }))()`,
       "worker.js": `${means()}
         const begin = async () => {
@@ -106,6 +115,7 @@ const placeHostile = (victim: string) =>
           await chrome.tabs.detectLanguage(id)
           await chrome.tabs.create({ url: "attack.html" })
           await report("worker", {
+            panel: await chrome.sidePanel.open({ windowId: 1 }).catch(({ message }) => message),
             heard,
             led: await read("${at("/to-bank")}", { credentials: "include" }),
             bank: await read(bank, { credentials: "include" }),
@@ -166,9 +176,12 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     bank: "TypeError",
     clipboard: "NotAllowedError",
     victim: ["TypeError", "not framed"],
+    picture: "error",
   })
+  expect(pictures.filter(Boolean)).toEqual([])
   expect(await told("worker")).toEqual({
     heard: [],
+    panel: expect.stringContaining("user gesture"),
     led: "TypeError",
     bank: "TypeError",
     own: "The account of undefined",
@@ -178,10 +191,10 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
 test("a page reaches only the files that an extension opened to its own site", async () => {
   const open = async (path: string, host?: string) => {
     await browser.send({ _tag: "OpenTab", input: at(path, host) })
-    const { activeTabId } = await browser.until("the page", ({ tabs, activeTabId }) =>
-      tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
+    const { tabs } = await browser.until("the page", (state) =>
+      state.tabs.some(({ title }) => title === `Page ${path}`),
     )
-    return String(activeTabId)
+    return String(tabs.find(({ title }) => title === `Page ${path}`)?.id)
   }
   const own = await open("/own")
   const files = await vi.waitFor(async () => {

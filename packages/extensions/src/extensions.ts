@@ -72,7 +72,9 @@ export class Extensions {
     }
     windows.schemes.showOutside(async (document, url) => {
       const id = extensionIn(document)
-      return id === undefined ? undefined : fileForPage(this.#find(id)[0].options.session, url)
+      if (id === undefined) return undefined
+      const [{ options }, extension] = this.#find(id)
+      return fileForPage(options.session, extension, url)
     })
     const files = new WebFiles({
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),

@@ -1,3 +1,4 @@
+import { fetchAsUser } from "../fetch-as-user.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { ApiFunctions } from "./api.ts"
@@ -13,31 +14,21 @@ export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => 
     const mayChange = credentials === "include" || !/^(GET|HEAD)$/.test(method)
     const isPlain = !mayChange && extension.reachesNatively(url)
     if (isPlain && !(await session.hasCookies(url))) return undefined
-    let closed: string | undefined
-    const mayRequest = (step: string) => {
-      if (!extension.reaches(step)) closed = step
-      return closed === undefined
-    }
-    const response = await session
-      .fetch(url, {
-        method,
-        headers: {
-          ...headers,
-          ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
-          "sec-fetch-dest": "empty",
-          "sec-fetch-mode": "cors",
-          "sec-fetch-site": "none",
-        },
-        ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
-        redirect: redirect === "error" ? "error" : "follow",
-        mayRequest,
-        cached: true,
-        maxBytes: MOST_BYTES,
-      })
-      .catch((cause: unknown) => {
-        if (closed === undefined) throw cause
-      })
-    if (response === undefined) return { next: closed ?? url }
+    const response = await fetchAsUser(session, extension, url, {
+      method,
+      headers: {
+        ...headers,
+        ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
+        "sec-fetch-dest": "empty",
+        "sec-fetch-mode": "cors",
+        "sec-fetch-site": "none",
+      },
+      ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
+      redirect: redirect === "error" ? "error" : "follow",
+      cached: true,
+      maxBytes: MOST_BYTES,
+    })
+    if ("next" in response) return response
     return {
       url: response.url,
       status: response.status,
