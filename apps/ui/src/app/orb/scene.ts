@@ -1,3 +1,4 @@
+import { programOf, setValue, useProgram } from "../../webgl-program.ts"
 import { DATA_WIDTH, type Dust, type Harmonics, orbDust, orbHarmonics } from "./matter.ts"
 import { type OrbLook, type OrbPalette, orbLookKey, orbPalette } from "./palette.ts"
 import { smoothstep } from "./seeded.ts"
@@ -12,41 +13,6 @@ export interface Moment {
   readonly time: number
   readonly presence: number
   readonly sparks: Float32Array
-}
-
-type Value = number | boolean | ReadonlyArray<number> | Float32Array
-
-const programOf = (gl: WebGL2RenderingContext, vertex: string, fragment: string): WebGLProgram => {
-  const program = gl.createProgram()
-  for (const [kind, source] of [
-    [gl.VERTEX_SHADER, vertex],
-    [gl.FRAGMENT_SHADER, fragment],
-  ] as const) {
-    const shader = gl.createShader(kind)
-    if (shader === null) continue
-    gl.shaderSource(shader, source)
-    gl.compileShader(shader)
-    gl.attachShader(program, shader)
-    gl.deleteShader(shader)
-  }
-  gl.linkProgram(program)
-  return program
-}
-
-const BY_LENGTH = { 2: "uniform2fv", 3: "uniform3fv", 4: "uniform4fv" } as const
-
-/** `size` is how many numbers make one of its values, for lists of them. */
-const setValue = (
-  gl: WebGL2RenderingContext,
-  program: WebGLProgram,
-  name: string,
-  value: Value,
-  size?: 3 | 4,
-): void => {
-  const place = gl.getUniformLocation(program, name)
-  if (typeof value === "number") gl.uniform1f(place, value)
-  else if (typeof value === "boolean") gl.uniform1i(place, value ? 1 : 0)
-  else gl[BY_LENGTH[size ?? (value.length as 2 | 3 | 4)]](place, value as Float32Array)
 }
 
 const dataTexture = (gl: WebGL2RenderingContext, { rows }: Dust, data: Float32Array): WebGLTexture => {
@@ -100,11 +66,6 @@ export const makeScene = (gl: WebGL2RenderingContext) => {
   const palettes = new Map<string, OrbPalette>()
   let [width, height, ratio] = [1, 1, 1]
 
-  const use = (program: WebGLProgram, values: Readonly<Record<string, Value>>): void => {
-    gl.useProgram(program)
-    for (const [name, value] of Object.entries(values)) setValue(gl, program, name, value)
-  }
-
   const resize = (nextWidth: number, nextHeight: number, nextRatio: number): void => {
     ;[width, height, ratio] = [nextWidth, nextHeight, nextRatio]
     const [columns, rows] = [Math.round(width * ratio), Math.round(height * ratio)]
@@ -137,7 +98,7 @@ export const makeScene = (gl: WebGL2RenderingContext) => {
       uTime: time,
       uRim: rim,
     }
-    use(ring, {
+    useProgram(gl, ring, {
       ...shared,
       uLine: Math.max(1.2, 0.0035 * radius),
       uBins: Math.min(900, Math.max(48, Math.round((2 * Math.PI * radius) / 2.6))),
@@ -161,7 +122,7 @@ export const makeScene = (gl: WebGL2RenderingContext) => {
     gl.drawArrays(gl.TRIANGLES, 0, 3)
 
     const turn = [0.126 * Math.sin(0.23 * time), 0.036 * Math.sin(0.17 * time + 1.3)]
-    use(points, { ...shared, uSize: [width, height], uTurn: turn, uReveal: reveal })
+    useProgram(gl, points, { ...shared, uSize: [width, height], uTurn: turn, uReveal: reveal })
     setValue(gl, points, "uTones", tones.flat(), 3)
     bind(0, home, points, "uHome")
     bind(1, seed, points, "uSeed")
@@ -188,7 +149,7 @@ export const makeScene = (gl: WebGL2RenderingContext) => {
       gl.disable(gl.BLEND)
       gl.bindFramebuffer(gl.FRAMEBUFFER, null)
       gl.clear(gl.COLOR_BUFFER_BIT)
-      use(composite, { uEncode: encode, uLight: look.light })
+      useProgram(gl, composite, { uEncode: encode, uLight: look.light })
       bind(0, light, composite, "uScene")
       gl.drawArrays(gl.TRIANGLES, 0, 3)
     },

@@ -1,2 +1,3 @@
-export { ArcImport, keychainNote } from "./arc-import.tsx"
+export { ArcImport } from "./arc-import.tsx"
 export * from "./library.ts"
+export { arcTold } from "./told.tsx"

@@ -1,48 +1,26 @@
 import { glyphIcon } from "@ferrune/interface/kit"
 import { focusElement } from "@ferrune/interface/runtime"
-import { type ChromiumImport as ChromiumImportState, type ChromiumProfile, hasOverlay } from "@ferrune/protocol"
+import { type ChromiumProfile, hasOverlay } from "@ferrune/protocol"
 import { countLabel } from "../counts.ts"
-import {
-  entersSheet,
-  ImportCard,
-  ImportProgress,
-  ImportSheet,
-  placeholderBars,
-  problemList,
-  SheetFooter,
-  SheetHeader,
-} from "../import-sheet/index.ts"
+import { entersSheet, ImportCard, ImportSheet, SheetFooter, SheetHeader, ToldInSheet } from "../import-sheet/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { BrowserCards } from "./browser-cards.tsx"
 import {
-  broughtSomething,
   browserColors,
-  CHROMIUM_STEP_PROGRESS,
-  CHROMIUM_STEP_TEXTS,
   chosenProfile,
-  chromiumDoneSummary,
-  chromiumDoneTitle,
   chromiumImportLabel,
   chromiumNothingPicked,
   chromiumSelectionOf,
-  chromiumSkippedText,
   HISTORY_COLOURS,
   importableProfiles,
   profileLabel,
 } from "./profiles.ts"
+import { chromiumTold } from "./told.ts"
 import { type ChromiumMessage, followed, type Own, SHEET, UNTOUCHED, update } from "./update.ts"
 
 type Props = LayerProps<Own, ChromiumMessage>
 
 const GLOW = ["#4285f4", "#34a853", "var(--accent)", "var(--ember)"]
-
-const scanningView = (close: () => void) => (
-  <>
-    <SheetHeader name={SHEET} title="Looking for your browsers…" detail="Chrome, Edge, Brave, Vivaldi and Chromium." />
-    {placeholderBars(3)}
-    <SheetFooter quiet={{ label: "Not Now", press: close }} />
-  </>
-)
 
 const nothingView = (close: () => void) => (
   <>
@@ -127,45 +105,12 @@ const readyView = (props: Props, profiles: ReadonlyArray<ChromiumProfile>, close
   )
 }
 
-const doneView = (done: Extract<ChromiumImportState, { _tag: "Done" }>, close: () => void) => {
-  const skipped = chromiumSkippedText(done)
-  return (
-    <>
-      <SheetHeader name={SHEET} title={chromiumDoneTitle(done)} done={broughtSomething(done)} />
-      <div class="import-summary">
-        <p>{chromiumDoneSummary(done)}</p>
-        {skipped === null ? null : <p class="soft">{skipped}</p>}
-        {problemList(done.problems)}
-      </div>
-      <SheetFooter primary={{ label: "Done", press: close }} />
-    </>
-  )
-}
-
 const contents = (props: Props) => {
   const close = () => props.send({ _tag: "ClickedClose" })
   const stage = props.shown.chromiumImport
-  switch (stage?._tag) {
-    case undefined:
-    case "Scanning":
-      return scanningView(close)
-    case "Ready":
-      return readyView(props, stage.profiles, close)
-    case "Importing":
-      return (
-        <>
-          <SheetHeader name={SHEET} title="Moving you in…" detail="This only takes a moment." />
-          <ImportProgress part={CHROMIUM_STEP_PROGRESS[stage.step]} text={CHROMIUM_STEP_TEXTS[stage.step]} />
-          <SheetFooter
-            note="Hide this if you like. The import keeps going."
-            stop={{ label: "Stop", press: () => props.send({ _tag: "ClickedStop" }) }}
-            quiet={{ label: "Hide", press: close }}
-          />
-        </>
-      )
-    case "Done":
-      return doneView(stage, close)
-  }
+  if (stage?._tag === "Ready") return readyView(props, stage.profiles, close)
+  const stop = () => props.send({ _tag: "ClickedStop" })
+  return <ToldInSheet name={SHEET} told={chromiumTold(stage)} close={close} stop={stop} />
 }
 
 export const ChromiumImport = defineLayer<Own, ChromiumMessage>({

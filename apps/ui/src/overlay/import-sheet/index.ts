@@ -1,3 +1,5 @@
 export { CardContents, type Colours, ImportCard, initialOf, type Picked, tileStrip } from "./card.tsx"
-export { ImportProgress, placeholderBars, problemList } from "./progress.tsx"
+export { ImportProgress, keychainNote, placeholderBars } from "./progress.tsx"
 export { entersSheet, ImportSheet, SheetFooter, SheetHeader } from "./sheet.tsx"
+export type { ImportTold } from "./told.ts"
+export { ToldInSheet } from "./told-in-sheet.tsx"

@@ -1,3 +1,5 @@
+import { glyphIcon } from "@ferrune/interface/kit"
+
 /** Bars that stand where the findings will. */
 export const placeholderBars = (count: number) => (
   <div class="import-bars" aria-hidden="true">
@@ -44,3 +46,14 @@ export const problemList = (problems: ReadonlyArray<string>) =>
       </ul>
     </section>
   )
+
+/** The system asks for a password by a name that means nothing to most people. */
+export const keychainNote = () => (
+  <p class="import-lock soft">
+    {glyphIcon("lock")}
+    <span>
+      macOS may ask to let Ferrune use <b>“Arc Safe Storage”</b> from your Keychain. It’s fine to allow it: that is the
+      key to Arc’s sign-ins, and they stay on this Mac.
+    </span>
+  </p>
+)

@@ -1,20 +1,11 @@
 import { glyphIcon } from "@ferrune/interface/kit"
-import type { ArcImport, ArcLibrary } from "@ferrune/protocol"
+import type { ArcLibrary } from "@ferrune/protocol"
 import { EXTENSION_COLOURS, FAVORITES_COLOURS, SIGN_IN_COLOURS } from "../../arc-import/colours.ts"
-import {
-  ARC_STEP_TEXTS,
-  type ArcDone,
-  arcDoneCounts,
-  arcDoneTitle,
-  arcSkippedText,
-  extensionsToInstall,
-  keychainNote,
-  nothingAdded,
-  signInsOf,
-} from "../../arc-import/index.ts"
+import { arcTold, extensionsToInstall, signInsOf } from "../../arc-import/index.ts"
 import { countLabel, joinList } from "../../counts.ts"
-import { ImportCard, ImportProgress, placeholderBars, tileStrip } from "../../import-sheet/index.ts"
-import { doneProblems, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { ImportCard, tileStrip } from "../../import-sheet/index.ts"
+import { StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { ToldInStep } from "./told-in-step.tsx"
 
 const tabsCard = ({ model, send }: StepProps, { favorites, spaces }: ArcLibrary) => {
   const pinned = spaces.flatMap((space) => space.pinned)
@@ -85,50 +76,11 @@ const readyView = (props: StepProps, library: ArcLibrary) => (
   </>
 )
 
-const importingView = (
-  { titleId, model, send }: StepProps,
-  { step, finished, total }: Extract<ArcImport, { _tag: "Importing" }>,
-) => (
-  <>
-    <StepHeading titleId={titleId} title="Moving you in…" detail={ARC_STEP_TEXTS[step]} />
-    <ImportProgress part={Math.max(0.04, total === 0 ? 0 : finished / total)} finished={finished} total={total} />
-    {step === "Cookies" ? keychainNote() : null}
-    <StepFooter model={model} send={send} note="No need to wait: the import keeps going." />
-  </>
-)
-
-const summaryOf = (done: ArcDone): string => {
-  const counts = arcDoneCounts(done).map(({ count, noun }) => `${count} ${noun}`)
-  return counts.length === 0 ? nothingAdded(done) : `Brought over ${joinList(counts, " and ")}.`
-}
-
 export const ArcStep = (props: StepProps) => {
-  const { model, shown, send, titleId } = props
-  const stage = shown.arcImport
-  switch (stage?._tag) {
-    case "Ready":
-      return readyView(props, stage.library)
-    case "Importing":
-      return importingView(props, stage)
-    case "Done":
-      return (
-        <>
-          <StepHeading titleId={titleId} title={arcDoneTitle(stage)} detail={summaryOf(stage)} />
-          {doneProblems(arcSkippedText(stage), stage.problems)}
-          <StepFooter model={model} send={send} />
-        </>
-      )
-    default:
-      return (
-        <>
-          <StepHeading
-            titleId={titleId}
-            title="Looking through Arc…"
-            detail="Finding your Favorites, pinned tabs, sign-ins and extensions."
-          />
-          {placeholderBars(3)}
-          <StepFooter model={model} send={send} skippable />
-        </>
-      )
-  }
+  const { arcImport } = props.shown
+  return arcImport?._tag === "Ready" ? (
+    readyView(props, arcImport.library)
+  ) : (
+    <ToldInStep {...props} told={arcTold(arcImport)} />
+  )
 }

@@ -3,19 +3,16 @@ import type { ChromiumProfile } from "@ferrune/protocol"
 import {
   BrowserCards,
   browserColors,
-  CHROMIUM_STEP_PROGRESS,
-  CHROMIUM_STEP_TEXTS,
-  chromiumDoneSummary,
-  chromiumDoneTitle,
-  chromiumSkippedText,
+  chromiumTold,
   HISTORY_COLOURS,
   importableProfiles,
   profileLabel,
 } from "../../chromium-import/index.ts"
 import { countLabel } from "../../counts.ts"
-import { ImportCard, ImportProgress, placeholderBars } from "../../import-sheet/index.ts"
-import { doneProblems, StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
+import { ImportCard, type ImportTold } from "../../import-sheet/index.ts"
+import { StepFooter, StepHeading, type StepProps, stepNote } from "./pieces.tsx"
 import { chromiumChoice } from "./steps.ts"
+import { ToldInStep } from "./told-in-step.tsx"
 
 const partCards = ({ model, send }: StepProps, { browser, bookmarks, history }: ChromiumProfile) => (
   // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend of its own
@@ -64,43 +61,20 @@ const readyView = (props: StepProps, profiles: ReadonlyArray<ChromiumProfile>, p
   </>
 )
 
-const scanningView = ({ titleId, model, send }: StepProps) => (
-  <>
-    <StepHeading
-      titleId={titleId}
-      title="Looking for Chrome…"
-      detail="Finding your bookmarks and history in Chrome, Edge, Brave and the like."
-    />
-    {placeholderBars(2)}
-    <StepFooter model={model} send={send} skippable />
-  </>
-)
+const SCANNING: ImportTold = {
+  _tag: "Scanning",
+  title: "Looking for Chrome…",
+  detail: "Finding your bookmarks and history in Chrome, Edge, Brave and the like.",
+  bars: 2,
+}
 
 export const ChromiumStep = (props: StepProps) => {
-  const { model, shown, send, titleId } = props
-  const stage = shown.chromiumImport
-  switch (stage?._tag) {
-    case "Ready": {
-      const choice = chromiumChoice({ ...model, browser: shown })
-      return choice === undefined ? scanningView(props) : readyView(props, stage.profiles, choice.profile)
-    }
-    case "Importing":
-      return (
-        <>
-          <StepHeading titleId={titleId} title="Moving you in…" detail={CHROMIUM_STEP_TEXTS[stage.step]} />
-          <ImportProgress part={CHROMIUM_STEP_PROGRESS[stage.step]} />
-          <StepFooter model={model} send={send} note="No need to wait: the import keeps going." />
-        </>
-      )
-    case "Done":
-      return (
-        <>
-          <StepHeading titleId={titleId} title={chromiumDoneTitle(stage)} detail={chromiumDoneSummary(stage)} />
-          {doneProblems(chromiumSkippedText(stage), stage.problems)}
-          <StepFooter model={model} send={send} />
-        </>
-      )
-    default:
-      return scanningView(props)
-  }
+  const { model, shown } = props
+  const { chromiumImport } = shown
+  const choice = chromiumChoice({ ...model, browser: shown })
+  return chromiumImport?._tag === "Ready" && choice !== undefined ? (
+    readyView(props, chromiumImport.profiles, choice.profile)
+  ) : (
+    <ToldInStep {...props} told={chromiumTold(chromiumImport, SCANNING)} />
+  )
 }

@@ -61,17 +61,3 @@ export const StepFooter = ({ model, send, note, skippable = false }: FooterProps
     </footer>
   )
 }
-
-/** What an import left as it was, and what it couldn't do. */
-export const doneProblems = (skipped: string | null, problems: ReadonlyArray<string>) => (
-  <>
-    {skipped === null ? null : <p class="step-detail">{skipped}</p>}
-    {problems.length === 0 ? null : (
-      <ul class="step-problems">
-        {problems.map((problem) => (
-          <li key={problem}>{problem}</li>
-        ))}
-      </ul>
-    )}
-  </>
-)
