@@ -177,6 +177,7 @@ export const startSite = async () => {
     if (url.endsWith("-login")) response.write(SIGN_IN)
     if (url === "/cookies") return response.end(request.headers.cookie)
     if (url === "/form") return response.end(FORM)
+    if (url === "/saved") return response.setHeader("content-disposition", "attachment").end(url)
     if (url === "/telling") return response.end(TELLING)
     const frame = url.startsWith("/framed")
       ? `<iframe src="http://localhost:${request.socket.localPort}/linked"></iframe>`

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
@@ -103,6 +103,43 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(lasting(await browser.state())).toEqual({ ...day, profiles: day.profiles.slice(0, 2) })
   await act("PreviousProfile")
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
+})
+
+const NOTING = `
+  const opening = indexedDB.open("notes", 1)
+  opening.onupgradeneeded = () => opening.result.createObjectStore("notes")
+  opening.onsuccess = () => {
+    const note = (chrome.extension.inIncognitoContext ? "confidential" : "public") + "-note"
+    opening.result.transaction("notes", "readwrite").objectStore("notes").put(note, 1)
+  }`
+
+test("what an extension stored for a private profile is gone at the start after a kill", async () => {
+  await browser.quit()
+  const extension = join(folder.path, "Extensions", "abcdefghijklmnopabcdefghijklmnop", "1.0")
+  mkdirSync(extension, { recursive: true })
+  const manifest = { manifest_version: 3, version: "1.0", name: "Notes", background: { service_worker: "worker.js" } }
+  writeFileSync(join(extension, "manifest.json"), JSON.stringify(manifest))
+  writeFileSync(join(extension, "worker.js"), NOTING)
+  await restart()
+  await addProfile("NewPrivateProfile")
+  await vi.waitFor(() => expect(filesHolding("confidential-note")).toHaveLength(1), PATIENCE)
+  await browser.quit("SIGKILL")
+  await restart()
+  await vi.waitFor(() => expect(filesHolding("confidential-note")).toEqual([]), PATIENCE)
+})
+
+test("a pinned tab that leads to a file downloads it once, and rests", async () => {
+  await browser.quit()
+  const pin = { url: site.url("saved"), zone: "Pinned", title: "A file", active: true }
+  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify([pin, { url: site.url("a"), zone: "Today" }]))
+  for (const _start of [1, 2]) {
+    await restart()
+    await browser.until("the file", ({ downloads }) => downloads.some(({ state }) => state === "Completed"))
+    await showing("a")
+    const { tabs, downloads } = await browser.state()
+    expect([tabs[0]?.url, tabs[0]?.asleep, downloads.length]).toEqual([pin.url, true, 1])
+    await browser.quit()
+  }
 })
 
 test("after Chromium dies a hidden page loads when it is shown, with what was filled in; that is never on the disk", async () => {
