@@ -17,9 +17,13 @@ const fillCarrier = async (
 }
 
 /** Only the pointer starts a drag: the one that the present press may become carries the file. */
-export const offerFileToDrag = async ({ session, contextId }: InterfaceDocument, path: string): Promise<void> => {
+export const offerFileToDrag = async (
+  { session, contextId }: InterfaceDocument,
+  path: string,
+  picture: string,
+): Promise<void> => {
   const { result } = await session.send("Runtime.evaluate", {
-    expression: callOf(CARRIER_SCRIPT, "makeCarrier"),
+    expression: callOf(CARRIER_SCRIPT, "makeCarrier", picture),
     contextId,
   })
   await fillCarrier(session, result, path)

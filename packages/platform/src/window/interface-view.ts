@@ -157,10 +157,12 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     else if (id !== undefined) void this.#answer(channel, payload, id)
   }
 
-  /** If the pointer that is down in the document begins to drag, it drags this file. */
-  offerFile(path: string): void {
+  /** If the pointer that is down in the document begins to drag, it drags this file; `picture` is an address. */
+  offerFile(path: string, picture: string): void {
     if (this.#document === undefined) return
-    offerFileToDrag(this.#document, path).catch((cause: unknown) => console.error("A file can't be dragged", cause))
+    offerFileToDrag(this.#document, path, picture).catch((cause: unknown) =>
+      console.error("A file can't be dragged", cause),
+    )
   }
 
   reload(): void {

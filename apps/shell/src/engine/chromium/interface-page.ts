@@ -5,6 +5,8 @@ import { pages } from "./natives.ts"
 import { neutralPage } from "./neutral-page.ts"
 
 const ERR_FAILED = -2
+/** Among the interface's files. */
+const APP_ICON = "./ferrune/raded.svg"
 
 const eventsOf = (document: InterfaceView): Stream.Stream<PageEvent> =>
   Stream.callback<PageEvent>((queue) => {
@@ -48,7 +50,8 @@ export const interfacePageOf = (document: InterfaceView): Page => {
     focus: () => document.view.focus(),
     close: () => document.view.destroy(),
     send: (channel, payload) => document.send(channel, payload),
-    startDrag: (path) => document.offerFile(path),
+    startDrag: (path, icon) =>
+      document.offerFile(path, icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : APP_ICON),
     run,
     runIsolated: (_world, code) => run(code),
     openDevTools: () => document.openDevTools(),
