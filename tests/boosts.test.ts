@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { type Boost, type BoostChange, CONTENT_INSET } from "@ferrune/protocol"
 import sharp from "sharp"
 import { expect, test, vi } from "vitest"
+import { galleryManifestFor } from "../apps/ui/src/mods/gallery/index.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
@@ -13,6 +14,7 @@ import { userOf } from "./user.ts"
 /** Nothing may load or run here, not even a style, and nobody may frame it but its own site. */
 const STRICTEST = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'; base-uri 'none'"
 const TEXT = `<title>Text</title><body><main id="text"><ul><li>One</li><li>Two</li></ul><code><b>x</b></code></main>`
+const FILES = `<title>Files</title><a href="/a%20b.zip">A</a><a href="/100%.pdf">B</a><a href="/text">C</a>`
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -30,7 +32,7 @@ const server = createServer(({ url, headers }, response) => {
     return response.end(`<title>Embedding</title><iframe src="${other}" style="${fills}"></iframe>`)
   }
   response.setHeader("content-security-policy", STRICTEST)
-  response.end(TEXT)
+  response.end(url === "/files" ? FILES : TEXT)
 })
 const pageOf = (path: string) => `http://shop.localhost:${(server.address() as AddressInfo).port}/${path}`
 
@@ -216,4 +218,11 @@ test("elements are removed by pointing at them until Escape, unseen by the page"
   await eventually(page, `[${isPicking}, ${isHidden("b")}]`, [false, true])
   await browser.send({ _tag: "ZapElements" })
   await eventually(page, isPicking, true)
+})
+
+test("the mod for file links lists files of any name", async () => {
+  const { activeProfileId: profile } = await browser.state()
+  await browser.send({ _tag: "SaveMod", profile, manifest: galleryManifestFor("vesk.files", "shop.localhost")! })
+  const names = `Array.from(document.querySelectorAll("details > a"), ({ textContent }) => textContent)`
+  await eventually(await open("files"), names, ["a b.zip", "100%.pdf"])
 })

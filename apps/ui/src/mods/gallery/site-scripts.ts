@@ -1,11 +1,19 @@
 /** These run in the pages of the user's site, alone in a function. */
 
 export const FILE_LINKS = `if (window.top !== window) return
+const nameOf = (path) => {
+  const name = path.split("/").at(-1)
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
 const files = new Map()
 for (const link of document.links) {
   const { protocol, pathname, href } = link
   if (!/^https?:$/.test(protocol) || !/\\.(zip|mp4|pdf|mp3|mov|gz|docx|xlsx)$/i.test(pathname)) continue
-  files.set(href, decodeURIComponent(pathname.split("/").at(-1)))
+  files.set(href, nameOf(pathname))
   if (files.size === 100) break
 }
 if (files.size === 0) return
