@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { Desktop, DesktopFailed, type MenuItem } from "@ferrune/engine"
+import { Desktop, DesktopFailed, type FilePicker, type HostWindow, type MenuItem } from "@ferrune/engine"
 import {
   applicationMemory,
   chooseFile,
@@ -57,6 +57,13 @@ const sharing = (url: string, { writeText }: Clipboard): ReadonlyArray<MenuItem>
   { _tag: "Action", label: "Send by Email…", run: () => openWithSystem(`mailto:?body=${encodeURIComponent(url)}`) },
 ]
 
+/** Chromium's chooser can't say what to choose, so a box does before it opens. */
+const pickFile = Effect.fnUntraced(function* (window: HostWindow, { title, message, button, filter }: FilePicker) {
+  const box = { kind: "Info", message: title, detail: message, buttons: [button, "Cancel"], cancelButton: 1 } as const
+  if (message !== "" && (yield* questions.ask(window, box)) !== 0) return undefined
+  return yield* Effect.promise(() => chooseFile(natives.nativeOf(window), filter.extensions))
+})
+
 /** How this very browser is started again, for a link from another program. */
 const launcher: Launcher = {
   command: [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)],
@@ -85,7 +92,7 @@ const makeDesktop = Effect.gen(function* () {
     memory: systemMemory,
     processMemory: applicationMemory,
     setShortcuts: (shortcuts) => windows.shortcuts.set(shortcuts),
-    pickFile: (window, { filter }) => Effect.promise(() => chooseFile(natives.nativeOf(window), filter.extensions)),
+    pickFile,
     chooseNewFile: (title, path, filter) => orFail((signal) => chooseNewFile(title, path, filter, signal)),
     share: (window, url, x, y) => menus.popup(sharing(url, clipboard), window, x, y),
     openPath: openWithSystem,
