@@ -196,7 +196,7 @@ test("a clear page is unseen until it paints, and has its own ground in pictures
   await eventually(isVeiled, true)
   await page.load(withBody("<p>Text", "/page", "localhost"))
   await eventually(isVeiled, false)
-  page.view.setBackgroundColor("#ffffff")
+  page.view.setBackgroundColor("#ffffffff")
   await eventually(async () => [...((await captureTop(page, 1, 1)) ?? [])], [255, 255, 255, 255])
 })
 

@@ -11,7 +11,7 @@ export interface View {
   readonly setBounds: (bounds: Bounds) => void
   readonly setVisible: (visible: boolean) => void
   readonly setBorderRadius: (pixels: number) => void
-  /** Shown where the page draws nothing, e.g. "#00000000". */
+  /** Shown where the page draws nothing, as "#rrggbbaa". */
   readonly setBackgroundColor: (color: string) => void
   /** The top strip, four bytes per pixel in blue, green, red, alpha order; none when there is nothing to picture. */
   readonly captureTop: (height: number) => Effect.Effect<Uint8Array | undefined, CaptureFailed>

@@ -108,7 +108,7 @@ it.each<[string, PageEvent, number]>([
     }
     yield* browser.pass(1)
     expect(tab.waking).toBeNull()
-    expect(tab.view).toMatchObject({ background: "#ffffff" })
+    expect(tab.view).toMatchObject({ background: "#ffffffff" })
   })(),
 )
 

@@ -6,7 +6,7 @@ import type { TabRecord } from "../state/records.ts"
 import { live } from "./browser-model.ts"
 
 const SNAPSHOT_DEADLINE_MS = 1000
-export const PAGE_BACKGROUND = "#ffffff"
+export const PAGE_BACKGROUND = "#ffffffff"
 /** Lets what lies beneath the page show through while that loads, such as its tab's last picture. */
 export const CLEAR_BACKGROUND = "#00000000"
 
