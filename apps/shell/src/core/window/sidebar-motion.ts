@@ -57,11 +57,16 @@ export const makeSidebarMotion = (browser: Cores) => {
     for (const tab of browser.tabs.shown()) browser.runFork(browser.pictures.sampleEdge(tab))
   }
 
+  const toggleSidebar = () => {
+    browser.window.changeLayout({ sidebarVisible: !browser.window.prefs.sidebarVisible })
+    placeSystemButtons()
+    animateTabLeft(tabLeftOf(browser.window.prefs))
+  }
+
   return {
-    toggleSidebar: () => {
-      browser.window.changeLayout({ sidebarVisible: !browser.window.prefs.sidebarVisible })
-      placeSystemButtons()
-      animateTabLeft(tabLeftOf(browser.window.prefs))
+    toggleSidebar,
+    showSidebar: () => {
+      if (!browser.window.prefs.sidebarVisible) toggleSidebar()
     },
     beginResize: stopAnimation,
     resize: (width: number) => {

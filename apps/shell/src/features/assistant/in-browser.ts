@@ -13,7 +13,7 @@ const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) =
     browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
   if (key !== "FerruneCommand" || !isFree) return false
   if (browser.profiles.shown.private || browser.tabs.active() !== tab) return false
-  if (!browser.window.prefs.sidebarVisible) browser.window.toggleSidebar()
+  browser.window.showSidebar()
   browser.window.ui.page.focus()
   // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
   queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))

@@ -74,6 +74,7 @@ export const makeImports = (browser: Around) => {
     reader: arc,
     pickFile: (picker) => desktop.pickFile(browser.window.host, picker),
     tell: browser.window.ask,
+    showSidebar: browser.window.showSidebar,
     addThemes: (themes) => browser.profiles.changeThemes(addThemes(browser.profiles.themes, themes)),
   })
   return {

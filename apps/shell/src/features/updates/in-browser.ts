@@ -27,7 +27,7 @@ export const updatesOf = Effect.fnUntraced(function* ({
     actions: {
       CheckForUpdates: () => {
         // The answer shows there.
-        if (!window.prefs.sidebarVisible) window.toggleSidebar()
+        window.showSidebar()
         updater.check()
       },
       RestartToUpdate: () => commands.afterAskingAboutDownloads(updater.restart),
