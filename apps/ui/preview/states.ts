@@ -102,9 +102,15 @@ export const states: Readonly<Record<string, BrowserState>> = {
       canNext: true,
     })),
   },
-  /** Live folders in each state, and mods of every kind. */
+  /** Live folders in each state, mods of every kind, and extensions. */
   additions: {
     ...day,
+    extensions: ["Lexique", "Traduire", "Coffre", "Notes", "Météo", "Lire plus tard"].map((name) => ({
+      id: name,
+      name,
+      version: "1",
+      pinned: true,
+    })),
     mods: galleryMods.slice(0, 3).map(({ manifest }, at): ModView => {
       const text = ["21.5 °C · Wind 9.4 km/h", "Un refuge rouvre après trois ans de travaux"][at]
       const rows = text === undefined ? [] : [{ text, url: "https://fil.example/refuge" }]

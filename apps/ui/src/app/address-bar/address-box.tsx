@@ -5,6 +5,7 @@ import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 import { addressText } from "./address-text.ts"
 import { ReloadButton } from "./navigation.tsx"
+import { Toolbar } from "./toolbar.tsx"
 
 type BoxProps = RegionProps & { readonly place: AddressBarPlace }
 
@@ -99,8 +100,10 @@ export const AddressBox = ({ model, send, place }: BoxProps) => {
     <div class={classList(marks, "address", place === "TopBar" ? "ink" : "cut")}>
       {place === "Unified" ? siteControls : null}
       <AddressButton model={model} send={send} place={place} />
+      {place === "Sidebar" ? <Toolbar model={model} /> : null}
       {tab === null ? null : <CopyLinkButton model={model} send={send} />}
       {place === "Unified" ? <ReloadButton model={model} send={send} /> : siteControls}
+      {place === "TopBar" ? null : <span class="shine" aria-hidden="true" />}
     </div>
   )
 }

@@ -14,7 +14,7 @@ export const AppMenuButton = ({ send }: Pick<RegionProps, "send">) => (
   />
 )
 
-/** Beside it unfolds a button for each menu, while the keyboard is there. */
+/** Beside it stands a button for each menu. */
 export const AppMenus = ({ send }: Pick<RegionProps, "send">) => (
   <div class="app-menus">
     <AppMenuButton send={send} />

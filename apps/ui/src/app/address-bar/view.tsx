@@ -1,32 +1,15 @@
 import { activeTab, systemWindowButtons } from "@ferrune/interface/kit"
 import { barColors } from "@ferrune/interface/theme"
-import { order } from "../../bridge/index.ts"
-import { PinnedExtensions } from "../../extensions/index.ts"
-import { ModStrip } from "../../mods/index.ts"
 import type { ModelProps, RegionProps } from "../rules.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
 import { AddressBox } from "./address-box.tsx"
 import { AppMenuButton, AppMenus } from "./app-menus.tsx"
 import { NavigationButtons, ReloadButton } from "./navigation.tsx"
+import { Toolbar } from "./toolbar.tsx"
 import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 
-/** What extensions and mods put beside the address, and the agents, which the sidebar tells of while it is there. */
-const Tools = ({ model }: ModelProps) => {
-  const { browser } = model
-  return browser === null ? null : (
-    <>
-      {browser.sidebarVisible ? null : <AgentBar model={model} />}
-      <PinnedExtensions state={browser} />
-      <ModStrip
-        state={browser}
-        surface="toolbar"
-        expand={(id, command) =>
-          order({ _tag: "OpenModCommand", profile: browser.activeProfileId, id, command, detach: false })
-        }
-      />
-    </>
-  )
-}
+/** While the sidebar is there, it tells of them. */
+const Agents = ({ model }: ModelProps) => (model.browser?.sidebarVisible === false ? <AgentBar model={model} /> : null)
 
 /** The bar above the pages, in the colour of the active one. */
 export const TopBar = ({ model, send }: RegionProps) => {
@@ -38,7 +21,8 @@ export const TopBar = ({ model, send }: RegionProps) => {
       <NavigationButtons model={model} />
       <ReloadButton model={model} send={send} />
       <AddressBox model={model} send={send} place="TopBar" />
-      <Tools model={model} />
+      <Agents model={model} />
+      <Toolbar model={model} />
     </header>
   )
 }
@@ -52,7 +36,8 @@ export const UnifiedBar = ({ model, send }: RegionProps) => (
     </div>
     <AddressBox model={model} send={send} place="Unified" />
     <div>
-      <Tools model={model} />
+      <Agents model={model} />
+      <Toolbar model={model} />
       {model.browser?.windowButtons === "Hidden" ? null : <WindowCaptionButtons />}
     </div>
   </header>
@@ -74,12 +59,7 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
           </span>
         ) : null}
       </header>
-      {place === "Sidebar" ? (
-        <>
-          <AddressBox model={model} send={send} place="Sidebar" />
-          <Tools model={model} />
-        </>
-      ) : null}
+      {place === "Sidebar" ? <AddressBox model={model} send={send} place="Sidebar" /> : null}
     </>
   )
 }
