@@ -9,6 +9,12 @@ const FOLDER_DRAG_TYPE = "application/x-vesk-folder"
 type Sending = Send<DragMessage>
 type Accepted = "tabs" | "tabs and folders"
 
+/** What hangs at the pointer is a picture of the element alone, which needs a ground of its own over any page. */
+const liftForPicture = ({ dataset }: HTMLElement): void => {
+  dataset.lifted = ""
+  requestAnimationFrame(() => delete dataset.lifted)
+}
+
 /** Properties of an element that can be dragged elsewhere in the sidebar, a tab also onto the pages. */
 export const dragSource = (item: DragItem, send: Sending) => ({
   draggable: true,
@@ -18,6 +24,7 @@ export const dragSource = (item: DragItem, send: Sending) => ({
     event.stopPropagation()
     dataTransfer.setData(item._tag === "Tab" ? TAB_DRAG_TYPE : FOLDER_DRAG_TYPE, item.id)
     dataTransfer.effectAllowed = "move"
+    liftForPicture(event.currentTarget as HTMLElement)
     send(
       item._tag === "Tab"
         ? { _tag: "StartedDraggingTab", id: item.id }
