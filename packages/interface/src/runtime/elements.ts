@@ -26,9 +26,18 @@ const selectTextCommand = command("elements/SelectText", {
 })
 export const selectElementText = (name: string) => selectTextCommand({ name })
 
+/** A new window may begin as a dot, in which a list would be scrolled for its last row to come into sight. */
+const DOT_PX = 50
+const grown = async (): Promise<void> => {
+  while (innerHeight < DOT_PX) await new Promise((resolve) => addEventListener("resize", resolve, { once: true }))
+}
+
 type Reveal = { readonly name: string; readonly block: ScrollLogicalPosition }
 const revealCommand = command("elements/Reveal", {
-  run: ({ name, block }: Reveal) => whenDrawn(name, (element) => element?.scrollIntoView({ block, inline: "nearest" })),
+  run: async ({ name, block }: Reveal) => {
+    await grown()
+    await whenDrawn(name, (element) => element?.scrollIntoView({ block, inline: "nearest" }))
+  },
 })
 export const revealElement = (name: string, block: ScrollLogicalPosition = "nearest") => revealCommand({ name, block })
 
