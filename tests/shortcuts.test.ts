@@ -145,6 +145,14 @@ test.each(VIEWS)("Chromium does nothing by itself for a key while %s has the key
   expect(await strayWindows()).toEqual([])
 })
 
+test("Shift+F10 opens the menu of the row that has the keyboard", async () => {
+  await intoSidebar()
+  await browser.run(`document.querySelector(".tab > .select").focus()`)
+  await press("Shift+F10")
+  await browser.until("the tab's menu", ({ menu }) => menu?.label === "Tab")
+  await browser.send({ _tag: "CloseOverlay" })
+})
+
 test("the key for reloading reloads the page, and nothing reloads the window", async () => {
   await browser.run("globalThis.isSame = true")
   await inShownPage("globalThis.isSame = true")

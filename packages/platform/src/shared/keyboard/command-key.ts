@@ -6,6 +6,8 @@ export const isCommandKey = (event: KeyboardEvent): boolean => {
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const { key, keyCode, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event
   if (isComposing || MODIFIER.test(key) || event.getModifierState("AltGraph")) return false
+  // It opens the menu of what has the keyboard, like the key that most keyboards have for that.
+  if (key === "F10" && shiftKey && !ctrlKey && !metaKey && !altKey) return false
   if (BARE.test(key) || (key === "Escape" && shiftKey)) return true
   // On a Mac, Option types characters.
   if (!ctrlKey && !metaKey) return altKey && !navigator.platform.startsWith("Mac")
