@@ -63,6 +63,27 @@ journey("a tab is dragged into a folder, and a folder past a tab", "state=day", 
   )
 })
 
+journey(
+  "a tab dropped on a live folder stays where it is, and below all tabs becomes the last",
+  "state=additions",
+  async () => {
+    await page.evaluate(`{
+      const { tabs, liveFolders } = preview.state
+      preview.change({ mods: [], groups: [], splits: [], tabs: tabs.slice(0, 13), liveFolders: liveFolders.slice(1) })
+    }`)
+    await atRest()
+    await page.drag("[data-tab=four]", ".live-folder > .row")
+    await page.drag("[data-tab=garde]", { x: 0, y: 120 })
+    await expectSent(
+      { _tag: "BeganTabDrag", id: "four" },
+      { _tag: "EndedTabDrag" },
+      { _tag: "BeganTabDrag", id: "garde" },
+      { _tag: "MoveTab", id: "garde", zone: "Today", index: 2 },
+      { _tag: "EndedTabDrag" },
+    )
+  },
+)
+
 journey("a pinned tab is renamed in its row, and a tab of a split in its part", "state=day", async () => {
   await page.click("[data-select-tab=atlas]", "left", 2)
   await page.find("[data-tab=atlas] input:focus")
@@ -224,6 +245,18 @@ for (const [place, buttons] of Object.entries({
   )
 
 journey(
+  "the bar across a wide window holds every menu, and mods before extensions",
+  "state=additions&address=Unified&buttons=Windows",
+  async () => {
+    await page.click("[data-name='App.appMenu.View']")
+    await page.until("preview.sent.length > 0")
+    expect(await page.sent()).toMatchObject([{ _tag: "ShowAppMenu", menu: "View" }])
+    expect(await each(".toolbar > *", "e.ariaLabel")).toEqual(["Vesk mods", "Extensions"])
+  },
+  { width: 1280, height: 800 },
+)
+
+journey(
   "a little window shows its own page, a toast in its place, and sends for itself",
   "view=little&id=2",
   async () => {
@@ -312,6 +345,17 @@ journey(
     await untilFilledAround(0)
   },
 )
+
+journey("a list keeps its first rows in sight when its window begins as a dot", "state=day", async () => {
+  const resize = (height: string) => page.evaluate(`frames.main.frameElement.style.height = "${height}"`)
+  await page.evaluate(`preview.change({ activeTabId: null })`)
+  await resize("1px")
+  await page.evaluate(`preview.change({ activeTabId: "garde" })`)
+  await page.until(`frames.main.document.querySelector("[data-tab=garde].active")`)
+  await resize("")
+  await atRest()
+  expect(await page.evaluate(`${LIST}.scrollTop`)).toBe(0)
+})
 
 journey("the keyboard walks a long list row by row, also from a row that was scrolled away", "state=many", async () => {
   const focused = () => each("li:focus-within", "[e.dataset.tab, e.ariaPosInSet, e.ariaSetSize].join()")

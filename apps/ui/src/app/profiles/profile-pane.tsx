@@ -158,7 +158,7 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
       <WithMounts
         mounts={[TrackOffScreenTabs({}, (sight) => send({ _tag: "ScrolledTabs", profile: profile.id, sight }))]}
       >
-        <div class="tab-list" {...transitionName("tab-list", active)} {...todayTarget}>
+        <div class="tab-list" {...transitionName("tab-list", active)}>
           {modSections(mods, "abovePins", profile.id, context)}
           {liveFolders(ownLiveFolders, shownUrl, context)}
           {pinnedZone(tree, context)}
@@ -167,7 +167,7 @@ export const ProfilePane = memo("ProfilePane", (props: PaneProps) => {
             <Divider clears={clears} named={active} send={send} />
           ) : null}
           <NewTabButton opening={openingTab} named={active} send={send} />
-          <ul class="today" aria-label="Today">
+          <ul class="today" aria-label="Today" {...todayTarget}>
             {todayList(today, groups, context)}
           </ul>
         </div>
