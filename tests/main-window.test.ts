@@ -346,16 +346,21 @@ journey(
   },
 )
 
-journey("a list keeps its first rows in sight when its window begins as a dot", "state=day", async () => {
-  const resize = (height: string) => page.evaluate(`frames.main.frameElement.style.height = "${height}"`)
-  await page.evaluate(`preview.change({ activeTabId: null })`)
-  await resize("1px")
-  await page.evaluate(`preview.change({ activeTabId: "garde" })`)
-  await page.until(`frames.main.document.querySelector("[data-tab=garde].active")`)
-  await resize("")
-  await atRest()
-  expect(await page.evaluate(`${LIST}.scrollTop`)).toBe(0)
-})
+journey(
+  "a list keeps its first rows in sight when it is drawn before its frame has its size",
+  "state=day",
+  async () => {
+    const resize = (width: string, height: string) =>
+      page.evaluate(`Object.assign(frames.main.frameElement.style, ${JSON.stringify({ width, height })})`)
+    await page.evaluate(`preview.change({ activeTabId: null })`)
+    await resize("300px", "150px")
+    await page.evaluate(`preview.change({ activeTabId: "garde" })`)
+    await page.until(`frames.main.document.querySelector("[data-tab=garde].active")`)
+    await resize("", "")
+    await atRest()
+    expect(await page.evaluate(`${LIST}.scrollTop`)).toBe(0)
+  },
+)
 
 journey("the keyboard walks a long list row by row, also from a row that was scrolled away", "state=many", async () => {
   const focused = () => each("li:focus-within", "[e.dataset.tab, e.ariaPosInSet, e.ariaSetSize].join()")

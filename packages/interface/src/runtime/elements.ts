@@ -26,16 +26,16 @@ const selectTextCommand = command("elements/SelectText", {
 })
 export const selectElementText = (name: string) => selectTextCommand({ name })
 
-/** A new window may begin as a dot, in which a list would be scrolled for its last row to come into sight. */
-const DOT_PX = 50
-const grown = async (): Promise<void> => {
-  while (innerHeight < DOT_PX) await new Promise((resolve) => addEventListener("resize", resolve, { once: true }))
+/** A frame that isn't placed yet has this size, in which lists would be scrolled further than the window needs. */
+const isPlaced = (): boolean => innerWidth !== 300 || innerHeight !== 150
+const placed = async (): Promise<void> => {
+  while (!isPlaced()) await new Promise((resolve) => addEventListener("resize", resolve, { once: true }))
 }
 
 type Reveal = { readonly name: string; readonly block: ScrollLogicalPosition }
 const revealCommand = command("elements/Reveal", {
   run: async ({ name, block }: Reveal) => {
-    await grown()
+    await placed()
     await whenDrawn(name, (element) => element?.scrollIntoView({ block, inline: "nearest" }))
   },
 })
