@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync } from "node:fs"
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { expect, it, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { startOtherBrowser } from "./other-browser.ts"
 import { PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -12,6 +13,7 @@ let site: Awaited<ReturnType<typeof startSite>>
 let source: Awaited<ReturnType<typeof startOtherBrowser>>
 let browser: DrivenBrowser
 const { press } = userOf(() => browser)
+const questions = questionsOf(() => browser)
 
 const setUp = async () => {
   site = await startSite()
@@ -66,4 +68,20 @@ it("brings bookmarks and history of a Chromium that runs, and nothing twice", as
   expect(folders.map(({ name }) => name)).toEqual(["Imported from Chromium", "Garden", "Other bookmarks"])
   expect(await importEverything()).toMatchObject({ pinned: 0, skipped: 2, history: 0 })
   expect((await browser.state()).tabs).toHaveLength(tabs.length)
+})
+
+it("says which file has a theme to import, and shows that in the sidebar", async () => {
+  const color = { _0: { blendedSingleColor: { _0: { color: { red: 0.2, green: 0.6, blue: 0.9 } } } } }
+  const background = { single: { _0: { contentOverBackgroundAppearance: "light", style: { color } } } }
+  const spaces = [{ id: "sea", title: "Sea", customInfo: { windowTheme: { background } } }]
+  const path = join(own.path, "StorableSidebar.json")
+  writeFileSync(path, JSON.stringify({ sidebar: { containers: [{ spaces }] } }))
+
+  await browser.send({ _tag: "RunAction", id: "ToggleSidebar" })
+  await browser.ask({ _tag: "ChooseFile", path })
+  await browser.send({ _tag: "RunAction", id: "ImportArcThemes" })
+  expect(await questions.answer("Import")).toContain("Choose Arc's StorableSidebar.json")
+  const shown = await browser.until("the theme", ({ themes }) => themes.some(({ name }) => name === "Sea"))
+  expect([shown.sidebarVisible, shown.overlay?._tag]).toEqual([true, "ThemeEditor"])
+  await browser.send({ _tag: "CloseOverlay" })
 })
