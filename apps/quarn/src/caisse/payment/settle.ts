@@ -1,6 +1,7 @@
 import { spentPoints } from "../customers/redemption.ts"
 import type { PayState } from "../records/payment.ts"
 import type { Ticket } from "../records/ticket.ts"
+import { subjectOf } from "../register/offline-queue.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { persistTicket } from "../ticket/save-ticket.ts"
@@ -33,10 +34,10 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
 
 /** The register settles the ticket as it knows it, so it must know the last change. Answers whether it can. */
 const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
-  const { saves, pendingSave, ownTickets } = till.state
-  await saves.quiet(ticket.id)
-  if (pendingSave === null && !ownTickets.has(ticket.id)) return true
-  return (await persistTicket(till, true)).offline !== true
+  const { state, register } = till
+  await state.saves.quiet(ticket.id)
+  if (state.pendingSave !== null || state.ownTickets.has(ticket.id)) await persistTicket(till, true)
+  return !register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
 }
 
 const refuseOffline = (till: Till): void => {

@@ -111,11 +111,11 @@ class AnyDay {
   }
 }
 
-test.each([31, 80, 266, 277, 452, 620])(
+test.each([...[31, 80, 266, 277, 452, 620].map((seed) => [seed, 70] as const), [1189, 120] as const])(
   "whatever happens (%d), each article is sold once or still open",
-  async (seed) => {
+  async (seed, steps) => {
     const day = new AnyDay(seed)
-    await day.play(70)
+    await day.play(steps)
     expect(day.accountedFor).toBe(day.rungUp)
     expect(day.shown[0]).toEqual(day.shown[1])
   },

@@ -22,23 +22,20 @@ export const isQueueable = (operation: RegisterOperation): boolean => QUEUEABLE.
 export const subjectOf = ({ ticket, ticketId }: Payload): string | undefined =>
   (ticket as { readonly id?: string } | undefined)?.id ?? (ticketId as string | undefined)
 
-type Stored<Record> = { readonly [Field in keyof Record]?: unknown } | null | undefined
+const isRecord = (stored: unknown): stored is Payload => typeof stored === "object" && stored !== null
 
-const isTicket = (stored: Stored<{ id: string; lines: unknown }>): boolean =>
-  typeof stored?.id === "string" &&
+const isTicket = (stored: unknown): boolean =>
+  isRecord(stored) &&
+  typeof stored.id === "string" &&
   Array.isArray(stored.lines) &&
-  stored.lines.every((line: Stored<{ mods: unknown }>) => Array.isArray(line?.mods))
+  stored.lines.every((line) => isRecord(line) && Array.isArray(line.mods))
 
-const isEntry = (stored: Stored<OfflineQueueEntry>): stored is OfflineQueueEntry => {
-  const payload = stored?.payload as Stored<{ ticket: unknown }>
-  return (
-    typeof stored?.id === "string" &&
-    QUEUEABLE.includes(stored.op) &&
-    typeof payload === "object" &&
-    payload !== null &&
-    (stored.op !== "saveTicket" || isTicket(payload.ticket as Stored<{ id: string; lines: unknown }>))
-  )
-}
+const isEntry = (stored: unknown): stored is OfflineQueueEntry =>
+  isRecord(stored) &&
+  typeof stored.id === "string" &&
+  QUEUEABLE.includes(stored.op) &&
+  isRecord(stored.payload) &&
+  (stored.op !== "saveTicket" || isTicket(stored.payload.ticket))
 
 /** What could not be sent, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {

@@ -1,4 +1,3 @@
-import type { Variant } from "../records/catalogue.ts"
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import { subjectOf } from "../register/offline-queue.ts"
@@ -10,7 +9,7 @@ import type { SentLine, SentTicket } from "./save-ticket.ts"
 /** What was sent of a line names neither the article nor its options. */
 const lineOf = ({ settings }: Till, sent: SentLine): Line => {
   const item = settings.itemOf.get(sent.itemId)
-  const variant = item?.variants?.find(({ id }: Variant) => id === sent.variantId)
+  const variant = item?.variants?.find(({ id }) => id === sent.variantId)
   const options = item?.mods?.flatMap((group) => group.options) ?? []
   return {
     ...sent,
@@ -22,7 +21,11 @@ const lineOf = ({ settings }: Till, sent: SentLine): Line => {
 
 const ticketOf = (till: Till, sent: SentTicket, ts: number): RegisterTicket => {
   const known: Partial<Ticket> = till.state.register.tickets[sent.id] ?? {}
-  const { no = null, server = till.settings.operator, openedAt = new Date(ts).toISOString() } = known
+  const {
+    no = null,
+    server = till.settings.operator,
+    openedAt = new Date(Number(ts) || Date.now()).toISOString(),
+  } = known
   return listed({ ...sent, no, server, openedAt, lines: sent.lines.map((line) => lineOf(till, line)) })
 }
 
