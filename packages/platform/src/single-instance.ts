@@ -119,15 +119,12 @@ export const lockInstance = async (folder: string, launch: Launch, take: TakeLau
   const socketFolder = mkdtempSync(join(process.env.XDG_RUNTIME_DIR || tmpdir(), "ferrune-instance-"))
   const path = join(socketFolder, "socket")
   const server = await listen(path, take)
-  const release = () => rmSync(socketFolder, { recursive: true, force: true })
+  process.once("exit", () => {
+    if (holderOf(lock) === path) rmSync(lock, { force: true })
+    rmSync(socketFolder, { recursive: true, force: true })
+  })
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-    if (takeLock(lock, path)) {
-      process.once("exit", () => {
-        if (holderOf(lock) === path) rmSync(lock, { force: true })
-        release()
-      })
-      return true
-    }
+    if (takeLock(lock, path)) return true
     const holder = holderOf(lock)
     if (holder === undefined) continue
     const outcome = await deliver(holder, launch)
@@ -137,6 +134,5 @@ export const lockInstance = async (folder: string, launch: Launch, take: TakeLau
     removeSocketFolder(holder)
   }
   server.close()
-  release()
   return false
 }
