@@ -128,18 +128,16 @@ test("what an extension stored for a private profile is gone at the start after 
   await vi.waitFor(() => expect(filesHolding("confidential-note")).toEqual([]), PATIENCE)
 })
 
-test("a pinned tab that leads to a file downloads it once, and rests", async () => {
+test("a pinned tab that leads to a file downloads it when it is asked for, not at each start, and rests", async () => {
   await browser.quit()
-  const pin = { url: site.url("saved"), zone: "Pinned", title: "A file", active: true }
-  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify([pin, { url: site.url("a"), zone: "Today" }]))
-  for (const _start of [1, 2]) {
-    await restart()
-    await browser.until("the file", ({ downloads }) => downloads.some(({ state }) => state === "Completed"))
-    await showing("a")
-    const { tabs, downloads } = await browser.state()
-    expect([tabs[0]?.url, tabs[0]?.asleep, downloads.length]).toEqual([pin.url, true, 1])
-    await browser.quit()
-  }
+  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify([{ url: site.url("saved"), zone: "Pinned" }]))
+  const rested = () => browser.until("the resting tab", ({ activeTabId }) => activeTabId === null)
+  await restart()
+  const { tabs } = await rested()
+  expect((await browser.state()).downloads).toEqual([])
+  await browser.send({ _tag: "SelectTab", id: tabs[0]!.id })
+  await browser.until("the file", ({ downloads }) => downloads[0]?.state === "Completed")
+  expect((await rested()).tabs).toMatchObject([{ url: site.url("saved"), asleep: true }])
 })
 
 test("after Chromium dies a hidden page loads when it is shown, with what was filled in; that is never on the disk", async () => {

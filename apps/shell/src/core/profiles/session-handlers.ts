@@ -1,16 +1,22 @@
-import type { Page, SessionHandlers } from "@ferrune/engine"
+import type { DownloadHandle, SessionHandlers } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
 import { live, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
-/** A tab that was opened for a file shows nothing, and would download it again at the next start. One that is pinned rests. */
-const closeEmptyTab = (browser: Cores, page: Page) => {
-  const tab = browser.tabs.idOf(page)
-  if (tab === undefined || page.history().entries.length > 0) return
-  if (browser.tabs.keepsPlace(tab)) browser.tabs.closeAsking(tab, false)
-  else browser.tabs.close(tab, false)
+/**
+ * A tab that leads to a file shows nothing. It closes, or rests when it is pinned, and the start that brings it back doesn't
+ * download the file again.
+ */
+const receive = (browser: Cores, owner: ProfileRecord, download: DownloadHandle) => {
+  const { page } = download
+  const tab = page?.history().entries.length === 0 ? browser.tabs.idOf(page) : undefined
+  const isPinned = tab !== undefined && browser.tabs.keepsPlace(tab)
+  if (!isPinned || page !== browser.profiles.firstPage)
+    browser.downloads.track(download, owner.id, owner.private ? owner.id : null)
+  if (isPinned) browser.tabs.closeAsking(tab, false)
+  else if (tab !== undefined) browser.tabs.close(tab, false)
 }
 
 const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
@@ -55,9 +61,6 @@ export const sessionHandlers = (browser: Cores, owner: () => ProfileRecord): Ses
   chooseDevice: browser.permissions.chooseDevice,
   confirmPairing: browser.permissions.confirmPairing,
   signIn: browser.permissions.signIn,
-  download: (download) => {
-    browser.downloads.track(download, owner().id, owner().private ? owner().id : null)
-    if (download.page) closeEmptyTab(browser, download.page)
-  },
+  download: (download) => receive(browser, owner(), download),
   extensions: extensionHandlers(browser, owner),
 })

@@ -1,3 +1,4 @@
+import type { Page } from "@ferrune/engine"
 import type { ClearingState, ProfileId, RadedPreferences, SyncStatus } from "@ferrune/protocol"
 import { Semaphore } from "effect"
 import type { ProfileRecord } from "../state/records.ts"
@@ -9,6 +10,8 @@ export const profileVariables = ({ profiles, themes, raded }: Settings) => ({
   /** Every public profile in the saved order, the private one last. */
   all: [] as ReadonlyArray<ProfileRecord>,
   lastPublic: profiles.active,
+  /** The page of the tab that the start brought back. */
+  firstPage: undefined as Page | undefined,
   themes,
   /** What each profile shows on its home page. */
   radedPreferences: new Map<ProfileId, RadedPreferences>(raded),
