@@ -275,10 +275,9 @@ export class Tabs extends Emitter<TabsEvents> {
 
   /** The document's title may still be on its way, and extensions read it then. */
   async #tellLoaded(page: NativePage): Promise<void> {
-    const main = page.frame?.tree.main
-    const ready = main?.ready
-    await ready?.promise
-    if (main?.ready !== ready || page.isLoading || page.isDestroyed) return
+    const document = page.frame?.tree.main.document
+    await document?.parsed
+    if (document?.isHere === false || page.isLoading || page.isDestroyed) return
     this.emit("updated", { tab: this.ofPage(page), change: { status: "complete" } })
   }
 

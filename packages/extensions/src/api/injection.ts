@@ -65,7 +65,7 @@ export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | 
         return frame
       })
     const frames = target.documentIds
-      ? named(target.documentIds, "document", (frame) => worlds.documentIdOf(frame))
+      ? named(target.documentIds, "document", (frame) => frame.document.id)
       : named(target.frameIds ?? [0], "frame", (frame) => worlds.frameIdOf(page, frame))
     return { page, frames }
   }
@@ -84,10 +84,10 @@ export const makeInjection = ({ tabs, worlds }: Pick<PartitionContext, "tabs" | 
   ): Promise<ReadonlyArray<InjectionResult>> => {
     const { page, frames } = framesOf(extension, target)
     const results = frames.map(async (frame) => {
-      if (!code.isImmediate) await frame.ready.promise
+      if (!code.isImmediate) await frame.document.parsed
       // It may show another site by now.
       if (frame.isRemoved || !isOpen(extension, page, frame)) return []
-      const documentId = worlds.documentIdOf(frame)
+      const documentId = frame.document.id
       const result = await valueIn(extension, page, frame, code).catch((cause: unknown) => {
         const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
         void runInFrame(frame, `console.error(${text})`).catch(() => {})

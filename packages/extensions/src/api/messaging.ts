@@ -65,7 +65,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       url: shown,
       origin: isOwnPage ? extension.origin : URL.parse(shown)?.origin,
       frameId: worlds.frameIdOf(page, frame),
-      documentId: worlds.documentIdOf(frame),
+      documentId: frame.document.id,
       documentLifecycle: "active",
       tab: tabs.describe(tabs.ofPage(page), extension),
     }
@@ -102,7 +102,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       .filter(
         ({ frame }) =>
           (frameId ?? worlds.frameIdOf(page, frame)) === worlds.frameIdOf(page, frame) &&
-          (documentId ?? worlds.documentIdOf(frame)) === worlds.documentIdOf(frame),
+          (documentId ?? frame.document.id) === frame.document.id,
       )
   }
 

@@ -38,7 +38,7 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
       frameId,
       parentFrameId: parentOf(page, frame),
       frameType: frameId === 0 ? "outermost_frame" : "sub_frame",
-      documentId: worlds.documentIdOf(frame),
+      documentId: frame.document.id,
       documentLifecycle: "active",
       processId: -1,
       url: frameId === 0 ? page.url : frame.url,
@@ -62,18 +62,18 @@ export const makeNavigation = ({ tabs, worlds, all }: PartitionContext) => {
     tree.on("navigated", ({ frame, info }) => {
       if (frame.url === "" || frame.url.startsWith("about:blank#")) return
       if (info.unreachableUrl !== undefined) return tell("onErrorOccurred", page, frame, { error: ERROR })
-      const { ready } = frame
+      const { document } = frame
       tell("onCommitted", page, frame, transitionOf(frame, frame === tree.main, starts.get(frame)))
-      void ready.promise.then(() => {
-        if (frame.ready !== ready || frame.isRemoved) return
+      void document.parsed.then(() => {
+        if (!document.isHere) return
         tell("onDOMContentLoaded", page, frame)
         if (frame !== tree.main) tell("onCompleted", page, frame)
       })
     })
     session.on("Page.loadEventFired", async () => {
-      const { ready } = tree.main
-      await ready.promise
-      if (tree.main.ready === ready) tell("onCompleted", page, tree.main)
+      const { document } = tree.main
+      await document.parsed
+      if (document.isHere) tell("onCompleted", page, tree.main)
     })
     tree.on("movedInPage", ({ frame, url }) => {
       const before = page.url

@@ -9,7 +9,7 @@ const MUST_STAND_ALONE = /@(import|namespace|charset)|(^|[\s,}])(html|:root)([.#
  * otherwise, which a later style does.
  */
 export class UserStyles {
-  /** By the promise that is fresh in each document of a frame. */
+  /** By the document that they are in. */
   readonly #properties = new WeakMap<object, Map<string, string>>()
 
   async add(frame: ControlledFrame, css: string): Promise<void> {
@@ -30,9 +30,9 @@ export class UserStyles {
   }
 
   #shownIn({ tree }: ControlledFrame): Map<string, string> {
-    const { ready } = tree.main
-    const shown = this.#properties.get(ready) ?? new Map<string, string>()
-    this.#properties.set(ready, shown)
+    const { document } = tree.main
+    const shown = this.#properties.get(document) ?? new Map<string, string>()
+    this.#properties.set(document, shown)
     return shown
   }
 }

@@ -54,13 +54,12 @@ export class PageWorlds {
   /** Runs when documents are gone that extensions were in. */
   onLeave: () => void = () => {}
   readonly #early = new EarlyScripts()
-  /** By the promise that is fresh in each document of a frame. */
+  /** By the document that they are in. */
   readonly #worlds = new WeakMap<object, Map<string, Promise<World | undefined>>>()
   readonly #here = new Set<World>()
   /** The same way, what should have run before the document did. */
   readonly #late = new WeakMap<object, Promise<void>>()
   readonly #frameIds = new WeakMap<PageFrame, number>()
-  readonly #documentIds = new WeakMap<object, string>()
   #lastFrameId = 0
 
   constructor(options: PageWorldsOptions) {
@@ -72,13 +71,6 @@ export class PageWorlds {
     if (frame === page.frame?.tree.main) return 0
     const id = this.#frameIds.get(frame) ?? ++this.#lastFrameId
     this.#frameIds.set(frame, id)
-    return id
-  }
-
-  /** Each document has its own. */
-  documentIdOf({ ready }: PageFrame): string {
-    const id = this.#documentIds.get(ready) ?? randomUUID().replaceAll("-", "").toUpperCase()
-    this.#documentIds.set(ready, id)
     return id
   }
 
@@ -95,7 +87,7 @@ export class PageWorlds {
 
   watch(page: NativePage, { tree }: ControlledFrame): void {
     tree.on("navigated", ({ frame }) => void this.#arrive(page, frame))
-    tree.on("unprepared", (frame) => void this.#late.set(frame.ready, this.#runEarlyNow(page, frame)))
+    tree.on("unprepared", (frame) => void this.#late.set(frame.document, this.#runEarlyNow(page, frame)))
     tree.on("removed", (frame) => this.#leave(frame))
   }
 
@@ -167,9 +159,9 @@ export class PageWorlds {
     frame: PageFrame,
     user?: string,
   ): Promise<World | undefined> {
-    const { ready } = frame
-    const worlds = this.#worlds.get(ready) ?? new Map<string, Promise<World | undefined>>()
-    this.#worlds.set(ready, worlds)
+    const { document } = frame
+    const worlds = this.#worlds.get(document) ?? new Map<string, Promise<World | undefined>>()
+    this.#worlds.set(document, worlds)
     const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
     const world = worlds.get(name) ?? unlessGone(this.#open(extension, page, frame, user))
     worlds.set(name, world)
@@ -253,7 +245,7 @@ export class PageWorlds {
   }
 
   async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame, user?: string): Promise<World> {
-    const { ready } = frame
+    const { document } = frame
     const isOwnPage = user === undefined && frame.url.startsWith(this.#options.filesOf(extension))
     const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
     const scripts = await (isOwnPage ? mainWorld(frame) : enterWorld(frame, name))
@@ -270,7 +262,7 @@ export class PageWorlds {
       user,
       isOwnPage,
       listened: new Set<string>(),
-      isHere: () => frame.ready === ready && !frame.isRemoved,
+      isHere: () => document.isHere,
     }
     this.#here.add(world)
     const begin = `Object.defineProperty(globalThis, "${mark}", { value: true }); globalThis.ferruneContent?.open()`
@@ -280,7 +272,7 @@ export class PageWorlds {
   }
 
   async #arrive(page: NativePage, frame: PageFrame): Promise<void> {
-    const { ready, url } = frame
+    const { document, url } = frame
     // Also of pages that closed while their worlds were made: those would be kept for good.
     for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
     this.onLeave()
@@ -289,8 +281,8 @@ export class PageWorlds {
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
     if (own) {
       // Its own script comes with the document.
-      await ready.promise
-      if (frame.ready === ready) await this.enter(own, page, frame)
+      await document.parsed
+      if (document.isHere) await this.enter(own, page, frame)
       return
     }
     const found = this.#options.extensions().map((extension) => {
@@ -307,9 +299,9 @@ export class PageWorlds {
         await Promise.all([...users].map((user) => this.enter(extension, page, frame, user)))
         const late = own.filter(({ runAt, sources }) => runAt !== "document_start" && sources.length > 0)
         if (late.length === 0) return
-        await ready.promise
-        await this.#late.get(ready)
-        for (const one of late) if (frame.ready === ready) await this.#runLate(extension, scripts, page, frame, one)
+        await document.parsed
+        await this.#late.get(document)
+        for (const one of late) if (document.isHere) await this.#runLate(extension, scripts, page, frame, one)
       }),
     )
   }

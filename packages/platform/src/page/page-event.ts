@@ -1,44 +1,16 @@
-import type { ContextMenuRequest } from "@ferrune/engine"
+import type { PageEvent } from "@ferrune/engine"
+import type { FrameDocument } from "./frames/frame-document.ts"
 import type { PageFrame } from "./frames/frame-tree.ts"
 import type { NativePage } from "./page.ts"
 
+/** The engine's events; those of frames and pages carry ours. `Destroyed` comes last, and only when a page was really closed. */
 export type NativePageEvent =
-  /** Always the last one, and only of a page that was really closed. */
-  | { readonly _tag: "Destroyed" }
-  | { readonly _tag: "StartedLoading" }
-  | { readonly _tag: "StoppedLoading" }
-  | { readonly _tag: "FinishedLoad" }
-  | { readonly _tag: "DomReady" }
-  | { readonly _tag: "TitleChanged"; readonly title: string; readonly explicit: boolean }
-  | { readonly _tag: "Navigated"; readonly url: string }
-  | { readonly _tag: "NavigatedInPage"; readonly url: string; readonly mainFrame: boolean }
-  | { readonly _tag: "StartedNavigation"; readonly mainFrame: boolean; readonly sameDocument: boolean }
+  | Exclude<PageEvent, { readonly _tag: "FrameNavigated" | "OpenedWindow" }>
   | {
       readonly _tag: "FrameNavigated"
       readonly url: string
       readonly mainFrame: boolean
       readonly frame: PageFrame
-      /** Settles when this very document has been parsed, or left before that. */
-      readonly ready: Promise<void>
+      readonly document: FrameDocument
     }
-  | {
-      readonly _tag: "LoadFailed"
-      readonly code: number
-      readonly description: string
-      readonly mainFrame: boolean
-      readonly aborted: boolean
-    }
-  | { readonly _tag: "RendererGone"; readonly crashed: boolean }
-  | { readonly _tag: "Unresponsive" }
-  | { readonly _tag: "Responsive" }
-  | { readonly _tag: "AudioChanged"; readonly audible: boolean }
-  | { readonly _tag: "FaviconsChanged"; readonly favicons: ReadonlyArray<string>; readonly namedBy: string }
-  | { readonly _tag: "FoundInPage"; readonly requestId: number; readonly matches: number; readonly active: number }
-  | { readonly _tag: "ContextMenu"; readonly request: ContextMenuRequest }
   | { readonly _tag: "OpenedWindow"; readonly popup: NativePage }
-  | { readonly _tag: "MouseDown" }
-  | { readonly _tag: "Focused" }
-  /** The page wants to come forward, and its user did something to that end. */
-  | { readonly _tag: "Summoned" }
-  | { readonly _tag: "EnteredFullScreen" }
-  | { readonly _tag: "LeftFullScreen" }

@@ -42,9 +42,9 @@ export class LocalNetwork {
   }
 
   /** Each document starts anew. */
-  #refusedIn({ ready }: PageFrame): Map<string, Promise<boolean>> {
-    const refused = this.#refused.get(ready) ?? new Map()
-    this.#refused.set(ready, refused)
+  #refusedIn({ document }: PageFrame): Map<string, Promise<boolean>> {
+    const refused = this.#refused.get(document) ?? new Map()
+    this.#refused.set(document, refused)
     return refused
   }
 }

@@ -26,7 +26,7 @@ const frameOf = (tree: FrameTree, frame: PageFrame): DrivenFrame => {
     })
   return {
     id: frame.id,
-    document: () => (frame.isRemoved || tree.main.session.isClosed ? undefined : frame.ready),
+    document: () => (frame.isRemoved || tree.main.session.isClosed ? undefined : frame.document),
     run: (expression, node) => attempt(() => runForProgram(frame, expression, node)),
     frameOf: (element) =>
       Effect.map(

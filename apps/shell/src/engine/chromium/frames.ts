@@ -2,8 +2,8 @@ import { type Frame, ScriptFailed } from "@ferrune/engine"
 import { type NativePage, type PageFrame, runInFrame, styleFrame } from "@ferrune/platform"
 import { Effect } from "effect"
 
-/** The engine-neutral record of a frame. `ready` belongs to the document that the frame was announced with. */
-export const frameOf = ({ pages }: NativePage, frame: PageFrame, ready?: Promise<void>): Frame => {
+/** The engine-neutral record of a frame. It may be about the document that the frame was announced with. */
+export const frameOf = ({ pages }: NativePage, frame: PageFrame, document = frame.document): Frame => {
   const inFrame = <Value>(act: () => Promise<Value>) =>
     Effect.tryPromise({ try: act, catch: (cause) => new ScriptFailed({ cause }) })
   return {
@@ -11,8 +11,8 @@ export const frameOf = ({ pages }: NativePage, frame: PageFrame, ready?: Promise
     url: () => (frame.isRemoved ? "" : pages.toShown(frame.url)),
     isDestroyed: () => frame.isRemoved,
     run: (code, userGesture) => inFrame(() => runInFrame(frame, code, userGesture)),
-    domReady: Effect.promise(() => ready ?? frame.ready.promise),
-    document: () => frame.ready,
+    domReady: Effect.promise(() => document.parsed),
+    document: () => frame.document,
     style: (css) => inFrame(() => styleFrame(frame, css)),
   }
 }

@@ -8,8 +8,8 @@ type RecordOf = (native: NativePage) => Page
 const eventOf = (page: NativePage, event: NativePageEvent, recordOf: RecordOf): PageEvent => {
   switch (event._tag) {
     case "FrameNavigated": {
-      const { url, mainFrame, frame, ready } = event
-      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(page, frame, ready) }
+      const { url, mainFrame, frame, document } = event
+      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(page, frame, document) }
     }
     case "OpenedWindow":
       return { _tag: "OpenedWindow", popup: recordOf(event.popup) }

@@ -1,6 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import { DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../answers.ts"
+import type { FrameDocument } from "./frame-document.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import { AS_VALUE, enterWorld, type FrameWorld, resultOf, runOn } from "./frame-worlds.ts"
 
@@ -12,24 +13,23 @@ const IS_LOST = /Cannot find context|Could not find object|No frame for given id
 const TRIES = 5
 const RETRY_MS = 40
 
-/** By the promise that is fresh in each document of a frame. */
-const worlds = new WeakMap<PromiseWithResolvers<void>, FrameWorld>()
+const worlds = new WeakMap<FrameDocument, FrameWorld>()
 
 const worldOf = async (frame: PageFrame): Promise<FrameWorld> => {
-  const { ready } = frame
-  const world = worlds.get(ready) ?? (await enterWorld(frame, PROGRAMS_WORLD, 0))
-  worlds.set(ready, world)
+  const { document } = frame
+  const world = worlds.get(document) ?? (await enterWorld(frame, PROGRAMS_WORLD, 0))
+  worlds.set(document, world)
   return world
 }
 
 /** Acts in whichever document the frame has come to by then: a program asks the page, not one of its documents. */
 const inWorld = async <Result>(frame: PageFrame, act: (world: FrameWorld) => Promise<Result>): Promise<Result> => {
   for (let tries = 1; ; tries++) {
-    const { ready } = frame
+    const { document } = frame
     try {
       return await act(await worldOf(frame))
     } catch (cause) {
-      worlds.delete(ready)
+      worlds.delete(document)
       const isLost = cause instanceof DevToolsError && IS_LOST.test(cause.message)
       if (!isLost || frame.isRemoved || tries === TRIES) throw cause
       await setTimeout(RETRY_MS)

@@ -4,6 +4,7 @@ import { Emitter } from "../../emitter.ts"
 import type { FromPage, ToPage } from "../../shared/page-channels.ts"
 import { unlessGone } from "../answers.ts"
 import { DRIVER_WORLD, END_OTHERS, type PageScript } from "../scripts/page-scripts.ts"
+import { FrameDocument } from "./frame-document.ts"
 import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, runOn } from "./frame-worlds.ts"
 
 /** The frame is known for certain, the text is the page's. */
@@ -52,8 +53,8 @@ export class PageFrame {
   /** The world of our own scripts in the document that is there now. */
   world: FrameWorld | undefined
   isRemoved = false
-  /** Settles when the document that is there now has been parsed. */
-  ready = Promise.withResolvers<void>()
+  /** The one that is there now. */
+  document = new FrameDocument(this)
 
   constructor(id: string, parentId: string | undefined, session: DevToolsSession) {
     this.id = id
@@ -221,7 +222,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     for (const child of this.all) if (child.parentId === id) this.#remove(child.id)
     this.#frames.delete(id)
     frame.isRemoved = true
-    frame.ready.resolve()
+    frame.document.endParsing()
     this.emit("removed", frame)
   }
 
@@ -231,8 +232,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     frame.session = session
     frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
     frame.world = undefined
-    frame.ready.resolve()
-    frame.ready = Promise.withResolvers()
+    frame.document.endParsing()
+    frame.document = new FrameDocument(frame)
     for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
     this.emit("navigated", { frame, info })
     void this.#follow(frame)

@@ -17,9 +17,9 @@ type CallOptions = Partial<Protocol.Runtime.CallFunctionOnRequest>
 
 /** The world of that name in the frame's present document, always the same one for the same name. Fails when that goes away. */
 export const enterWorld = async (frame: PageFrame, worldName: string, timeout?: number): Promise<FrameWorld> => {
-  const { session, ready } = frame
+  const { session, document } = frame
   const checkDocument = () => {
-    if (frame.ready !== ready) throw new DevToolsError("Page.createIsolatedWorld", "Gone", "The document is gone")
+    if (frame.document !== document) throw new DevToolsError("Page.createIsolatedWorld", "Gone", "The document is gone")
   }
   const { executionContextId: contextId } = await session.send(
     "Page.createIsolatedWorld",

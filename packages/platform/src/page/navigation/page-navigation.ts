@@ -115,12 +115,12 @@ export class PageNavigation {
       this.#returning = undefined
       this.#page.tell({ _tag: "FinishedLoad" })
     })
-    tree.on("navigated", ({ frame: { ready, url: loaded }, frame: inner, info }) => {
-      const url = this.#toShown(loaded)
-      const mainFrame = inner === tree.main
+    tree.on("navigated", ({ frame, info }) => {
+      const url = this.#toShown(frame.url)
+      const mainFrame = frame === tree.main
       if (mainFrame) this.#commit(url, info)
       if (info.unreachableUrl === undefined)
-        this.#page.tell({ _tag: "FrameNavigated", url, mainFrame, frame: inner, ready: ready.promise })
+        this.#page.tell({ _tag: "FrameNavigated", url, mainFrame, frame, document: frame.document })
     })
     tree.on("movedInPage", ({ frame, url }) => {
       void this.#moveInPage(this.#toShown(url), frame === tree.main)

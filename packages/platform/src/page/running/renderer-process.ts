@@ -1,9 +1,10 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../answers.ts"
-import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
+import type { FrameDocument } from "../frames/frame-document.ts"
+import type { FrameTree } from "../frames/frame-tree.ts"
 
-const known = new WeakMap<PageFrame["ready"], number | undefined>()
+const known = new WeakMap<FrameDocument, number | undefined>()
 
 /** The one place where a target lets its process id through: it begins the name of a search. */
 export const readProcessId = async (session: DevToolsSession): Promise<number | undefined> => {
@@ -15,22 +16,22 @@ export const readProcessId = async (session: DevToolsSession): Promise<number | 
   return Number.parseInt(searchId, 10) || undefined
 }
 
-const read = async ({ main, main: { session, ready } }: FrameTree): Promise<void> => {
-  known.set(ready, undefined)
+const read = async ({ main, main: { session, document } }: FrameTree): Promise<void> => {
+  known.set(document, undefined)
   const id = await readProcessId(session)
-  if (id !== undefined) known.set(main.ready, id)
+  if (id !== undefined) known.set(main.document, id)
 }
 
 /** The process that runs the page. It is asked for when someone wants to know, and answered from the next time on. */
 export const processIdOf = (tree: FrameTree): number | undefined => {
-  const { ready } = tree.main
-  if (!known.has(ready)) void unlessGone(read(tree))
-  return known.get(ready)
+  const { document } = tree.main
+  if (!known.has(document)) void unlessGone(read(tree))
+  return known.get(document)
 }
 
 /** A trace first waits some ten seconds for a process that hangs. */
 const TRACE_PATIENCE_MS = 30_000
-const traced = new WeakMap<PageFrame["ready"], Promise<number | undefined>>()
+const traced = new WeakMap<FrameDocument, Promise<number | undefined>>()
 
 interface TraceEvent {
   readonly name?: string
@@ -56,11 +57,11 @@ const trace = async (devtools: DevTools, targetId: string): Promise<number | und
 
 /** The process of a page that answers nothing. */
 export const findSilentProcess = async (devtools: DevTools, { main }: FrameTree): Promise<number | undefined> => {
-  const { ready } = main
-  const found = known.get(ready) ?? traced.get(ready) ?? unlessGone(trace(devtools, main.id))
+  const { document } = main
+  const found = known.get(document) ?? traced.get(document) ?? unlessGone(trace(devtools, main.id))
   if (typeof found === "number") return found
-  traced.set(ready, found)
+  traced.set(document, found)
   const id = await found
-  if (id === undefined) traced.delete(ready)
-  return main.ready === ready ? id : undefined
+  if (id === undefined) traced.delete(document)
+  return document.isHere ? id : undefined
 }

@@ -1,12 +1,12 @@
 import type { Protocol } from "devtools-protocol"
+import type { FrameDocument } from "../frames/frame-document.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, resultOf, runOn } from "../frames/frame-worlds.ts"
 import { DRIVER_WORLD } from "./page-scripts.ts"
 
 const SCRIPT_TIMEOUT_MS = 120_000
 
-/** By the promise that is fresh in each document of a frame. */
-const mainWorlds = new WeakMap<PromiseWithResolvers<void>, Promise<FrameWorld>>()
+const mainWorlds = new WeakMap<FrameDocument, Promise<FrameWorld>>()
 
 /** Numbers that JSON doesn't know come as texts, and a function as an empty object. */
 const valueIn = ({ type, value, unserializableValue: text }: Protocol.Runtime.RemoteObject): unknown => {
@@ -35,10 +35,10 @@ const findMainWorld = async (frame: PageFrame): Promise<FrameWorld> => {
 
 /** The world of the page's own scripts. */
 export const mainWorld = (frame: PageFrame): Promise<FrameWorld> => {
-  const { ready } = frame
-  const world = mainWorlds.get(ready) ?? findMainWorld(frame)
-  mainWorlds.set(ready, world)
-  world.catch(() => mainWorlds.delete(ready))
+  const { document } = frame
+  const world = mainWorlds.get(document) ?? findMainWorld(frame)
+  mainWorlds.set(document, world)
+  world.catch(() => mainWorlds.delete(document))
   return world
 }
 

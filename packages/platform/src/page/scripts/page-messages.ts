@@ -70,7 +70,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   icons: (icons, { page, frame }) =>
     page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy: frame.url }),
   painted: (_, { page }) => page.view.setVeiled(false),
-  ready: (_, { frame }) => frame.ready.resolve(),
+  ready: (_, { frame }) => frame.document.endParsing(),
   focused: (isFocused, { page, frame }) => page.setFocus(frame, isFocused),
   acted: (_, { page }) => {
     page.actedAt = performance.now()

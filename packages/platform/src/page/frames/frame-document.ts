@@ -1,0 +1,33 @@
+import { randomUUID } from "node:crypto"
+
+interface Showing {
+  readonly document: FrameDocument
+  readonly isRemoved: boolean
+}
+
+/** One document of a frame. */
+export class FrameDocument {
+  /** What extensions know it by. */
+  readonly id = randomUUID().replaceAll("-", "").toUpperCase()
+  readonly #frame: Showing
+  readonly #end = Promise.withResolvers<void>()
+
+  constructor(frame: Showing) {
+    this.#frame = frame
+  }
+
+  /** False once the frame shows another one, or is gone. */
+  get isHere(): boolean {
+    return this.#frame.document === this && !this.#frame.isRemoved
+  }
+
+  /** Settles when all of it has been read, or when it is gone. */
+  get parsed(): Promise<void> {
+    return this.#end.promise
+  }
+
+  /** For what hears of it. */
+  endParsing(): void {
+    this.#end.resolve()
+  }
+}
