@@ -1,27 +1,15 @@
-import {
-  Desktop,
-  Engine,
-  type HostWindow,
-  type Session,
-  UiHost,
-  type UiMessage,
-  type View,
-  WindowHost,
-  type WindowOptions,
-} from "@ferrune/engine"
+import type { Engine, Session, UiHost, UiMessage, View } from "@ferrune/engine"
 import type { ProfileId } from "@ferrune/protocol"
-import { Context, Effect, FiberSet, Layer, Stream } from "effect"
-import { portableDesktop } from "./desktop.ts"
+import { Effect, FiberSet, Stream } from "effect"
 import { events } from "./event-bus.ts"
 import { makeResources } from "./resources.ts"
 import { makeSessions } from "./sessions.ts"
 import type { Event, Transport } from "./transport.ts"
 import { makeView, type PortableView } from "./view.ts"
-import { makeWindow } from "./window.ts"
 
 const INTERFACE_DOCUMENT = "vesk-ui://app/index.html"
 
-interface PortableOptions {
+export interface PortableOptions {
   readonly transport: Transport
   /** The user's folder, which the data stores are named after. */
   readonly root: string
@@ -34,12 +22,12 @@ interface PortableOptions {
 type Messages = ReturnType<typeof events<{ readonly channel: string; readonly message: UiMessage }>>
 type Sessions = ReturnType<typeof makeSessions>
 
-/** Everything with a number on the transport: pages and windows share the count. */
+/** Everything with a number on the transport. */
 const makeNumbered = (transport: Transport, sessions: Sessions, messages: Messages, idStep: number) => {
   const receivers = new Map<number, (event: Event) => void>()
   const pages = new Map<View, PortableView>()
   const interfaces = new Set<View>()
-  let [lastId, focused] = [0, undefined as HostWindow | undefined]
+  let lastId = 0
 
   const nextId = () => {
     lastId += idStep
@@ -68,25 +56,16 @@ const makeNumbered = (transport: Transport, sessions: Sessions, messages: Messag
     return page.view
   }
 
-  const createWindow = (options: WindowOptions): HostWindow => {
-    const id = nextId()
-    const { window, receive } = makeWindow(transport, id, options, {
-      deliver,
-      isInterface: (view) => interfaces.has(view),
-      forget: () => receivers.delete(id),
-      setFocused: (window, isFocused) => {
-        if (isFocused) focused = window
-        else if (focused === window) focused = undefined
-      },
-    })
-    receivers.set(id, receive)
-    return window
-  }
-
   return {
     createPage,
-    createWindow,
-    focusedWindow: () => focused,
+    deliver,
+    isInterface: (view: View) => interfaces.has(view),
+    /** Gives a number to something else that the transport tells of, and hands its events on until it is forgotten. */
+    add: (receive: (event: Event) => void) => {
+      const id = nextId()
+      receivers.set(id, receive)
+      return { id, forget: () => receivers.delete(id) }
+    },
     pageOf: (view: View) => pages.get(view),
     receive: (event: Event) => receivers.get(event.id)?.(event),
     closePages: () => {
@@ -111,7 +90,7 @@ const engineOf = (
   handleCertificates: () => Effect.void,
 })
 
-/** A whole platform on a transport, until the scope closes. */
+/** Pages and the interface on a transport, until the scope closes. */
 export const makePortablePlatform = Effect.fnUntraced(function* ({
   transport,
   root,
@@ -149,23 +128,6 @@ export const makePortablePlatform = Effect.fnUntraced(function* ({
         Stream.map(({ message }) => message),
       ),
   }
-  const windowHost: WindowHost["Service"] = {
-    createWindow: numbered.createWindow,
-    focusedWindow: numbered.focusedWindow,
-    hasFocus: () => numbered.focusedWindow() !== undefined,
-  }
   const engine = engineOf(transport, sessions.create, ({ profile }) => numbered.createPage(profile))
-  return { engine, uiHost, windowHost }
+  return { engine, uiHost, numbered }
 })
-
-/** Lets a browser run on a transport alone. */
-export const portablePlatform = (options: PortableOptions) =>
-  Layer.effectContext(
-    Effect.map(makePortablePlatform(options), ({ engine, uiHost, windowHost }) =>
-      Context.make(Engine, engine).pipe(
-        Context.add(UiHost, uiHost),
-        Context.add(WindowHost, windowHost),
-        Context.add(Desktop, portableDesktop(options.transport, options.root)),
-      ),
-    ),
-  )
