@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs"
+import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { setFlagsFromString } from "node:v8"
 import { runInNewContext } from "node:vm"
@@ -25,6 +27,7 @@ import {
   events,
   FILL,
   focus,
+  folder,
   installWorker,
   open,
   page,
@@ -198,6 +201,29 @@ test("a clear page is unseen until it paints, and has its own ground in pictures
   await eventually(isVeiled, false)
   page.view.setBackgroundColor("#ffffffff")
   await eventually(async () => [...((await captureTop(page, 1, 1)) ?? [])], [255, 255, 255, 255])
+})
+
+test("a page that is clicked before it has anything to show has the keyboard once it shows", async () => {
+  writeFileSync(join(folder, "beneath.html"), `<!doctype html><title>Beneath</title><body style="height: 600px">`)
+  const beneath = windows.createInterfaceView()
+  beneath.view.setBounds(FILL)
+  windows.all[0]?.addView(beneath.view, 0)
+  beneath.load("/beneath.html")
+  await eventually(() => beneath.run("document.title"), "Beneath")
+  page.view.setBackgroundColor("#00000000")
+  const mouse = (type: "mouseMoved" | "mousePressed" | "mouseReleased", more: object = {}) =>
+    page.frame?.host.session.send("Input.dispatchMouseEvent", { type, x: 9, y: 9, ...more })
+  await eventually(async () => {
+    await mouse("mouseMoved")
+    return beneath.run(`document.documentElement.matches(":hover")`)
+  }, true)
+  await mouse("mousePressed", { button: "left", clickCount: 1 })
+  await mouse("mouseReleased", { button: "left", clickCount: 1 })
+  await page.load(at("/keys"))
+  await eventually(() => run("document.hasFocus()"), true)
+  await press("x")
+  await eventually(() => run("heard.join()"), "x")
+  beneath.view.destroy()
 })
 
 test("the mouse's back button steps through an application's own entries", async () => {

@@ -6,7 +6,7 @@ import type { HostDocument } from "../host/host-document.ts"
 import { DocumentGaps } from "../keyboard/document-gaps.ts"
 import { KeyOffers } from "../keyboard/key-offers.ts"
 import { keyboardOf } from "../keyboard/keyboard.ts"
-import { watchKeyboard } from "../keyboard/page-keyboard.ts"
+import { noteClick, watchKeyboard } from "../keyboard/page-keyboard.ts"
 import type { AbortedLoad } from "../shared/host-events.ts"
 import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
@@ -47,8 +47,10 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
 }
 
 const SIGHT_CHECK_MS = 200
-/** A page that came back and was lost again before that stays away. */
+/** A page that came back and was lost again before that may be what ends Chromium. */
 const TRUSTED_AFTER_MS = 30_000
+/** How often such a page comes back all the same. */
+const RETURNS = 2
 
 /**
  * A web page. It outlives the frame that shows it: when Chromium ends, or the page's view moves to another window, the page
@@ -92,6 +94,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #isLost = false
   /** When the page last came back by itself after Chromium ended. */
   #returnedAt = Number.NEGATIVE_INFINITY
+  #returns = 0
   #isReturning = false
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
@@ -109,6 +112,10 @@ export class NativePage extends Emitter<NativePageEvents> {
     // A page that was once given a transparent ground keeps it, and is black in every picture.
     view.on("cleared", (isClear) => view.setVeiled(isClear))
     view.on("lost", () => this.#lose())
+    view.on("pressed", () => {
+      this.clicked()
+      this.focus()
+    })
     view.on("placed", () => this.#isLost && !this.#isReturning && !this.#opening && this.reload())
     view.on("destroyed", () => this.#destroy())
   }
@@ -237,6 +244,13 @@ export class NativePage extends Emitter<NativePageEvents> {
     void watchKeyboard(this)
   }
 
+  /** The user pressed a mouse button in the page. */
+  clicked(): void {
+    noteClick(this)
+    if (this.#frame) keyboardOf(this.#frame.host).clicked()
+    this.tell({ _tag: "MouseDown" })
+  }
+
   /** With `askFirst` the page may object, and its owner then decides. */
   close(askFirst = false): void {
     if (askFirst && this.#frame && !this.#frame.session.isCrashed) void this.#unload(this.#frame)
@@ -354,8 +368,12 @@ export class NativePage extends Emitter<NativePageEvents> {
    */
   #lose(): void {
     const now = performance.now()
-    this.#isReturning = this.isShown && now - this.#returnedAt > TRUSTED_AFTER_MS
-    if (this.#isReturning) this.#returnedAt = now
+    if (now - this.#returnedAt > TRUSTED_AFTER_MS) this.#returns = 0
+    this.#isReturning = this.isShown && this.#returns < RETURNS
+    if (this.#isReturning) {
+      this.#returnedAt = now
+      this.#returns++
+    }
     this.#leaveFrame()
     this.#isLost = true
     this.crashed()

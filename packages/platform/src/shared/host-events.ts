@@ -53,6 +53,8 @@ export interface HostEvents extends FrameEvents {
   readonly "requests.seen": ReadonlyArray<SeenRequest>
   readonly "rules.applied": ReadonlyArray<AppliedRule>
   readonly "rules.opened": FromFrame & { readonly extension: string; readonly url: string }
+  /** One that lies beneath the interface for as long as it has nothing to show. */
+  readonly "views.pressed": { readonly id: number }
   /** The colour of the interface. */
   readonly "window.ground": string
   readonly "window.key": KeyPress

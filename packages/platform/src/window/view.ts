@@ -14,6 +14,8 @@ interface ViewEvents {
   /** Whether its background is now wholly transparent. */
   readonly cleared: boolean
   readonly focus: boolean
+  /** It was pressed, though it has nothing to show yet. */
+  readonly pressed: undefined
   /** The view is closed for good. */
   readonly destroyed: undefined
 }

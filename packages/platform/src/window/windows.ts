@@ -96,6 +96,7 @@ export class Windows extends Emitter<WindowsEvents> {
     window.on("opened", (host) => {
       keyboardOf(host)
       host.on("window.key", (key: KeyPress) => this.#runShortcut(key, host))
+      host.on("views.pressed", ({ id }) => [...this.#views].find((view) => view.id === id)?.emit("pressed", undefined))
       host.on(
         "window.pinched",
         () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),

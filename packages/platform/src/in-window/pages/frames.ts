@@ -1,3 +1,4 @@
+import type { Point } from "@ferrune/engine"
 import type { Placement } from "../../shared/host-requests.ts"
 import { FRAMING } from "../../shared/manifest.ts"
 import { focusView, lastGiven, viewGivenKeyboard } from "../boxes/modal.ts"
@@ -5,7 +6,7 @@ import { followBurials, isCovered, watchKeyboard } from "../covering.ts"
 import { isLoaded, markLoaded, onLoad } from "../documents.ts"
 import { colorEdge } from "../edge.ts"
 import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
-import { watchPointer } from "../pointer.ts"
+import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { watchFocus } from "../window.ts"
 
@@ -115,6 +116,24 @@ const whenDrawn = (frame: HTMLIFrameElement): Promise<unknown> =>
     })
   })
 
+const holds = ({ bounds }: Placement, { x, y }: Point): boolean =>
+  bounds !== undefined && x >= bounds.x && y >= bounds.y && x < bounds.x + bounds.width && y < bounds.y + bounds.height
+
+/** A page that has nothing to show yet lies beneath the interface, which gets the presses that are meant for it. */
+const passPresses = (frame: HTMLIFrameElement): void => {
+  frame.contentWindow?.addEventListener(
+    "pointerdown",
+    ({ isTrusted }) => {
+      const pressed = [...placements.values()].find(
+        (place) =>
+          place.veiled && place.visible && (place.order ?? 0) > Number(frame.style.zIndex) && holds(place, pointedAt()),
+      )
+      if (pressed && isTrusted) emit("views.pressed", { id: pressed.id })
+    },
+    { capture: true },
+  )
+}
+
 /** The frame that came with this document, until somebody shows a file. */
 let early = document.querySelector("iframe")
 early?.addEventListener("load", ({ target }) => markLoaded(target as HTMLIFrameElement))
@@ -137,6 +156,7 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
+    passPresses(frame)
     watchKeyboard(frame)
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })

@@ -1,6 +1,5 @@
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
-import { noteClick } from "../../keyboard/page-keyboard.ts"
 import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
@@ -78,11 +77,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.leaving.rest()
     page.openings.rest()
   },
-  mouseDown: (_, { page }) => {
-    noteClick(page)
-    if (page.frame) keyboardOf(page.frame.host).clicked()
-    page.tell({ _tag: "MouseDown" })
-  },
+  mouseDown: (_, { page }) => page.clicked(),
   step: (delta, { page }) => page.step(delta),
   // Chromium itself tells the user how to leave it.
   fullScreen: (isFull, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
