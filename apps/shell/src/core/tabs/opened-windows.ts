@@ -8,9 +8,10 @@ import {
 } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
+import { isWebLink } from "../../process/web-link.ts"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
-import { opensFromPage } from "./link-sites.ts"
+import { opensFromPage, sameSite } from "./link-sites.ts"
 
 export const makeOpenedWindows = (browser: Cores) => {
   /**
@@ -34,8 +35,21 @@ export const makeOpenedWindows = (browser: Cores) => {
     return "Deny"
   }
 
-  /** Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one given. */
-  const followPopup = (owner: ProfileRecord, popup: Page, byAgent: boolean, window?: HostWindow) => {
+  /** It loads anew there. What only its opener could give it is gone. */
+  const becomeTab = (owner: ProfileRecord, popup: Page, byAgent: boolean) => {
+    if (isWebLink(popup.url()))
+      browser.tabs.open(owner, popup.url(), false, "Today", (tab) => {
+        Object.assign(tab, { openedByAgent: byAgent, history: popup.history() })
+      })
+    popup.close()
+  }
+
+  /**
+   * Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one
+   * given, over its opener: over the page of another site, the user could take it for a part of that.
+   */
+  const followPopup = (owner: ProfileRecord, opener: Page, popup: Page, byAgent: boolean, window?: HostWindow) => {
+    const openedAt = opener.url()
     if (byAgent) browser.tabs.agentPopupOpened(popup)
     browser.runFork(browser.features.followPage(popup, owner))
     const isAgents = () => browser.tabs.drivenOrOpenedByDriven(popup)
@@ -44,11 +58,19 @@ export const makeOpenedWindows = (browser: Cores) => {
       beforeUnload: () => browser.tabs.askToLeave(window),
     })
     const handle = (event: PageEvent) => {
-      if (event._tag === "OpenedWindow") followPopup(owner, event.popup, isAgents(), window)
+      if (event._tag === "OpenedWindow") followPopup(owner, popup, event.popup, isAgents(), window)
       if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
       if (event._tag === "Destroyed") browser.tabs.agentPopupClosed(popup)
     }
-    browser.runFork(forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"))
+    const followOpener = (event: PageEvent) => {
+      if (event._tag === "Navigated" && !sameSite(openedAt, event.url)) becomeTab(owner, popup, isAgents())
+    }
+    browser.runFork(
+      Effect.raceFirst(
+        forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"),
+        forEachEvent(opener.events, (event) => Effect.sync(() => followOpener(event)), "An event of a popup's opener"),
+      ),
+    )
   }
 
   return { openWindowFrom, followPopup }

@@ -143,7 +143,7 @@ export const makePageEvents = (browser: Cores) => {
       FoundInPage: (found) => browser.tabs.foundInPage(id, found),
       ContextMenu: ({ request }) => browser.commands.contextMenu(page, request),
       OpenedWindow: ({ popup }) =>
-        browser.tabs.followPopup(tab.profile, popup, browser.tabs.drivenOrOpenedByDriven(page)),
+        browser.tabs.followPopup(tab.profile, page, popup, browser.tabs.drivenOrOpenedByDriven(page)),
       // An agent's clicks don't move the user's focus.
       MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
       Focused: () => browser.tabs.focusPane(id),

@@ -75,6 +75,26 @@ it(
 )
 
 it(
+  "makes a popup a tab as soon as its opener shows another site, which it could pass for a part of",
+  inBrowser(function* (browser) {
+    const tab = browser.tabs.open(browser.profiles.shown, HERE, true, "Today")
+    yield* browser.pass()
+    const popup = new FakePage()
+    popup.load(`${HERE}card`)
+    pageOf(tab).emit({ _tag: "OpenedWindow", popup })
+    yield* browser.pass()
+    const visit = function* (url: string) {
+      pageOf(tab).emit({ _tag: "Navigated", url })
+      yield* browser.pass()
+      return [popup.isDestroyed(), [...browser.tabs.all.values()].map(({ url }) => url)]
+    }
+    expect(yield* visit(`${HERE}next`)).toEqual([false, [`${HERE}next`]])
+    expect(yield* visit(ELSEWHERE)).toEqual([true, [ELSEWHERE, `${HERE}card`]])
+    expect(browser.tabs.active()).toBe(tab)
+  }),
+)
+
+it(
   "keeps a driven page rendering, and opens one that sleeps",
   inBrowser(function* (browser) {
     const tab = browser.add("Today")

@@ -66,7 +66,7 @@ export const makePeek = (browser: Cores) => {
         browser.pictures.iconUrl(peek.favicon, owner, event.namedBy)
         return
       case "OpenedWindow":
-        return browser.tabs.followPopup(owner, event.popup, isAgents(opener))
+        return browser.tabs.followPopup(owner, view.page, event.popup, isAgents(opener))
       case "ContextMenu":
         return browser.commands.contextMenu(view.page, event.request, owner)
       case "RendererGone":
