@@ -110,8 +110,10 @@ test("a server that stops halfway leaves an interrupted download, which can be t
   expect(downloads.files().filter((name) => /half|Unconfirmed/.test(name))).toEqual([])
   const { id } = newest()!
   downloads.retry(id)
-  await vi.waitFor(() => expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" }), PATIENCE)
-  expect(newest()?.id).not.toBe(id)
+  await vi.waitFor(() => {
+    expect(newest()).toMatchObject({ name: "half.bin", state: "Interrupted" })
+    expect(newest()?.id).not.toBe(id)
+  }, PATIENCE)
   expect(downloads.list().filter(({ url }) => url.endsWith("halfway"))).toHaveLength(1)
   expect(server.requests.filter((request) => request === "GET /stops-halfway").length).toBeGreaterThan(1)
 })

@@ -47,19 +47,23 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
     else openFolder()
   }
 
-  const retried = new Set<DownloadId>()
-
   const retry = (id: DownloadId) => {
     const download = downloads.get(id)
     const session = download && canRetry(download) ? sessionOf(download.profile) : undefined
-    if (!download || !session || retried.has(id)) return
-    retried.add(id)
+    if (!download || !session) return
+    downloads.settle(id, "Progressing")
     session.download(download.url, {
-      listed: (next) => {
-        retried.delete(id)
-        downloads.takePlaceOf(id, DownloadId.make(next))
+      listed: (listed) => {
+        const next = DownloadId.make(listed)
+        if (!downloads.takePlaceOf(id, next)) remove(next)
       },
     })
+  }
+
+  const cancel = (id: DownloadId) => {
+    const arriving = state.arriving.get(id)
+    if (arriving) arriving.cancel()
+    else if (downloads.get(id)?.state === "Progressing") downloads.settle(id, "Cancelled")
   }
 
   const trash = ({ id, path }: ListedDownload) =>
@@ -95,7 +99,7 @@ export const makeDownloadActions = Effect.fnUntraced(function* (
   return {
     open,
     reveal,
-    cancel: (id: DownloadId) => state.arriving.get(id)?.cancel(),
+    cancel,
     retry,
     pause,
     resume,

@@ -77,13 +77,20 @@ export const makeDownloadList = (state: DownloadsState, { changed, progressed }:
       changed()
     },
 
-    /** What is tried again stays where it was, as the user may be about to click there once more. */
-    takePlaceOf: (old: DownloadId, id: DownloadId) => {
+    /** Says of one that is not arriving how it stands: it is asked for again, or no more. */
+    settle: (id: DownloadId, next: "Progressing" | "Cancelled") => {
+      replace(id, { state: next, receivedBytes: 0, totalBytes: 0 })
+      changed()
+    },
+
+    /** Where the user tried it again, the new download stands in place of the old one; false when that isn't awaited any more. */
+    takePlaceOf: (old: DownloadId, id: DownloadId): boolean => {
       const added = get(id)
-      if (!added || !get(old)) return
+      if (!added || get(old)?.state !== "Progressing") return false
       const others = state.entries.filter((entry) => entry !== added)
       state.entries = others.map((entry) => (entry.id === old ? added : entry))
       changed()
+      return true
     },
 
     /** Takes downloads off the list, and cancels those that are still arriving. */

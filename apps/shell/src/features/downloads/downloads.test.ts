@@ -160,15 +160,23 @@ it(
     downloads.retry(id)
     const asked = downloads.did.filter(([name]) => name === "again")
     expect(asked).toEqual([["again", WORK, url, { listed: expect.any(Function) }]])
-    expect(downloads.states()[1]).toEqual(["broken.zip", "Interrupted"])
+    expect(downloads.states()[1]).toEqual(["broken.zip", "Progressing"])
 
-    downloads.take("broken.zip")
     const { listed } = asked[0]![3] as { listed: (id: string) => void }
-    listed(downloads.list()[0]!.id)
+    const arrive = () => {
+      const item = downloads.take("broken.zip")
+      listed(downloads.list()[0]!.id)
+      return item
+    }
+    arrive()
     expect(downloads.states()).toEqual([
       ["whole.txt", "Completed"],
       ["broken.zip", "Progressing"],
     ])
+    expect(downloads.list()[1]?.id).not.toBe(id)
+    // One that comes when the user has given up on it goes again.
+    expect(arrive().state()).toBe("Cancelled")
+    expect(downloads.list()).toHaveLength(2)
   }),
 )
 
