@@ -439,13 +439,24 @@ test("a window that closes while pages are being made in it takes nothing else a
   const { devtools } = chromium
   for (const delay of [0, 5, 10, 20, 40, 80]) {
     const { window } = await openWindow()
-    for (const frame of ["one", "two"]) window.host?.tell("pages.create", { frame, partition: frame + delay })
+    for (const frame of ["one", "two"])
+      window.host?.call("pages.create", { frame, partition: frame + delay }).catch(() => {})
     await wait(delay)
+    window.host?.tell("pages.remove", { frame: "two" })
     window.close()
     await soon(() => expect(window.isDestroyed).toBe(true))
   }
   expect(chromium.devtools).toBe(devtools)
   expect(devtools.browser.isClosed).toBe(false)
+})
+
+test("a window that closes doesn't wait for a page that was given up while it was made", async () => {
+  const { window } = await openWindow()
+  const made = window.host?.call("pages.create", { frame: "given-up", partition: "given-up" })
+  window.host?.tell("pages.remove", { frame: "given-up" })
+  await expect(made).rejects.toThrow("given up")
+  await window.host?.call("pages.finish")
+  window.close()
 })
 
 test("a window that is closing doesn't come back when its document or Chromium dies meanwhile", async () => {

@@ -298,27 +298,31 @@ export const loadBlank = (element: ControlledFrame, url: string, partition: stri
  * was removed, Chromium ends the whole window.
  */
 export const expectKept = (element: Element): void => {
-  if (!element.isConnected) throw new Error("The frame was given up")
+  if (!element.isConnected) throw givenUp()
 }
 
-const unfinished = new Set<Promise<void>>()
+const givenUp = () => new Error("The frame was given up")
+
+/** By the frame that is being made. One that is removed meanwhile loads nothing more, and so would never be done. */
+const unfinished = new Map<string, PromiseWithResolvers<void>>()
 let isLeaving = false
 
 /** For what makes a frame: Chromium as a whole would end with a window that closes meanwhile. */
 export const finishing =
-  <Args>(make: (args: Args) => Promise<void>) =>
+  <Args extends { readonly frame: string }>(make: (args: Args) => Promise<void>) =>
   async (args: Args): Promise<void> => {
     // Whoever waits for it hears that the window has closed.
     if (isLeaving) return new Promise(() => {})
-    const made = make(args)
-    unfinished.add(made)
-    await made.finally(() => unfinished.delete(made))
+    const made = Promise.withResolvers<void>()
+    unfinished.set(args.frame, made)
+    make(args).then(made.resolve, made.reject)
+    await made.promise.finally(() => unfinished.delete(args.frame))
   }
 
 /** From now on no frame is made any more. */
 const finish = async (): Promise<void> => {
   isLeaving = true
-  await Promise.allSettled(unfinished)
+  await Promise.allSettled(unfinished.values().map(({ promise }) => promise))
 }
 
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
@@ -360,6 +364,7 @@ const showCard = ({ frame, opener, ...wish }: CardRequest): void => {
 }
 
 export const removeFrame = ({ frame }: { frame: string }): void => {
+  unfinished.get(frame)?.reject(givenUp())
   for (const release of releases.get(frame) ?? []) release()
   releases.delete(frame)
   for (const kind of ["", "all"]) interceptors.delete(`${frame} ${kind}`)
