@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 
-/**
- * Answered by the application, in every partition. From an insecure page Chromium lets no request of its tools through to this
- * machine or the local network; for a secure one it would want to ask, and lets it through where it can't.
- */
-export const STRANGER_URL = `http://${randomUUID()}.invalid/`
+/** Answered by the application, in every partition. */
+export const STRANGER_URL = `https://${randomUUID()}.invalid/`
+
+const STANDS_WITHIN_MS = 10_000
+const PAUSE_MS = 10
 
 interface Asked {
   readonly frame: string
@@ -53,9 +54,20 @@ export class HiddenFrame {
 
   /** Stands at a site of the internet that no other has to do with. A blank document may reach this machine. */
   async asStranger(): Promise<this> {
-    this.#standing ??= this.session.send("Page.navigate", { url: STRANGER_URL })
+    this.#standing ??= this.#leaveBlank()
     await this.#standing
     return this
+  }
+
+  async #leaveBlank(): Promise<void> {
+    await this.session.send("Page.navigate", { url: STRANGER_URL })
+    // The answer comes before the frame has left its blank document.
+    for (let waited = 0; waited < STANDS_WITHIN_MS; waited += PAUSE_MS) {
+      const { frameTree } = await this.session.send("Page.getFrameTree")
+      if (frameTree.frame.url === STRANGER_URL) return
+      await wait(PAUSE_MS)
+    }
+    throw new Error("A hidden frame stays blank")
   }
 
   clearCache(partition: string): Promise<void> {
