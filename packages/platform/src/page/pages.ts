@@ -42,8 +42,8 @@ export class Pages extends Emitter<PagesEvents> {
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
   prepareTarget: ((session: DevToolsSession, partition: string, isTop: boolean) => void) | undefined
-  /** Settles when the partition of a new frame is ready for the frame to load something. */
-  preparePartition: ((page: NativePage, frame: ControlledFrame) => Promise<void>) | undefined
+  /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
+  preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** Whoever has had a load fail knows the reason better than Chromium. */
@@ -161,7 +161,10 @@ export class Pages extends Emitter<PagesEvents> {
       whenFirstLoaded: () => this.#windows.whenFirstLoaded(),
       targets,
       scripts: this.scripts,
-      prepareTarget: (...target) => this.prepareTarget?.(...target),
+      prepareTarget: (session, partition, isTop) => {
+        if (isTop) this.preparePartition?.(partition, session).catch(() => {})
+        this.prepareTarget?.(session, partition, isTop)
+      },
       partitionOf: (targetId) => this.#byTarget.get(targetId)?.partition,
     }
   }
@@ -201,7 +204,9 @@ export class Pages extends Emitter<PagesEvents> {
     this.requests.watch(page, frame)
     this.emit("framed", { page, frame })
     // Its first request is held against them too.
-    await unlessGone(Promise.all([this.rules.watch(page, frame), this.preparePartition?.(page, frame)]))
+    await unlessGone(
+      Promise.all([this.rules.watch(page, frame), this.preparePartition?.(page.partition, frame.session)]),
+    )
     return frame
   }
 

@@ -48,9 +48,13 @@ export class Sessions {
         console.error("Sessions could not be prepared", cause),
       )
     })
-    pages.preparePartition = ({ partition }, { session }) => {
-      const returned = this.#visited.get(partition) ?? returnCookies(session)
+    pages.preparePartition = (partition, session) => {
+      const known = this.#visited.get(partition)
+      if (known) return known
+      const returned = returnCookies(session)
       this.#visited.set(partition, returned)
+      // The next frame tries it again.
+      returned.catch(() => this.#visited.delete(partition))
       return returned
     }
     pages.interception.add(({ url }) => (url === STRANGER_URL ? BLANK_PAGE : undefined))
