@@ -68,8 +68,10 @@ journey(
   "state=additions",
   async () => {
     await page.evaluate(`{
-      const { tabs, liveFolders } = preview.state
-      preview.change({ mods: [], groups: [], splits: [], tabs: tabs.slice(0, 13), liveFolders: liveFolders.slice(1) })
+      const { tabs, liveFolders, folders } = preview.state
+      const shut = folders.map((folder) => ({ ...folder, collapsed: true }))
+      const short = { tabs: tabs.slice(0, 13), liveFolders: liveFolders.slice(1), folders: shut }
+      preview.change({ ...short, mods: [], groups: [], splits: [] })
     }`)
     await atRest()
     await page.drag("[data-tab=four]", ".live-folder > .row")
