@@ -8,8 +8,15 @@ const PAUSE_MS = 200
 
 let loaded: Workspace | undefined
 
-/** The window has been drawn when the frame after its first one begins. */
-const firstFrame = () => new Promise((begun) => requestAnimationFrame(() => requestAnimationFrame(begun)))
+const firstPaint = () =>
+  new Promise<void>((painted) => {
+    const look = (entries: PerformanceObserverEntryList, observer: PerformanceObserver) => {
+      if (entries.getEntriesByName("first-contentful-paint").length === 0) return
+      observer.disconnect()
+      painted()
+    }
+    new PerformanceObserver(look).observe({ type: "paint", buffered: true })
+  })
 
 /** What is asked for just as a profile's first page loads can get lost. */
 const load = async (tries = TRIES): Promise<Workspace> => {
@@ -24,7 +31,7 @@ const load = async (tries = TRIES): Promise<Workspace> => {
 
 const Load = command("app/LoadWorkspace", {
   run: async () => {
-    await firstFrame()
+    await firstPaint()
     loaded = await load()
     return loaded
   },
