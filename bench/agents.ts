@@ -6,7 +6,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { ControlClient } from "../tests/control-client.ts"
 import { DrivenBrowser, freshFolder } from "../tests/driver.ts"
 
-/** How long agents wait for what they ask most, what stays behind of it, and what the server costs while nobody asks. */
+/** How long agents wait for what they ask most, what stays behind of it, and what the server costs between requests. */
 
 const ROWS = 1000
 const OUTLINES = 100

@@ -14,7 +14,7 @@ import { type Site, startSite } from "./beside/site.ts"
 
 const LOADS = 7
 const LEAST_LOADS = 3
-/** On a busy machine a page is loaded less often: nobody can keep it quiet for long. */
+/** On a busy machine a page is loaded less often, so that the bench ends all the same. */
 const MEASURES_WITHIN_MS = 25_000
 const PAUSE_MS = 1_000
 /** Blockers get their scripts ready only some time after their first start. */

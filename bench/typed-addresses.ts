@@ -12,7 +12,7 @@ import { needTools, openScreen, type Screen } from "./keys/screen.ts"
 
 /**
  * Types as a person does, right after the keys for a new tab, the address and finding, while the page behind loads slowly,
- * navigates or hangs. Counts the letters that a page hears, and those that nobody gets.
+ * navigates or hangs. Counts the letters that a page hears, and those that get lost.
  */
 
 const LETTERS = 10
@@ -28,7 +28,7 @@ const SCREENS = 3
 interface Typist {
   /** One that is still of use when its first letters are lost. */
   readonly address: (name: string, port: number) => string
-  /** What its field last held. Nobody can ask plain Chromium, where the address that arrives has to tell. */
+  /** What its field last held. Plain Chromium can't be asked: there the address that arrives has to tell. */
   readonly typed?: () => Promise<string>
   readonly quit: () => Promise<unknown>
 }

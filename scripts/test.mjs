@@ -42,7 +42,7 @@ const steps = {
   "Linter and formatting": () => tool("@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."),
   // They end long before the browsers' tests, and leave those their processors.
   "Unit tests": () => vitest("unit", "pipe", "--maxWorkers=3"),
-  // Whoever hunts a race runs the file by itself: there a test gets one try. A window whose process died needs a moment.
+  // To hunt a race, run the file by itself: there a test gets one try. A window whose process died needs a moment.
   "Tests in the real browser": () => vitest("browser", "inherit", "--retry.count=1", "--retry.delay=2000"),
 }
 

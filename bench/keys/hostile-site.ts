@@ -2,7 +2,7 @@ import { once } from "node:events"
 import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 
-/** How a page behaves while somebody types elsewhere. Each rests once nobody sees it. */
+/** How a page behaves while the user types elsewhere. Each rests once it is hidden. */
 const MANNERS = {
   loads: "",
   navigates: `setTimeout(() => document.hidden || location.replace("/again" + Math.random()), 300)`,

@@ -5,7 +5,7 @@ export interface Chord {
   readonly windowsVirtualKeyCode: number
   readonly modifiers: number
   readonly text: string | undefined
-  /** What the chord does to text where a page would not do it for a key that nobody pressed. */
+  /** What the chord does to text where a page would not do it for a key that comes from no keyboard. */
   readonly commands: ReadonlyArray<string>
 }
 

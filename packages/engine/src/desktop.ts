@@ -94,7 +94,7 @@ export class Desktop extends Context.Service<
     readonly choose: (window: HostWindow, sections: ReadonlyArray<ChoiceSection>) => Effect.Effect<string | undefined>
     readonly ask: (window: HostWindow, box: MessageBox) => Effect.Effect<number>
     readonly askWithCheckbox: (window: HostWindow, box: MessageBox, checkbox: string) => Effect.Effect<BoxAnswer>
-    /** The box that comes before everything else in the window; whoever asks waits for its answer. */
+    /** The box that comes before everything else in the window; the caller waits for its answer. */
     readonly askNow: (window: HostWindow, box: MessageBox, signal?: AbortSignal) => Promise<number>
     readonly pickFile: (window: HostWindow, picker: FilePicker) => Effect.Effect<string | undefined>
     /** Where a new file is to go; nothing when the user cancels. Fails where the desktop can't ask. */

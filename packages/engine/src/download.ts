@@ -13,7 +13,7 @@ export interface DownloadHandle {
   readonly suggestedName: string
   /** Below the folder of all downloads, for one that was asked for with a place. */
   readonly folders?: ReadonlyArray<string> | undefined
-  /** Whoever asked for the download hears under which id it is listed. */
+  /** Tells the caller that asked for the download under which id it is listed. */
   readonly listed?: ((id: string) => void) | undefined
   readonly events: Stream.Stream<DownloadEvent>
   /** Must be called before the handler of the download returns. */

@@ -52,7 +52,10 @@ export interface HostWindow {
   readonly translucency: () => Translucency
   /** Has it draw, also while other windows cover it, until the answer is called. */
   readonly keepDrawing: () => () => void
-  /** Shows a line above everything, also a page that fills the screen, until it is given another or null. Nobody can click it there. */
+  /**
+   * Shows a line above everything, also a page that fills the screen, until it is given another or null. It takes no
+   * clicks.
+   */
   readonly keepNotice?: (text: string | null) => void
   readonly minimize: () => void
   readonly toggleMaximized: () => void

@@ -35,7 +35,7 @@ export const dispatchAction = (
   const known = Object.hasOwn(verbs, verb) ? verbs[verb] : undefined
   if (known === undefined) offerToAddOns(till, verb, argument, element, event)
   else {
-    // Once nobody is signed in, the page is on its way to the sign-in page.
+    // Once the sign-in has ended, the page is on its way to the sign-in page.
     Promise.resolve(known(till, argument, element, event)).catch((error) => {
       if (!isLeaving(error)) reportError(error)
     })

@@ -73,7 +73,7 @@ export interface Settings {
   readonly tableOf: ReadonlyMap<string, FloorTable>
   /** The shared demo inside another page. */
   readonly embeddedDemo: boolean
-  /** The maker's page for looking at a till, which nobody signs in to. */
+  /** The maker's page for looking at a till, which doesn't ask staff to sign in. */
   readonly reviewFrame: boolean
 }
 

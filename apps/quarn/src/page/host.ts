@@ -1,4 +1,4 @@
-/** To the window that frames the page. In a window of its own the page hears itself, and nobody listens. */
+/** To the window that frames the page. A page in a window of its own only tells itself, and doesn't listen. */
 const tellHost = (message: "quarn-ready" | "quarn-close" | "wq-exit"): void => parent.postMessage(message, "*")
 
 const answerEscape = ({ key, defaultPrevented }: KeyboardEvent): void => {

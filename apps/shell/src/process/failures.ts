@@ -12,7 +12,7 @@ type LogStray = (what: string, cause: Cause.Cause<never>) => void
 
 let logStray: LogStray = (what, cause) => Effect.runSync(Effect.logError(what, cause))
 
-/** Errors that nobody handled are logged, at first, and never end the browser. */
+/** Errors that no code handled are logged, at first, and never end the browser. */
 export const catchStrays = (): void => {
   const mayLog = makeGate(MAX_STRAYS)
   const stray = (what: string) => (error: unknown) => {

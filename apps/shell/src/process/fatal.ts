@@ -32,7 +32,7 @@ const writeStartupLog = (folder: string, details: string): string | undefined =>
   }
 }
 
-/** The next start need not wait until someone has closed the box. */
+/** The next start need not wait until the user has closed the box. */
 const endWithBox = (application: Application, title: string, message: string): never => {
   process.once("exit", () => showErrorBox(title, message))
   return application.exit(1)

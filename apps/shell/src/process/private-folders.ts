@@ -6,7 +6,7 @@ import { Effect } from "effect"
 
 const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 3 })
 
-/** A temporary folder for something that nobody else should find, for as long as the scope lasts. */
+/** A temporary folder that other users of this machine can't open, for as long as the scope lasts. */
 export const privateFolder = (name: "vesk-import" | "vesk-arc" | "ferrune-capture") =>
   Effect.acquireRelease(
     Effect.tryPromise({

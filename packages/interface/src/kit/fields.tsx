@@ -36,7 +36,7 @@ type TextFieldProps = {
   readonly name?: string
 }
 
-/** One line of text. A key that it acts on reaches nobody else, so one Escape takes one step. */
+/** One line of text. A key that it acts on reaches nothing around it, so one Escape takes one step. */
 export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => {
   const attributes = {
     autocomplete: "off",

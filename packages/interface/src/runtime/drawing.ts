@@ -47,7 +47,7 @@ const holdForTransition = (type: string): void => {
   }
   // An element's own transition would cost less, but Chromium gives it up as soon as one of its rows is removed.
   const transition = document.startViewTransition({ update: release, types: [type] })
-  // A document that nobody paints takes its picture late; it must not stand still for that.
+  // A document that isn't painted takes its picture late; it must not stand still for that.
   const deadline = setTimeout(() => {
     transition.skipTransition()
     release()

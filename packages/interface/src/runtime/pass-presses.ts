@@ -39,9 +39,9 @@ const redirect = (event: MouseEvent): void => {
 }
 
 /**
- * The browser hides what moves in a transition from the pointer, and a row may have moved on when its press ends. So a press ends
- * the transition, and its click goes to what lay there when it began: whoever closes one tab after the other must not wait for
- * the rows.
+ * The browser hides what moves in a transition from the pointer, and a row may have moved on when its press ends. So a
+ * press ends the transition, and its click goes to what lay there when it began: a user who closes one tab after the
+ * other must not wait for the rows.
  */
 export const passPresses = (): void => {
   const listen = (type: string, listener: (event: never) => void) =>

@@ -5,7 +5,7 @@ import type { PaletteMode } from "./palette-mode.ts"
 export const paletteModeOf = (state: BrowserState | undefined): PaletteMode | null =>
   state?.overlay?._tag === "Palette" ? state.overlay.mode : null
 
-/** What the interface tells of an update: checks that nobody asked for stay silent until one is ready. */
+/** What the interface tells of an update: checks that the user didn't ask for stay silent until one is ready. */
 export const shownUpdateStatus = ({ status, manual }: UpdateState): UpdateStatus | null =>
   status._tag === "Ready" || (manual && status._tag !== "Idle") ? status : null
 

@@ -2,7 +2,7 @@ import { Schema } from "effect"
 import { PromptId, SignInId } from "../identifiers.ts"
 
 export const SITE_PERMISSIONS = ["Camera", "Microphone", "Location", "Notifications", "Apps"] as const
-/** What few sites ever ask for: nobody hears of these before. */
+/** What few sites ever ask for. The site's settings list these only once they are decided. */
 export const RARE_PERMISSIONS = ["Clipboard", "Network", "MIDI", "Fonts", "Screens", "Presence", "Cookies"] as const
 export const SitePermission = Schema.Literals([...SITE_PERMISSIONS, ...RARE_PERMISSIONS])
 export type SitePermission = typeof SitePermission.Type

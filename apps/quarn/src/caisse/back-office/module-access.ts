@@ -25,7 +25,7 @@ const accessOf = ({ roles = {} }: ModuleRules, role: string, module: string): Mo
   return isRuled && !KNOWN_ROLES.includes(role) ? "hidden" : "modify"
 }
 
-/** What whoever works at the till may do on a page of the back office. */
+/** What the staff member at the till may do on a page of the back office. */
 export const moduleAccess = ({ settings, state }: Pick<Till, "settings" | "state">, address: string): ModuleAccess => {
   const rules = settings.boot.ext?.modules
   const role = state.staff?.role || rules?.anon

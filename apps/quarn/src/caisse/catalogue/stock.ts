@@ -3,7 +3,7 @@ import type { Item, Variant } from "../records/catalogue.ts"
 import type { Till } from "../till.ts"
 import { variantKey } from "./markdown.ts"
 
-/** `null`: nobody counts it. */
+/** `null`: the shop doesn't count it. */
 export type Stock = number | null
 
 const rawStock = ({ addOns, state }: Till, item: Item, variant: Variant | null): Stock => {

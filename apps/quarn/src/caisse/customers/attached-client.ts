@@ -22,7 +22,7 @@ export const clientOf = ({ settings }: Till, record: ClientRecord): Client => {
   }
 }
 
-/** Gives the ticket to a customer, or to nobody. Points chosen for another customer are theirs. */
+/** Puts a customer on the ticket, or takes them off. Points chosen for the one before stay theirs. */
 export const attachClient = ({ state }: Till, client: Client | null): void => {
   state.client = client
   if (state.pay !== null) state.pay.redeem = null

@@ -34,7 +34,7 @@ test.each([
   ["alice@example.com", "nc-email"],
   ["06 12 34 56", "nc-phone"],
   ["Zoé Blanc", "nc-name"],
-])("a search for %s that finds nobody fills the field %s of the new customer", async (text, field) => {
+])("a search for %s that finds no customer fills the field %s of the new customer", async (text, field) => {
   const { till } = await atCounter()
   await till.tap("client-open")
   await till.type("client-q", text)
@@ -42,7 +42,7 @@ test.each([
   expect(till.environment.document.getElementById(field)?.value).toBe(text)
 })
 
-test("somebody who is known already can be taken as they are, or made again", async () => {
+test("a customer who is known already can be taken as they are, or made again", async () => {
   const { till, register } = await atCounter()
   await till.tap("client-open")
   await till.tap("client-new")
@@ -85,7 +85,7 @@ test("points of one customer are never spent by another", async () => {
   expect(till.text).toContain("Reste à payer14,50 €")
 })
 
-test("without loyalty nobody hears of points", async () => {
+test("without loyalty the till says nothing of points", async () => {
   const { till } = await atCounter({ loyalty: { enabled: false } })
   await till.tap("client-open")
   await till.tap("client-pick:cl_1")

@@ -124,7 +124,7 @@ const takeAnswer = (till: Till, create: NewClient, status: number, { client, err
   } else till.toast(error === "invalid_email" ? INVALID_EMAIL : "Création impossible", "error")
 }
 
-/** Makes a record of the customer and puts them on the ticket. `force`: though somebody like them is known. */
+/** Makes a record of the customer and puts them on the ticket. `force`: though a similar customer is known. */
 export const createClient = async (till: Till, force = false): Promise<void> => {
   const create = openSheetOf(till, "client")?.create
   if (!create || create.busy) return

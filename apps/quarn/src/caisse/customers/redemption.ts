@@ -10,7 +10,7 @@ import type { Till } from "../till.ts"
 
 const STEPS_EUR = [5, 10, 20]
 
-/** What nobody has paid with money yet. */
+/** What the customer has yet to pay with money. */
 const dueOf = (till: Till): number => {
   const paying = beingPaid(till)
   if (paying === null) return 0

@@ -13,7 +13,7 @@ const keysIn = (parent: Node): Set<string> => {
   return keys
 }
 
-/** The next old child that may still be needed; those that nobody asks for again go. */
+/** The next old child that may still be needed; those that the new drawing lacks go. */
 const skipGone = (parent: Node, from: Node | null, wanted: ReadonlySet<string>): Node | null => {
   let at = from
   while (at !== null && keyOf(at) !== "" && !wanted.has(keyOf(at))) {

@@ -21,7 +21,7 @@ export interface LiveTable {
   readonly status: TableStatus
   readonly entry: TableState
   readonly ticket: RegisterTicket | undefined
-  /** Orders from the table's own code that nobody took yet. */
+  /** Guests' orders, by the table's own code, that the staff hasn't taken yet. */
   readonly waiting: number
 }
 

@@ -30,7 +30,7 @@ test("a scanner sells articles and sizes", async () => {
 })
 
 test.each([
-  ["a code that nobody knows", "4006381333931", 5, ["Code inconnu : 4006381333931"]],
+  ["the code of no product", "4006381333931", 5, ["Code inconnu : 4006381333931"]],
   ["keys typed by hand", SHIRT, 121, []],
   ["a few digits", "200", 5, []],
 ])("%s sells nothing", async (_, code, pause, notices) => {

@@ -2,7 +2,7 @@ import type { DrawingRoot } from "../drawing/drawing-root.ts"
 import type { TillElement } from "../environment.ts"
 import type { Till, TillModule } from "../till.ts"
 
-/** Tells the module that owns the field what was typed; a field that nobody knows is an add-on's. */
+/** Tells the module that owns the field what was typed; a field that no module knows is an add-on's. */
 export const listenForInput = (
   till: Till,
   root: TillElement,

@@ -22,7 +22,7 @@ export interface PayAmounts {
   readonly toCollect: number
   readonly paid: number
   readonly remaining: number
-  /** More than there is to collect: somebody gets it back before the ticket can be settled. */
+  /** More than there is to collect: the customer gets it back before the ticket can be settled. */
   readonly excess: number
   readonly settled: boolean
 }

@@ -65,7 +65,7 @@ export interface TeamMember {
   readonly hasPin?: boolean
 }
 
-/** Who is signed in at the till. `session` binds the sign-in to the terminal: nobody can switch then. */
+/** Who is signed in at the till. `session` binds the sign-in to the terminal: staff can't switch then. */
 export interface StaffMember {
   readonly name: string
   readonly role?: string

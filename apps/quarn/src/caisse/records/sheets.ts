@@ -72,5 +72,5 @@ export interface Membership {
 export type SheetKind = keyof SheetFields
 export type SheetOf<Kind extends SheetKind> = { readonly kind: Kind } & SheetFields[Kind]
 
-/** The one dialog that may lie over the screen. Whoever waits for an answer compares the record itself. */
+/** The one dialog that may lie over the screen. Code that waits for its answer compares the record itself. */
 export type OpenSheet = { [Kind in SheetKind]: SheetOf<Kind> }[SheetKind]

@@ -36,7 +36,7 @@ const withLimit = async <Result>(
   }
 }
 
-/** A POST. Whoever isn't signed in any more leaves for the sign-in page. */
+/** A POST. When the sign-in has ended, the page leaves for a new one. */
 export const post = (till: Till, address: string, body: Payload): Promise<RegisterAnswer> =>
   withLimit(till.environment, REGISTER_ABORT_MS, async (signal) => {
     const request = { method: "POST", headers: JSON_HEADERS, body: JSON.stringify(body), signal }

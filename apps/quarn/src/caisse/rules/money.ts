@@ -17,7 +17,7 @@ const frenchAmount = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, 
 /** "1 234,50 €" */
 export const eur = (euros: unknown): string => `${frenchAmount.format(numberOf(euros))} €`
 
-/** Whether two amounts differ by less than anybody can pay. */
+/** Whether all that is due is paid. Sums of cents can miss it by a rounding error. */
 export const covers = (paid: number, due: number): boolean => paid + 0.001 >= due
 
 export const lineTotal = (line: Pick<Line, "unit" | "qty">): number => r2(line.unit * line.qty)

@@ -10,7 +10,7 @@ export const DEFAULT_PERMISSIONS: Readonly<Record<string, ReadonlyArray<string>>
 
 export type Permission = "void" | "discount" | "closeService" | "transfer" | "backoffice"
 
-/** A role that nobody described may do everything here; the register checks rights by itself. */
+/** A role without a list of rights may do everything here; the register checks rights by itself. */
 export const mayDo = (
   permissions: Readonly<Record<string, ReadonlyArray<string>>>,
   role: string | undefined,

@@ -6,7 +6,7 @@ import type { Till } from "../till.ts"
 
 const DENIED = "Clôture : rôle insuffisant"
 
-/** Sales of the counter that nobody has paid yet; a table's guests are still there. */
+/** Unpaid sales of the counter; a table's guests are still there. */
 const waitingTickets = ({ state }: Till): ReadonlyArray<string> =>
   Object.values(state.register.tickets)
     .filter(({ type, lines }) => type !== "table" && lines.length > 0)

@@ -13,7 +13,7 @@ interface Day {
   readonly agrees?: boolean
 }
 
-/** A shop at the end of its day, with some sales that nobody paid, and the service sheet open. */
+/** A shop at the end of its day, with some unpaid sales, and the service sheet open. */
 const atClosing = async ({ more = {}, waiting = 0, agrees = true }: Day) => {
   const register = new StandInRegister(boutique)
   const till = new TillAtWork({ boot: bootOf(boutique, more), register, agrees })

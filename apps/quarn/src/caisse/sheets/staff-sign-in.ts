@@ -24,7 +24,7 @@ const memberButton = ({ id, name, role, hasPin }: TeamMember, chosen: boolean): 
   </button>
 `
 
-/** Where a code is made for somebody who has none. */
+/** Where a code is made for a team member who has none. */
 const withoutPin = (till: Till, { name }: TeamMember): Markup => {
   const team = addressOf("/app/pos/team", { shop: till.settings.boot.shop?.id })
   const where = till.can("void")
@@ -81,7 +81,7 @@ const signIn = async (till: Till, sheet: PinSheet): Promise<void> => {
     const { j } = await till.register.ask(`/api/staff${till.settings.shopQuery}`, { op: "signin", pin: sheet.pin })
     reply = j as StaffReply
   } catch {
-    // Without an answer nobody is signed in; the sheet says so and can be tried again.
+    // Without an answer the team member isn't signed in; the sheet says so and can be tried again.
   }
   const { staff } = reply
   if (!reply.ok || !staff) {

@@ -5,7 +5,7 @@ const SKIP_MS = 8 * 60 * 60 * 1000
 
 type Storage = Pick<TillEnvironment, "sessionStorage">
 
-/** Whether someone chose to go on without signing in, within one working day. */
+/** Whether the user chose to go on without signing in, within one working day. */
 export const staffSkipped = ({ sessionStorage }: Storage): boolean => {
   try {
     const at = Number(sessionStorage.getItem(KEY))

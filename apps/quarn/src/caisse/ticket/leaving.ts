@@ -22,7 +22,7 @@ export const leaveTicket = async (till: Till): Promise<void> => {
   till.render()
 }
 
-/** Whoever comes back later must not have paid yet, except from their account. */
+/** A customer who comes back later must not have paid yet, except from their account. */
 export const refusesPaid = (till: Till): boolean => {
   if (!till.state.pay?.payments.some(({ method }) => method !== "deferred")) return false
   till.toast(

@@ -72,7 +72,7 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
   till.addOns.tell("afterSave", ticket, saved)
 }
 
-/** Nobody knows yet whether this ticket is sold, and saving a sold one could open it again. */
+/** Until the register tells, this ticket may be sold, and saving a sold one could open it again. */
 const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
   if (!state.unconfirmedTickets.has(id)) return false
   await state.unconfirmedTickets.get(id)
@@ -102,7 +102,7 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
     }
     return answer
   } catch {
-    // Nobody is signed in any more, and the page is leaving.
+    // The sign-in has ended, and the page is leaving.
     return { status: 0, j: { ok: false } }
   }
 }
@@ -112,7 +112,7 @@ export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> 
   return till.state.saves.save(ticket, (latest) => send(till, latest))
 }
 
-/** Tries again what wasn't saved while nobody could say whether the ticket is sold. */
+/** Tries again what wasn't saved while the register couldn't say whether the ticket is sold. */
 export const saveUnconfirmed = (till: Till): void => {
   const { unconfirmedTickets, ownTickets, ticket, register } = till.state
   for (const id of unconfirmedTickets.keys()) {

@@ -28,7 +28,7 @@ export interface TrainingTill {
   readonly can: (node: VirtualNode) => boolean
   /** A key of the keyboard, or of a scanner that types; `focusedId` is the field that has the focus. */
   readonly press: (event: KeyboardEvent, focusedId: string) => void
-  /** Tells of drawings, notices and the line to scroll to; without functions it tells nobody. */
+  /** Tells of drawings, notices and the line to scroll to. Without a listener it stops telling. */
   readonly subscribe: (listener?: TrainingListener) => void
 }
 

@@ -1,4 +1,4 @@
 import type { DemoKind } from "./action-gate.ts"
 
-/** Nobody outside gives this page a shop to train with: it keeps its own. */
+/** No server gives this page a shop to train with: it keeps its own. */
 export const trainingRecordSource = async (_kind: DemoKind): Promise<string> => ""

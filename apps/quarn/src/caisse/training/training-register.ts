@@ -4,7 +4,7 @@ import type { Ticket } from "../records/ticket.ts"
 import { centsOf, ticketDiscount, ticketTotal } from "../rules/money.ts"
 import { vatOf } from "../rules/vat.ts"
 
-/** An amount that someone can pay: at most two decimals, not below nothing. */
+/** An amount that a customer can pay: at most two decimals, not below nothing. */
 const isAmount = (value: unknown): value is number =>
   typeof value === "number" &&
   Number.isFinite(value) &&

@@ -129,7 +129,7 @@ export class LocalTraining {
     this.#till.subscribe()
   }
 
-  /** What a refresh that nobody asked for may not disturb. */
+  /** Whether a refresh that the user didn't ask for disturbs nothing. */
   get isIdle(): boolean {
     return !this.hasLines && this.#till.pos.sheet() === null && !this.#till.find("menu-search-input")?.value
   }
