@@ -89,7 +89,7 @@ const reserveLayer = Layer.effect(
 const linksLayer = ({ onLaunch }: Started) =>
   IncomingLinks.layer(listenForLinks({ arguments: process.argv.slice(2), folder: process.cwd() }, onLaunch))
 
-/** Whoever starts the browser again, without a link to open, looks for its window. Once that closes, the browser ends. */
+/** A start without a link to open means the window that is there. Once that closes, the browser ends. */
 const followStarts = Layer.effectDiscard(
   Effect.gen(function* () {
     const { window } = yield* Browser

@@ -69,7 +69,7 @@ export interface Permissions
   readonly check: (owner: ProfileRecord, check: PermissionCheck) => boolean
   readonly answer: (id: PromptId, answer: PromptAnswer) => void
   readonly save: (decisions: ReadonlyArray<SitePermissionDecision>, owner: ProfileRecord) => void
-  /** Brings up what the shown tab's page asks, and takes away what nobody asks any more. */
+  /** Brings up what the shown tab's page asks, and takes away what it doesn't ask any more. */
   readonly showNext: () => void
   readonly dropLeftFrames: (tab: TabId) => void
   readonly prompts: {
@@ -77,7 +77,7 @@ export interface Permissions
     readonly forget: (tab: TabId) => void
   }
   readonly signIns: { readonly forget: (tab: TabId) => void }
-  /** Sites whose certificate nobody vouches for. */
+  /** Sites whose certificate no authority vouches for. */
   readonly untrustedHosts: ReadonlySet<string>
 }
 

@@ -21,8 +21,8 @@ import type { NativeWindow } from "./window/native-window.ts"
 export type Call = readonly [name: string, ...values: ReadonlyArray<unknown>]
 
 /**
- * The real cores and overlays. Their pages are `FakePage`s, nothing is published or commanded, and whatever nobody gave
- * them only notes that it was called.
+ * The real cores and overlays. Their pages are `FakePage`s, nothing is published or commanded, and whatever the test
+ * didn't give them only notes that it was called.
  */
 export interface TestBrowser extends Cores {
   /** The features among them, with all that they can do. */

@@ -8,7 +8,7 @@ import { Storage } from "./storage/storage.ts"
 const logFailure = (cause: Cause.Cause<unknown>) =>
   Cause.hasInterruptsOnly(cause) ? Effect.void : Effect.logError("Background work failed", cause)
 
-/** Nobody waits for background work, so nobody else would hear that it failed. */
+/** No caller waits for background work, so a failure is told here. */
 const makeRunner = Effect.map(
   FiberSet.makeRuntime<never>(),
   (run): RunFork =>

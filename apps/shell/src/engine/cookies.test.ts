@@ -20,7 +20,7 @@ test.each([
   ["the hosts below its domain", { domain: ".example.com" }, "https://a.b.example.com/", true],
   ["the domain itself", { domain: "example.com" }, "https://example.com/", true],
   ["no host that only ends alike", { domain: ".example.com" }, "https://badexample.com/", false],
-  ["nobody without a domain", { url: "nonsense" }, "nonsense", false],
+  ["no site without a domain", { url: "nonsense" }, "nonsense", false],
 ])("a cookie goes to %s", (_, details, url, isSent) => {
   expect(cookiesForUrl([cookie("c", details)], url)).toHaveLength(isSent ? 1 : 0)
 })

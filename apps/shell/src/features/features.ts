@@ -72,7 +72,7 @@ export const makeFeatures = Effect.fnUntraced(function* (browser: Cores, service
     yield* updatesOf(browser),
   ])
   return {
-    // A command or an action that nobody carries out doesn't compile.
+    // A command or an action that no feature carries out doesn't compile.
     features: features satisfies { readonly commands: FeatureCommands; readonly actions: FeatureActions },
     pageEngines,
     downloads,

@@ -69,7 +69,7 @@ export const makeClearing = (browser: Cores, pending: PendingClearings) => {
     return done
   })
 
-  /** At once: whoever asked waits for the end of what they saw begin, and a quick clearing ends before the next push. */
+  /** At once: the settings wait for the end of what they saw begin, and a quick clearing ends before the next push. */
   const tellState = (state: ClearingState) => {
     browser.profiles.clearing = state
     browser.window.sendState()

@@ -36,7 +36,7 @@ export const hearMainDocument = (
     if (page === browser.window.ui.page && fromUiDocument && fromMainFrame) handle(payload)
   })
 
-/** Hears the interface documents and the pages. Whoever may not speak on a channel is not answered. */
+/** Hears the interface documents and the pages. A document that may not speak on a channel is not answered. */
 export const listenToDocuments = (browser: Cores): void => {
   const littleWindowOf = (page: Page) =>
     [...browser.window.littleWindows.values()].find(({ toolbar }) => toolbar.page === page)

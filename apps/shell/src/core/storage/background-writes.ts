@@ -5,7 +5,7 @@ import type { Storage } from "./storage.ts"
 export const makeBackgroundWrites = (storage: Storage["Service"], runFork: RunFork) => {
   const unsaved = new Map<string, string>()
   return {
-    /** A save that nobody waits for; its failure is only logged. */
+    /** A save that the caller doesn't wait for; its failure is only logged. */
     write: (path: string, text: string): void => {
       unsaved.set(path, text)
       runFork(

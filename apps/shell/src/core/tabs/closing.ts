@@ -61,7 +61,7 @@ export const makeClosing = (browser: Cores) => {
   const unload = (tab: TabRecord, page: Page, choice: Unloading) => {
     // A frozen page could not ask to stay.
     if (page.freezing?.isFrozen()) page.freezing.resume()
-    // Once the page is gone, nobody can tell where it was.
+    // Once the page is gone, its place is lost.
     keepPlaceOfPage(tab)
     browser.persistence.changed(tab.profile)
     unloading.set(tab.id, choice)
@@ -106,7 +106,7 @@ export const makeClosing = (browser: Cores) => {
     const before = browser.tabs.active()
     if (!browser.tabs.isShown(id)) browser.tabs.select(id)
     const leaves = await askToLeave(browser.window.host, signal)
-    // Whoever closed a tab from another one wants to stay there.
+    // A user who closed a tab from another one wants to stay there.
     if (leaves && before && unloading.has(id) && browser.tabs.active()?.id === id) browser.tabs.select(before.id)
     return leaves
   }

@@ -10,7 +10,7 @@ import { windowHostLayer } from "./window-host.ts"
 
 const WIDGET_RUNTIME = "widget-runtime.js"
 
-/** The documents that the interface shows in frames, whoever made them. */
+/** Serves the icons of extensions, and the document in which the interface shows widgets of mods. */
 export const hostedDocuments = Layer.effectDiscard(
   Effect.gen(function* () {
     const { chromium, extensions } = yield* ChromiumPlatform

@@ -37,7 +37,7 @@ const frameOf = (tree: FrameTree, frame: PageFrame): DrivenFrame => {
   }
 }
 
-/** The protocol of one page, for whoever drives it. */
+/** The protocol of one page, for the features that drive it. */
 export const devToolsOf = (client: ShownClient | InnerPageClient, { isOver, onEnd }: Lifetime): DevToolsClient => {
   const events = Stream.callback<DevToolsEvent>((queue) =>
     Effect.acquireRelease(

@@ -8,7 +8,7 @@ const eventsOf = (download: NativeDownload): Stream.Stream<DownloadEvent> =>
       Queue.offerUnsafe(queue, { _tag: "Done", state })
       Queue.endUnsafe(queue)
     }
-    // Small files, and ones that can't be had, are done before anybody listens.
+    // Small files, and ones that can't be had, are done before the caller listens.
     if (download.end) return Effect.sync(() => finish(download.end!))
     return Effect.acquireRelease(
       Effect.sync(() => [

@@ -4,7 +4,7 @@ import type { ChromiumPlatform } from "./chromium-platform.ts"
 import { pageOf } from "./pages.ts"
 import { nativeSession } from "./session.ts"
 
-/** Makes pages that render at a size of their own, where nobody sees them, for as long as the caller's scope lives. */
+/** Makes pages that render at a size of their own, out of sight, for as long as the caller's scope lives. */
 export const makeOffscreenPages = ({
   pages,
   sessions,

@@ -33,7 +33,7 @@ export const makeScriptHosts = ({ pages, chromium }: ChromiumPlatform["Service"]
         call: answer,
         onConsole: ({ level, message }) => onConsole({ level: LEVELS[level] ?? "info", message }),
       })
-    // On a busy machine it opens slowly, and nobody who gives up waits for that.
+    // On a busy machine it opens slowly, and a caller that gives up doesn't wait for that.
     const opening = yield* Effect.acquireRelease(Effect.sync(open), (begun) =>
       Effect.sync(
         () =>

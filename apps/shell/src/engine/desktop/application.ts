@@ -23,7 +23,7 @@ export const makeApplication = (): Application => {
 
 type Listener = (launch: Launch) => void
 
-/** Keeps later starts until there is someone to hear of them. */
+/** Keeps later starts until there is a listener. */
 export const keepLaunches = (application: Application): ((listener: Listener) => void) => {
   const waiting: Array<Launch> = []
   let hear: Listener = (launch) => void waiting.push(launch)

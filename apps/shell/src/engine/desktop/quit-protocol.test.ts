@@ -6,7 +6,7 @@ import { makeQuitProtocol } from "./quit-protocol.ts"
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout"] }))
 afterEach(() => void vi.useRealTimers())
 
-/** An application that ends when nobody minds. */
+/** An application that ends when no listener cancels it. */
 class FakeApplication extends Emitter<{ beforeQuit: Attempt; willQuit: Attempt }> {
   readonly told: Array<string> = []
 

@@ -14,7 +14,7 @@ export const makeQuitProtocol = (application: Application, startDeadline: () => 
   let released = false
   const quit = () => void application.quit()
 
-  // First of all: whoever else hears of the quit knows whether it goes on.
+  // First of all: later listeners must know whether the quit goes on.
   application.on("beforeQuit", (attempt) => {
     if (quitIsAsked() && !guards.every((guard) => guard())) attempt.cancel()
     else startDeadline()

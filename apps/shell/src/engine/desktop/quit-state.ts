@@ -8,5 +8,5 @@ export const quitWithoutAsking = (application: Application): void => {
   void application.quit()
 }
 
-/** False once a quit that asks nobody has begun. */
+/** False once a quit has begun that doesn't ask the user. */
 export const quitIsAsked = (): boolean => !unasked

@@ -6,7 +6,7 @@ const onMany = { host_permissions: ["a", "b", "c", "d"].map((name) => `https://$
 
 test.each([
   ["nothing new", { permissions: ["tabs"] }, { permissions: ["tabs"] }, undefined],
-  ["what nobody minds", {}, { permissions: ["storage", "alarms"] }, undefined],
+  ["what needs no warning", {}, { permissions: ["storage", "alarms"] }, undefined],
   ["what is implied", { permissions: ["history"] }, { permissions: ["history", "tabs"] }, undefined],
   [
     "a site within those it has",

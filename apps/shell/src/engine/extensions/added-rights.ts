@@ -12,7 +12,7 @@ const rightsOf = ({ permissions = [], host_permissions = [], content_scripts = [
   ],
 })
 
-/** What an update asks for beyond what the user allowed; nothing when there is nothing that anybody would mind. */
+/** What an update asks for beyond what the user allowed; nothing when none of it needs a warning. */
 export const addedRights = (before: Rights, after: Rights): Rights | undefined => {
   const [held, wanted] = [rightsOf(before), rightsOf(after)]
   const permissions = wanted.named.filter((one) => !held.named.includes(one))

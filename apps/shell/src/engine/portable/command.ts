@@ -32,7 +32,7 @@ type WindowCommand =
   | { readonly op: "fullscreen" | "buttons"; readonly value: boolean }
   | { readonly op: "show" | "showInactive" | "focusWindow" | "minimize" | "maximize" | "close" }
 
-/** Commands that nobody answers. The number is the page's or the window's; 0 stands for neither. */
+/** Commands without an answer. The number is the page's or the window's; 0 stands for neither. */
 export type Command = { readonly id: number } & (
   | PageCommand
   | WindowCommand

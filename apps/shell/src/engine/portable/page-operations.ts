@@ -7,7 +7,7 @@ import type { PageLine } from "./page-line.ts"
 const nothing = () => {}
 const no = () => false
 
-/** What these pages can't do, which harms nobody. */
+/** What these pages can't do and the browser can do without. */
 export const UNAVAILABLE = {
   isAudible: no,
   isDevToolsOpen: no,
@@ -42,7 +42,7 @@ export const requests = (line: PageLine) => {
 export const navigation = (line: PageLine, list: HistoryList, load: Load) => {
   const navigate = (url: string, index?: number) => {
     if (!line.isOpen()) return
-    // Whoever waits for the last load is done waiting.
+    // Callers that wait for the last load are done waiting.
     load.settle()
     load.start()
     list.aimAt(index)

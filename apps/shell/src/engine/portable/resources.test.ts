@@ -21,7 +21,7 @@ test.each<[string, string, () => Effect.Effect<Response>, object]>([
   ],
   ["what is refused", "vesk-icon://a", () => Effect.succeed(new Response("no", { status: 404 })), MISSING],
   ["a handler that breaks", "vesk-icon://a", () => Effect.die(new Error("broken")), MISSING],
-  ["a scheme that nobody serves", "other://a", () => Effect.succeed(new Response("{}")), MISSING],
+  ["a scheme without a handler", "other://a", () => Effect.succeed(new Response("{}")), MISSING],
   ["no address", "nothing", () => Effect.succeed(new Response("{}")), MISSING],
 ])("a page that asks for %s gets an answer", async (_, url, handler, answer) => {
   const send = vi.fn<(command: Command) => void>()

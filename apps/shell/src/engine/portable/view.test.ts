@@ -125,7 +125,7 @@ test.each([
       setImmediate(stage.page.close)
     },
   ],
-])("a page that %s runs no scripts, and holds up nobody who waits for a load", async (_, end) => {
+])("a page that %s runs no scripts, and holds up no caller that waits for a load", async (_, end) => {
   const stage = open()
   const script = Effect.runPromiseExit(stage.page.run("1"))
   end(stage)

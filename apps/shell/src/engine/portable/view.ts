@@ -23,7 +23,7 @@ export interface PortableView {
 }
 
 interface PageOwner {
-  /** Nobody's for an interface page. */
+  /** None for an interface page. */
   readonly profile: ProfileId | null
   readonly deliver: (channel: string, message: UiMessage) => void
   /** The page is gone. */

@@ -41,7 +41,7 @@ const makePageKeys = (makeRunner: (() => SecurityKeyRunner) | undefined, send: (
       runners.set(command.id, makeRunner())
       return { ...command, keyScript: WEBKIT_KEYS_SCRIPT }
     },
-    /** Whoever asked is gone. */
+    /** The document that asked is gone. */
     cancel: (page: number) => runners.get(page)?.cancel(),
     end: () => [...runners.keys()].forEach(drop),
   }

@@ -125,7 +125,7 @@ it(
 )
 
 it(
-  "tells what tabs hold once their processes are found, and puts to sleep what nobody sees or needs",
+  "tells what tabs hold once their processes are found, and puts to sleep hidden pages that aren't in use",
   inBrowser(function* (browser) {
     const { ask, messages } = assistantIn(browser)
     const [idle, playing, loading] = [1, 2, 3].map(() => openPage(browser))

@@ -54,13 +54,13 @@ const focusTab = (browser: Around, { text }: AgencyRequest): Outcome => {
 
 const livePages = ({ tabs }: Around) => [...tabs.all.values()].flatMap((tab) => live(tab) ?? [])
 
-/** A page's process is looked for when somebody first asks, and one that hangs is never found. */
+/** A page's process is looked for when it is first asked for, and one that hangs is never found. */
 const processesFound = (browser: Around) =>
   Effect.sync(() => livePages(browser).every((page) => !page.processId || page.processId() !== undefined)).pipe(
     Effect.repeat({ until: (all) => all, schedule: Schedule.spaced(PROCESS_PAUSE_MS), times: PROCESS_LOOKS }),
   )
 
-/** What each tab of the profile holds in memory; `putsToSleep` first lets go of every page that nobody needs. */
+/** What each tab of the profile holds in memory; `putsToSleep` first lets go of every hidden page that isn't in use. */
 const memoryOf = (browser: Around, putsToSleep: boolean): Outcome => {
   const shown = browser.tabs.current()
   const shares = sharesOf(livePages(browser), browser.desktop.processMemory?.() ?? new Map())

@@ -95,7 +95,7 @@ export const makeBoosts = (
 
   const boostForHost = (host: string) => shownProfile().boosts.find((boost) => boost.host === host) ?? newBoost(host)
 
-  /** The boost that covers a page, or a new one that nobody has saved yet. */
+  /** The boost that covers a page, or a new one that isn't saved yet. */
   const boostOf = (page: Page, profile: ProfileRecord) => {
     const host = boostHostFor(page.url())
     return host === null ? undefined : (boostFor(profile.boosts, page.url()) ?? newBoost(host))

@@ -5,6 +5,6 @@ import { REMOVED_DIALOGS_SCRIPT } from "./document-scripts.ts"
 /** The world of these scripts, out of reach of the page's own. */
 export const BOOSTS_WORLD = 1042
 
-/** A modal dialog keeps the rest of its page out of reach even when nobody sees it, so those that a boost hides are closed. */
+/** A modal dialog keeps the rest of its page out of reach even when hidden, so those that a boost hides are closed. */
 export const closeRemovedDialogs = (page: Page): Effect.Effect<void> =>
   Effect.ignore(page.runIsolated(BOOSTS_WORLD, REMOVED_DIALOGS_SCRIPT))

@@ -22,7 +22,7 @@ test.each([
   [true, "linux", "The vesk command comes with Ferrune", "It is at /Volumes/Vesk/vesk. Add its folder to your PATH"],
   [true, "darwin", "The vesk command line tool was not installed", "Move Vesk to Applications first."],
 ])(
-  "whoever asks for the command hears where it is (packaged: %s, on %s)",
+  "a user who asks for the command hears where it is (packaged: %s, on %s)",
   async (isPackaged, platform, message, part) => {
     expect(await told(isPackaged, platform)).toMatchObject({ message, detail: expect.stringContaining(part) })
   },

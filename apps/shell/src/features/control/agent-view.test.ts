@@ -63,6 +63,6 @@ test("with a private profile on screen, agents see the settings alone", () => {
   expect(view).toMatchObject({ tabs: [], activeTabId: null, closedTabs: 0, themes: state.themes })
 })
 
-test("what nobody listed for agents stays unseen", () => {
+test("what isn't listed for agents stays unseen", () => {
   expect(agentView({ ...state, history: ["secret"] } as never, seen)).not.toHaveProperty("history")
 })

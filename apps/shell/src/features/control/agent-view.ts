@@ -1,7 +1,7 @@
 import type { BrowserState, DownloadId, TabId } from "@ferrune/protocol"
 
 interface Seen {
-  /** False for tabs of a private profile, and for those that nobody knows. */
+  /** False for tabs of a private profile, and for unknown ones. */
   readonly tab: (id: TabId) => boolean
   readonly download: (id: DownloadId) => boolean
 }

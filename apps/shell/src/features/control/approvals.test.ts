@@ -58,7 +58,7 @@ test("what is allowed once holds for one request, and frames that were refused s
   expect(boxes).toHaveLength(3)
 })
 
-test("a question that nobody answers is refused in a minute, in a window that was hidden", async () => {
+test("a question that the user doesn't answer is refused in a minute, in a window that was hidden", async () => {
   const { approve, shown } = asking([])
   const answer = await Effect.runPromise(
     Effect.raceFirst(outcome(approve(install)), Effect.andThen(TestClock.adjust("61 seconds"), Effect.never)).pipe(

@@ -55,8 +55,8 @@ const keepFile = async (folder: string, file: ChosenFile): Promise<string | unde
 export type FileKeeper = ReturnType<typeof makeFileKeeper>
 
 /**
- * Keeps the very files that the user agreed to. A page reads a file long after it got it, and by then whoever may write
- * beside it could have put another in its place.
+ * Keeps the very files that the user agreed to. A page reads a file long after it got it, and by then a program that
+ * may write beside it could have put another in its place.
  */
 export const makeFileKeeper = (folder: string) => ({
   keep: (files: ReadonlyArray<ChosenFile>): Effect.Effect<ReadonlyArray<string>, ControlError> =>

@@ -11,7 +11,7 @@ const untilOn = ({ agentControlOn, onChange }: BrowserInterface) =>
     return Effect.sync(stop)
   })
 
-/** Agent control, of which nothing is loaded before somebody wants it. */
+/** Agent control, of which nothing is loaded before the user turns it on. */
 export const controlLayer = Layer.effectDiscard(
   Effect.gen(function* () {
     yield* untilOn(yield* Browser)

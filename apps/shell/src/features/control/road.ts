@@ -78,7 +78,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return tab
   })
 
-  /** A document without an address of its own belongs to whoever opened it. */
+  /** A document without an address of its own belongs to the page that opened it. */
   const ownerOf = (tab: TabId, url: string) =>
     url.startsWith("about:") ? Effect.catch(driver.pageUrlOf(tab), () => Effect.succeed(url)) : Effect.succeed(url)
 

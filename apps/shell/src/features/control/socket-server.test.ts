@@ -8,7 +8,7 @@ import { SocketServer } from "effect/socket/SocketServer"
 import { expect, test } from "vitest"
 import { socketServer } from "./socket-server.ts"
 
-test("a program that connects before there is anybody to serve it is served later", async () => {
+test("a program that connects before the server runs is served later", async () => {
   const folder = mkdtempSync(join(tmpdir(), "socket-"))
   const path = join(folder, "s")
   const serving = Effect.gen(function* () {

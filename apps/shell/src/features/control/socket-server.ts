@@ -57,7 +57,7 @@ export const socketServer = (path: string) =>
     SocketServer.SocketServer,
     Effect.gen(function* () {
       const connections = new Set<Connection>()
-      /** A program may connect before there is anybody to serve it. */
+      /** A program may connect before the server runs. */
       const early: Array<Connection> = []
       let serve = (connection: Connection): void => void early.push(connection)
       const take = (connection: Connection): void => {

@@ -101,7 +101,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     }
   })
 
-  /** A page may answer the pointer, or a first click, with another site's frame under it, which nobody asked about. */
+  /** On the pointer or a first click a page may put another site's frame there, which the user wasn't asked about. */
   const refuseOtherFrame = Effect.fnUntraced(function* (tab: TabId, { frame, start: { x, y } }: Place) {
     yield* frames.script(tab, frame, { op: "staysHere", x, y }, Ok)
     yield* frames.toTop(tab, frame, { x, y, scrollX: 0, scrollY: 0 }, true)
@@ -162,7 +162,7 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     yield* takes === "Keys" ? pressEach(tab, frame, text, isAllowed) : insertInto(tab, frame, text, isAllowed)
   })
 
-  /** Until then the page is where it was, also for whoever asks it. */
+  /** Until then the page is where it was, also by its own account. */
   const nextFrame = (tab: TabId) =>
     Effect.flatMap(frames.mainFrame(tab), (main) =>
       frames.evaluateIn(tab, main, "new Promise((done) => requestAnimationFrame(() => done(0)))"),

@@ -7,7 +7,7 @@ import { askingExpression } from "./page-script.ts"
 import { decode, send } from "./protocol.ts"
 import { type Chooser, handOut, refsOf, type TabControl, type Tabs } from "./tabs.ts"
 
-/** For as long after a click a page may ask for files, whoever clicked. */
+/** For as long after a click, the user's or an agent's, a page may ask for files. */
 const CLICK_COUNTS_MS = 5_000
 
 const intercept = (client: DevToolsClient, enabled: boolean) =>

@@ -7,7 +7,7 @@ const ANSWERS_WITHIN_MS = 1_000
 /** Longer than any picture takes. */
 const WATCHED_MS = 60_000
 
-/** A blank window belongs to whoever opened it, and takes over the address when that writes into it. */
+/** A blank window belongs to the page that opened it, and takes over its address when that writes into it. */
 const OWNER = 'location.protocol === "about:" ? origin : location.href'
 /** A frame of a pixel only counts its visitors. */
 const IS_SHOWN = "innerWidth > 1 && innerHeight > 1"

@@ -10,6 +10,6 @@ export const requestExpression = (request: PageRequest): string => `${SCRIPT}.an
 export const askingExpression = (known: RefRange, base: number): string =>
   `${SCRIPT}.asking(node, ${JSON.stringify(known)}, ${base})`
 
-/** Gives the element itself, to whoever asks for no value. */
+/** Gives the element itself, for callers that take an object in place of a value. */
 export const lookupExpression = (table: "byRef" | "frames", key: string): string =>
   `globalThis.__vesk?.${table}.get(${JSON.stringify(key)})?.deref()`

@@ -81,7 +81,7 @@ export const handOut = (control: TabControl, from: number, next: number, frame: 
   control.handed = [...(goesOn ? handed.slice(0, -1) : handed), range].slice(-MOST_RANGES)
 }
 
-/** Between what numbers the refs lie that anybody has of the frame's document. Others that it gave never arrived. */
+/** The numbers between which agents have refs of the frame's document. Others that it gave never arrived. */
 export const refsOf = ({ handed }: TabControl, frame: DriverFrame): RefRange => {
   const own = handed.filter(({ document }) => document === frame.document())
   return { from: own[0]?.from ?? 0, next: own.at(-1)?.next ?? 0 }
@@ -167,7 +167,7 @@ export const makeTabs = ({ pageOf, runFork }: TabsOptions) => {
     return { control, client }
   })
 
-  /** For what may keep a page busy without end, which would go on when nobody waits for it any more. */
+  /** For what may keep a page busy without end, which would go on when the agent has stopped waiting. */
   const endingScripts = <Value>({ page }: TabControl, work: Effect.Effect<Value, ControlError>) =>
     Effect.onInterrupt(work, () => Effect.sync(() => void runFork(page.endScripts ?? Effect.void)))
 

@@ -84,7 +84,7 @@ test("an installation that downloads its updates does so once for all who ask", 
   expect(readFileSync(join(home, "runs"), "utf8")).toBe("x\n")
 })
 
-test("a launcher is written once, and never over one that somebody changed", async () => {
+test("a launcher is written once, and never over one that the user changed", async () => {
   const opt = ".local/opt/ferrune-browser-preview"
   const install = (id: string, folder = home, platform: NodeJS.Platform = "linux") =>
     installApplication(id, folder, "/usr/bin/node", platform)

@@ -50,7 +50,7 @@ const lookFor = Effect.fnUntraced(function* ({ folder, build }: Installation) {
   return newest > build ? newest : ""
 })
 
-/** Finds the number of a newer build for an installation in the user's folder. Whoever asks meanwhile hears the same. */
+/** Finds the number of a newer build for an installation in the user's folder. Calls meanwhile get the same answer. */
 export const makeLocalUpdate = (home: string, program: string) => {
   const installation = installationOf(home, program)
   let running: Promise<string> | undefined

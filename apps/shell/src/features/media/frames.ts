@@ -6,7 +6,7 @@ import type { MediaAnswer } from "./shared/media-answer.ts"
 
 type Frames = Pick<Page, "frames">
 
-/** A page that hangs, or a video that never begins, holds nobody up. */
+/** No longer is a page waited for that hangs, or a video that never begins. */
 const SCRIPT_DEADLINE = "5 seconds"
 const ANSWERS: ReadonlySet<unknown> = new Set<MediaAnswer>(["Entered", "Exited", "Paused", "Played"])
 

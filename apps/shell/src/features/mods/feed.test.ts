@@ -69,7 +69,7 @@ test("only plain HTTPS addresses with a name are asked for at all", async () => 
   expect(asked).toEqual([])
 })
 
-test("addresses of this machine, of its network and of nobody are not public", () => {
+test("addresses of this machine, of its network and of no machine are not public", () => {
   const refused = [
     "127.0.0.1",
     "10.1.2.3",

@@ -1,6 +1,6 @@
 import { BlockList, isIPv4 } from "node:net"
 
-/** Addresses of this machine, of the network around it, and of nobody. */
+/** Addresses of this machine, of the network around it, and of no machine. */
 const reserved = new BlockList()
 for (const block of [
   "0.0.0.0/8",

@@ -37,7 +37,7 @@ it(
 )
 
 it(
-  "asks no more once nobody waits for the page",
+  "asks no more once no load waits for the answer",
   inBrowser(function* (browser) {
     const wait = () => browser.runFork(browser.services.permissions.untrusted(SITE)!)
     const pages = [wait(), wait()]

@@ -13,7 +13,7 @@ interface Question {
   waiting: number
 }
 
-/** Which certificates the user trusts although nobody vouches for them, until the browser quits. */
+/** Which certificates the user trusts although no authority vouches for them, until the browser quits. */
 export const makeCertificateTrust = (browser: Around) => {
   const { desktop, runFork } = browser
   const untrustedHosts = new Set<string>()

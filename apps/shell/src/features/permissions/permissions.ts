@@ -14,7 +14,7 @@ export type Around = Pick<Cores, "desktop" | "overlays" | "profiles" | "runFork"
 export const makePermissions = (browser: Around) => {
   const signIns = makeSignIns()
 
-  /** Brings up what the shown tab's page asks, and takes away what nobody asks any more. */
+  /** Brings up what the shown tab's page asks, and takes away what it doesn't ask any more. */
   const showNext = () => {
     if (browser.window.tearingDown()) return
     const shown = browser.profiles.shown.activeTabId

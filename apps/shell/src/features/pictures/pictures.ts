@@ -45,7 +45,7 @@ export const makePictures = (browser: Around) => {
     },
     /** What became of a picture of the shown page. */
     capture,
-    /** The same for somebody who gets it only through a guard. */
+    /** The same for an agent, which gets it only through a guard. */
     captureFor,
     /** The last one that the site controls took. */
     lastCapture: () => lastCapture,

@@ -79,7 +79,7 @@ export const openPicturePage = Effect.fn("openPicturePage")(function* (
     return yield* decode(answer, result.value, what)
   })
 
-  /** Nobody sees what such a page asks, and it stands still until it is answered. */
+  /** The user can't see what such a page asks, and it stands still until it is answered. */
   const dismiss = (event: DevToolsEvent) => {
     if (event._tag === "Detached" || event.method !== "Page.javascriptDialogOpening") return Effect.void
     const { type } = event.params as { readonly type: string }

@@ -20,7 +20,7 @@ const BATCH_DELAY_MS = 1000
 const MAX_BATCH = 100
 const TIMEOUT_MS = 10_000
 
-/** Sends product events in small batches. What can't be sent is lost, and nobody hears of it. */
+/** Sends product events in small batches. What can't be sent is lost, and isn't logged. */
 export const makeEventClient = ({ endpoint, service, key, request }: EventClientOptions) => {
   let waiting: Array<Stamped> = []
   let timer: NodeJS.Timeout | undefined

@@ -43,7 +43,7 @@ const payloadOf = (body: RequestInit["body"]): unknown => {
   }
 }
 
-/** Tells how the browser is used, to whoever makes it, as far as the user agreed. */
+/** Tells the browser's maker how it is used, as far as the user agreed. */
 export const makeTelemetry = Effect.fn("makeTelemetry")(function* (options: TelemetryOptions) {
   const { reports, endpoint, version, save, holdQuit, runFork, request = fetch } = options
   const saved = yield* options.load

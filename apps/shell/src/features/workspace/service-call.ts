@@ -43,7 +43,7 @@ const optionsOf = ({ url, scope = "", body, maxBytes, accept, answersWithin }: S
   ...(body && { body: JSON.stringify(body) }),
 })
 
-/** Asks one of the maker's services. It never follows a redirect, which could lead the request to somebody else. */
+/** Asks one of the maker's services. It never follows a redirect, which could lead the request to another server. */
 export const callService = (fetch: FetchForProfile, profile: ProfileId, call: ServiceCall) =>
   fetch(profile, call.url, optionsOf(call)).pipe(
     Effect.mapError(({ cause }) => (cause instanceof RangeError ? new AnswerTooLong() : new NoAnswer({ cause }))),

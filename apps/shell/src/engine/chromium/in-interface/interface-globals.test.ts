@@ -38,7 +38,7 @@ const openGlobals = () => {
   }
 }
 
-test("states that come before anybody listens wait for the first listener alone", () => {
+test("states that come before the document listens wait for the first listener alone", () => {
   const { vesk, arrive } = openGlobals()
   const [first, second] = [vi.fn(), vi.fn()]
   arrive(Channel.state, 1)

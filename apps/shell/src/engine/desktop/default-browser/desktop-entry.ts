@@ -49,7 +49,7 @@ const isOurs = (path: string): boolean | undefined => {
   }
 }
 
-/** One that somebody else wrote, as a package does, starts the browser too and stays. */
+/** One that we didn't write, such as a package's, starts the browser too and stays. */
 export const writeEntry = (path: string, entry: string): void => {
   if (isOurs(path) === false) return
   mkdirSync(dirname(path), { recursive: true })

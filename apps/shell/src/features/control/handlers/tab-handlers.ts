@@ -33,7 +33,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
     if (group !== undefined) browser.addToGroup(group, [tab])
     yield* road.enter(client, "tab_open", tab).pipe(Effect.onError(() => Effect.sync(() => browser.close(tab))))
     const status = yield* road.load(tab, url, DEFAULT_TIMEOUT_MS)
-    // Nobody goes back to the blank page that it was opened with.
+    // Going back must not lead to the blank page that it was opened with.
     const page = yield* road.tabContents(tab)
     if (page.url() !== "about:blank") page.forgetHistory()
     return status

@@ -21,8 +21,8 @@ const alive = <E extends Element>(held: WeakRef<E> | undefined): E | undefined =
 }
 
 /**
- * Before new refs are given, from this number on. Those that never arrived mean nothing to anybody, and a page that draws
- * itself anew all the time would fill the tables with what is long gone.
+ * Before new refs are given, from this number on. Those that never arrived mean nothing to any agent, and a page that
+ * draws itself anew all the time would fill the tables with what is long gone.
  */
 export const forgetOthers = ({ from, next }: RefRange, base: number): void => {
   for (const [ref, held] of told.byRef) {

@@ -21,7 +21,7 @@ export const isStoodFor = (element: Element): boolean => {
   if (input?.type === "file") return true
   const isClear = () => element.checkVisibility({ visibilityProperty: true })
   if (input !== undefined && IS_BOX.test(input.type)) return isClear() || shownLabelOf(input) !== undefined
-  // Of lists and terminals. Other clear fields are traps, which nobody fills but programs.
+  // Of lists and terminals. Other clear fields are traps, which only programs fill.
   return element.matches("input[role=combobox], textarea[aria-label]") && isClear()
 }
 

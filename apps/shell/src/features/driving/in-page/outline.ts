@@ -20,7 +20,7 @@ const CONTROLS =
   "[role=link], [role=button], [role=checkbox], [role=radio], [role=tab], [role=menuitem], [role=switch], [role=textbox], [role=combobox], [role=option]"
 const TOLD_BY_VALUE = /^(textbox|combobox|listbox)$/
 const [NAMED, STRUCTURAL] = [1, 2]
-/** Further down nobody reads, and the way there overflows the stack. */
+/** What lies deeper isn't read: the way there overflows the stack. */
 const DEEPEST = 1000
 
 let outline: FlatOutline = { lines: [], depths: [], kinds: [], frames: {} }

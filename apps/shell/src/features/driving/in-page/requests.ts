@@ -17,7 +17,7 @@ const elementOf = (ref: string): HTMLElement =>
     `Ref ${ref} is not on this page (it is from an earlier snapshot or another page): take a new snapshot`,
   )
 
-/** What a document without an address of its own can see belongs to whoever made it. */
+/** What a document without an address of its own can see belongs to the page that made it. */
 const address = (): string => (location.protocol === "about:" ? origin : location.href)
 
 const snapshot = ({ known, base, ref, urls }: Extract<PageRequest, { readonly op: "snapshot" }>): object => {
