@@ -3,7 +3,7 @@ import type { ExtensionLog } from "@ferrune/engine"
 const MOST_KEPT = 2_000
 const MOST_CHARACTERS = 4_000
 
-/** What the extensions of a partition last logged, for whoever develops them. */
+/** What the extensions of a partition last logged, for their developers. */
 export class ExtensionLogs {
   readonly #logs = new Map<string, Array<ExtensionLog>>()
   #lastSequence = 0

@@ -125,7 +125,7 @@ export class Extensions {
     return this.#search(extensionIn(url))?.[1]
   }
 
-  /** Whoever asks is known by the id of its copy, which Chromium vouches for. */
+  /** The extension that asks is known by the id of its copy, which Chromium vouches for. */
   #find(nativeId: string): [PartitionExtensions, LoadedExtension] {
     const found = this.#search(nativeId)
     if (found === undefined) throw new Error("The extension is gone")

@@ -183,7 +183,7 @@ export class LoadedExtension {
     setTimeout(this.#firstRun.resolve, FIRST_RUN_MS).unref()
   }
 
-  /** Nobody need wait for it any longer. */
+  /** Nothing needs to wait for it any longer. */
   refused(): void {
     this.#loaded.resolve()
     this.#firstRun.resolve()

@@ -2,7 +2,7 @@ import type { RequestRules, RequestWatch } from "@ferrune/platform"
 import type { Hub } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 
-/** What Chromium does for one copy, whoever asks for it. */
+/** What Chromium does for the copies of extensions, the same in every partition. */
 export interface NativeLoading {
   readonly hub: Hub
   /** There is a window to look at. Until then everybody has better things to do. */

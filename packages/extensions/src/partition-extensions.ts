@@ -217,7 +217,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       const message = `The worker did not start: ${errorMessage}`
       this.logs.add(extension.id, { level: "error", context: "worker", message, ...place })
     }
-    // Nobody need wait for its listeners.
+    // Nothing needs to wait for its listeners.
     extension.listen([])
   }
 
@@ -230,7 +230,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     await Promise.all([this.#loading.unload(extension.nativeId), forgotten])
   }
 
-  /** Whether somebody would notice that it is replaced: its pages are open, or it wants to be told first and is awake. */
+  /** Whether replacing it would disturb: its pages are open, or it wants to be told first and is awake. */
   async isBusy(extension: LoadedExtension): Promise<boolean> {
     if (this.#tabsOf(extension).some(({ page }) => page) || this.popups.isOpenOf(extension)) return true
     return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
@@ -333,7 +333,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.apis.navigation.watch(page, frame)
   }
 
-  /** Each change of the profile may be news for its extensions. Without any nobody asks. */
+  /** Each change of the profile may be news for its extensions. Without any it isn't followed. */
   #follow(): void {
     this.apis.refresh()
     this.#stop ??= this.options.profile.onChange(this.apis.refresh)

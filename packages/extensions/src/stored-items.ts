@@ -15,8 +15,8 @@ interface Reader {
 }
 
 /**
- * Reads what extensions have stored. Much of it takes ten times as long through their workers, which Chromium lets nobody pass
- * by while they rest.
+ * Reads what extensions have stored. Much of it takes ten times as long through their workers, but while those rest
+ * Chromium has no other way.
  */
 export class StoredItems {
   readonly #chromium: Chromium
@@ -62,7 +62,7 @@ export class StoredItems {
     return worker && devtools.attach(worker.targetId)
   }
 
-  /** A worker never rests while somebody is attached to it. */
+  /** A worker never rests while a session is attached to it. */
   #release(id: string, session: DevToolsSession | undefined): void {
     this.#readers.delete(id)
     void session?.detach()

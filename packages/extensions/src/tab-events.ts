@@ -118,7 +118,7 @@ export const makeTabEvents = (
 
   tabs.on("updated", ({ tab, change }) => {
     if (tab.row === undefined) return
-    // A page may speak before anybody heard of its tab.
+    // A page may speak before the extensions heard of its tab.
     if (told?.has(tab.row.id) !== true) refresh()
     tellUpdate(tab, change)
   })

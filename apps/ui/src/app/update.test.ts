@@ -110,7 +110,7 @@ describe("a clicked tab", () => {
     expect(shown(after(...clicked, showing(day({ tabs: [someTab("a")] }))).model)).toEqual([a, a, null])
   })
 
-  test("gives way to the tab before the first click when nobody answers", () => {
+  test("gives way to the tab before the first click when the main process doesn't answer", () => {
     const { model } = after(
       showing(day()),
       { _tag: "ClickedTab", id: b },

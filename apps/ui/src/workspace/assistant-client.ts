@@ -30,7 +30,7 @@ export const askAssistant = (
   const timer = setTimeout(refuse, patience, "Réponse non reçue. Vérifiez le résultat avant de réessayer.")
   signal.addEventListener("abort", () => refuse("Opération remplacée."))
   bridge.askAssistant({ id, profile, scope, tab, ...request })
-  // Nobody answers the end of an editing.
+  // The main process doesn't answer the end of an editing.
   if (request.op === "Restore") refuse("")
   return promise.finally(() => {
     clearTimeout(timer)

@@ -15,6 +15,6 @@ export type Place = {
 
 const SIGNED_IN_PAGE = /^\/manage(?!\/log(?:in|out)(?:[/?#]|$))/
 
-/** Whether somebody is signed in to the management app, as far as its tabs tell. */
+/** Whether the user is signed in to the management app, as far as its tabs tell. */
 export const hasManagementPage = (tabs: ReadonlyArray<Pick<Tab, "url">>, origin: string = manageOrigin): boolean =>
   origin !== "" && tabs.some(({ url }) => url.startsWith(origin) && SIGNED_IN_PAGE.test(url.slice(origin.length)))

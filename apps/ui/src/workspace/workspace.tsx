@@ -51,7 +51,7 @@ const syncOf = (status: SyncStatus | undefined): PanelArgs["sync"] => {
   return status.connected ? "connected" : "off"
 }
 
-/** The workspace's tools in the sidebar. Whoever changes the profile, the workspace or the sign-in begins anew. */
+/** The workspace's tools in the sidebar. They begin anew when the profile, the workspace or the sign-in changes. */
 export const Workspace = component<Args, Model, Message>({
   name: "Workspace",
   init: ({ profile }) => [{ memory: readMemory(), known: NOTHING_KNOWN, profile }],

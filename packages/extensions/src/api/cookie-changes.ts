@@ -3,7 +3,7 @@ import type { PartitionContext } from "../partition-context.ts"
 import { describeCookie } from "./cookies.ts"
 
 const EVENT = "cookies.onChanged"
-/** Chromium tells nobody of changes, so they are looked for. */
+/** Chromium tells of no changes, so they are looked for. */
 const EVERY_MS = 1_000
 
 const keyOf = ({ name, domain, url, path }: NativeCookie) => `${domain ?? new URL(url).hostname} ${path} ${name}`

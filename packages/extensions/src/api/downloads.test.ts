@@ -3,7 +3,7 @@ import { expect, test } from "vitest"
 import type { PartitionContext } from "../partition-context.ts"
 import { makeDownloads } from "./downloads.ts"
 
-test("an extension hears of a download's beginning and end, also when both came before anybody looked", () => {
+test("an extension hears of a download's beginning and end, also when both came before the list was read", () => {
   const told: Array<unknown> = []
   let list: ReadonlyArray<ProfileDownload> = []
   const extension = {

@@ -62,7 +62,7 @@ const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
   }
 }
 
-/** A small download may have ended before anybody looks, and extensions wait to be told of the end. */
+/** A small download may have ended before the list is read, and extensions wait to be told of the end. */
 const asBegun = ({ error: _, ...item }: Item): Item => ({ ...item, state: STATES.Progressing, exists: false })
 
 /** What `onChanged` tells of. */

@@ -53,7 +53,7 @@ export const makeIdentity = ({ handlers }: Pick<PartitionContext, "handlers">) =
       const patience = interactive ? undefined : (details.timeoutMsForNonInteractive ?? QUIET_MS)
       return signIn(extension, url, interactive, patience)
     },
-    // Nobody is signed in to the browser itself.
+    // The browser itself has no accounts.
     "identity.getProfileUserInfo": () => ({ email: "", id: "" }),
     "identity.getAccounts": () => [],
     "identity.removeCachedAuthToken": () => {},

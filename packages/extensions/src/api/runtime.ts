@@ -11,7 +11,7 @@ export const runtimeApi = ({ handlers, worlds, reload, runInBrowser }: Partition
     // The extension's own contexts have Chromium's event.
     if (world && names.some((name) => name.startsWith("storage."))) void hearStorage(extension)
   },
-  /** Gives the alarms that are to be set again, and whether somebody waits for changes in the storage. */
+  /** Gives the alarms that are to be set again, and whether content scripts wait for changes in the storage. */
   "runtime.started": ({ extension }) => {
     const { hasRun } = extension
     extension.hasRun = true

@@ -5,7 +5,7 @@ import type { ApiFunctions } from "./api.ts"
 
 const MOST_BYTES = 40_000_000
 
-/** Chromium has all extensions in a session of its own, in which nobody is signed in. */
+/** Chromium has all extensions in a session of its own, without the profile's logins. */
 export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => ({
   /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
   "session.fetch": async ({ extension }, request: SentFetch): Promise<FetchedAnswer | LeftOpenSites | undefined> => {

@@ -6,7 +6,7 @@ import type { ApiFunctions, Caller } from "./api.ts"
 const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])
 const AREAS = new Set(["local", "sync", "session", "managed"])
 
-/** A worker that doesn't even start keeps nobody from what is stored. */
+/** A worker that doesn't even start keeps no content script from what is stored. */
 const TELLING_WITHIN_MS = 1_000
 
 /** The workers that tell of changes, since content scripts use the storage too. */
@@ -46,7 +46,7 @@ export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunction
     if (!METHODS.has(method) || !AREAS.has(area)) throw new Error(`storage.${area}.${method} is not available`)
     checkAccess(caller, area, method)
     const { extension } = caller
-    // Whoever reads mostly wants to hear of what changes from then on.
+    // A script that reads mostly wants to hear of what changes from then on.
     await Promise.race([hearStorage(extension), wait(TELLING_WITHIN_MS, undefined, { ref: false })])
     // Where a private profile has it, only the worker knows.
     const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined

@@ -20,7 +20,7 @@ export interface Scope {
   readonly needsHost: boolean
 }
 
-/** A script for pages, whoever registered it and how. */
+/** A script for pages: the manifest's, or one that the extension registered. */
 export interface PageScript {
   readonly id: string
   readonly scope: Scope

@@ -184,7 +184,7 @@ export class PageWorlds {
     return resultOf(await scripts.session.send("Runtime.evaluate", params, { timeout: 0 })).value
   }
 
-  /** Nothing when nobody listens there. */
+  /** Nothing when no script listens there. */
   async send(world: World, message: Sent): Promise<Received> {
     return (await unlessGone(this.#tell(world, message))) as Received
   }

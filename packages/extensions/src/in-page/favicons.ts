@@ -2,7 +2,7 @@ import type { Call } from "./calls.ts"
 
 const PATH = "/_favicon/"
 
-/** Chromium has no icons of our pages. Whoever loads one in the extension's own contexts gets it from the main process. */
+/** Chromium has no icons of our pages: the extension's own contexts get them from the main process. */
 export const serveFavicons = (call: Call): void => {
   const isIcon = (url: string) => URL.parse(url, location.href)?.pathname.startsWith(PATH) === true
   const read = async (url: string) =>

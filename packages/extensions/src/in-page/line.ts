@@ -5,7 +5,7 @@ const LASTING_EACH_TURN = 5
 const MOST_SAVED_UP = 1_000
 const MOST_WAITING = 10_000
 
-/** Passes things on together, at first at once. Whoever has very many waits, and everybody else doesn't. */
+/** Passes things on together, at first at once. An extension with very many of them waits, and the others don't. */
 export const makeLine = <Item>(pass: (items: ReadonlyArray<Item>) => void): ((item: Item) => boolean) => {
   const items: Array<Item> = []
   let isRunning = false

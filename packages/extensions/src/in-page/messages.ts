@@ -1,7 +1,7 @@
 import { type EventSource, type Listener, makeEvent } from "../shared/event.ts"
 import { answering } from "./calls.ts"
 
-/** As `answering`, for a message. Nobody's answer is no answer, of which only a callback is told. */
+/** As `answering`, for a message. That no listener answers is an error for callbacks alone. */
 export const answeringMessage =
   (run: (...args: Array<never>) => Promise<unknown>) =>
   (...args: Array<unknown>): Promise<unknown> | undefined => {
@@ -28,7 +28,7 @@ export const deliver = (source: EventSource, message: unknown, sender: unknown):
     promise.then((value) => {
       if (value !== undefined) respond(value)
     }, answer.reject)
-  // Nobody else could answer any more.
+  // No other listener can answer any more.
   if (promises.length > 0 && !results.includes(true))
     void Promise.allSettled(promises).then(() => isAnswered || respond())
   return isAnswered || promises.length > 0 || results.includes(true) ? answer.promise : undefined

@@ -6,7 +6,7 @@ import { namedValues } from "./named-values.ts"
 
 export type Space = Record<string, unknown>
 
-/** The names of the events that somebody listens to, told together. */
+/** The names of the events that the extension listens to, told together. */
 export const makeEvents = (call: Call) => {
   const sources = new Map<string, EventSource>()
   const told = new Set<string>()

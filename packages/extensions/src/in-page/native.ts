@@ -46,7 +46,7 @@ const connect = runtime.connect.bind(runtime)
 const pass = makeLine<() => void>((calls) => calls.forEach((run) => run()))
 
 const call: Call = async (name, args) => {
-  // Whoever listens and then acts wants to hear of it.
+  // An extension that listens and then acts wants to hear what comes of it.
   if (name !== "events.listen") events.flush()
   const turn = Promise.withResolvers<void>()
   if (!pass(turn.resolve)) throw new Error("There are too many calls")

@@ -37,7 +37,7 @@ export const makePorts = (call: Call) => {
       sender,
       postMessage: (message) => {
         if (!open.has(id)) throw new Error("Attempting to use a disconnected port object")
-        // Whoever had the other end may be gone.
+        // The context with the other end may be gone.
         call("ports.post", [id, message, isActive()]).catch(() => end(id))
       },
       disconnect: () => {

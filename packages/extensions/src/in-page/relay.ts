@@ -43,7 +43,7 @@ Object.assign(globalThis, {
     answers.get(id)?.(answer)
     answers.delete(id)
   },
-  /** Wakes the extension's worker. Nothing when nobody there has an answer. */
+  /** Wakes the extension's worker. Nothing when none of its listeners answers. */
   ferruneSend: async (id: string, message: unknown) => {
     const answer = await runtime.sendMessage(id, message).catch(() => undefined)
     try {

@@ -3,7 +3,7 @@ interface Namespace {
   readonly needs?: ReadonlyArray<string>
   readonly functions: string
   readonly events?: string
-  /** Nothing of what they tell of happens here. Whoever listens is told so. */
+  /** Nothing of what they tell of happens here. An extension that listens is told so. */
   readonly missingEvents?: string
   /** Members with `get` and `set`, by their paths. */
   readonly settings?: string

@@ -60,7 +60,7 @@ const run = (listener: Listener, args: ReadonlyArray<unknown>): unknown => {
   }
 }
 
-/** `heard` runs when somebody begins to listen. */
+/** `heard` runs when a listener is added. */
 export const makeEvent = (heard: () => void = () => {}): EventSource => {
   const listeners = new Map<Listener, unknown>()
   return {

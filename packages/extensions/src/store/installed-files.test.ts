@@ -41,7 +41,7 @@ const changed = (file: Buffer) => Buffer.concat([file.subarray(0, -1), Buffer.fr
 
 test.each([
   ["changed after it was signed", () => changed(publisher.pack(whole)), "Its signature is wrong"],
-  ["signed by someone else", () => new Publisher().pack(whole), "It is signed for another extension"],
+  ["signed with another key", () => new Publisher().pack(whole), "It is signed for another extension"],
   ["that writes outside its folder", () => publisher.pack({ ...whole, "../../out.js": "" }), "outside its own folder"],
   ["for older browsers", () => publisher.pack({ "manifest.json": '{ "manifest_version": 2 }' }), "older browsers"],
   ["that is none", () => Buffer.from("<html>Not found</html>"), "is no extension"],

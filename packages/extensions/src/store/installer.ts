@@ -139,7 +139,10 @@ export class Installer {
     return files.manifest.version
   }
 
-  /** Whoever is at work is told first, and may end it. Otherwise the new version comes when it rests, or with the next start. */
+  /**
+   * An extension at work is told first, and may end its work. Otherwise the new version comes when it rests, or with the
+   * next start.
+   */
   async #replace(extension: LoadedExtension, files: InstalledFiles): Promise<void> {
     extension.tell("runtime.onUpdateAvailable", { version: files.manifest.version })
     const isThere = () => this.#partition.get(extension.id) === extension

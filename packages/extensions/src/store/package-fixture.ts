@@ -26,7 +26,7 @@ export const filesIn = (folder: string): Record<string, Uint8Array> =>
       .map((path) => [relative(folder, path), readFileSync(path)]),
   )
 
-/** Whoever makes extensions for a store, with a key of their own. */
+/** Makes extensions for a store, with a key of its own. */
 export class Publisher {
   readonly id: string
   readonly #privateKey: KeyObject

@@ -11,7 +11,7 @@ const load = (page: OpenPage, id: QuarnPilotId): Model => ({
 
 const heard = (page: OpenPage, signal: "quarn-ready" | "quarn-close"): Next<Model, Message> => {
   if (signal === "quarn-close") return [{ page: null }]
-  // The keys are for the page from now on, unless somebody already uses it.
+  // The keys are for the page from now on, unless the user is at work in it already.
   return page.status === "Ready" ? [{ page }] : [{ page: { ...page, status: "Ready" } }, [focusElement(FRAME)]]
 }
 

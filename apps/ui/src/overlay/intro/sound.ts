@@ -32,7 +32,7 @@ const stop = () => {
   playing = undefined
 }
 
-/** A document that nobody has touched yet may have to stay silent; the sound must not come later instead. */
+/** Chromium may keep a document silent until the user touches it; the sound must not come later instead. */
 const isAllowed = async (context: AudioContext): Promise<boolean> => {
   await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, START_DEADLINE_MS))])
   return context.state === "running"

@@ -24,7 +24,7 @@ export type LayerBehaviour<Own extends object, Message extends Tagged> = {
   readonly askToClose?: (shown: BrowserState) => Command<never>
   /** Whether the main process waits for the end of this exit; it does unless this says no. */
   readonly reportsExit?: (leaving: BrowserState) => boolean
-  /** The transient fields of a layer that nobody has touched. */
+  /** The transient fields of a layer that the user hasn't touched. */
   readonly initial: Own
   /** What it opens with: its transient fields and the commands to run, such as focusing a field. */
   readonly opened?: (

@@ -15,7 +15,7 @@ const SUGGESTED: ReadonlyArray<ActionId> = [
   "ToggleSidebar",
 ]
 
-/** What nobody may run by pressing Enter too early. */
+/** What pressing Enter too early must not run. */
 const NEVER_FIRST: ReadonlySet<ActionId> = new Set([
   "CloseTab",
   "ClearToday",

@@ -28,7 +28,7 @@ test("the day follows what the directory knows, and greets by the first name", (
   expect(labels("projects", { directory: "Failed" })).toEqual(["Mes espaces", "Vérifier la connexion"])
 })
 
-test("invoices that were only sent need nobody, and an unknown count leads on", () => {
+test("invoices that were only sent need no work, and an unknown count leads on", () => {
   const rows = [
     { title: "Factures en retard", url: "/i?status=OVERDUE", count: 2 },
     { title: "Factures envoyées", url: "/i?status=SENT", count: 7 },

@@ -1,6 +1,6 @@
 import { manageOrigin, scopeFromTab } from "@ferrune/protocol"
 
-/** The HTTPS origin that somebody typed, or the empty text where it isn't one and nothing more. */
+/** The HTTPS origin that the user typed, or the empty text where it isn't one and nothing more. */
 export const httpsOrigin = (text: string): string => {
   const typed = text.trim()
   if (typed === "" || /[\s?#\\@]/.test(typed)) return ""
@@ -16,7 +16,7 @@ export const pageAddress = (address: string): string => {
   return url.origin + url.pathname
 }
 
-/** A client's web site: two HTTPS origins, each empty while nobody named it. */
+/** A client's web site: two HTTPS origins, each empty until it is named. */
 export type Domains = { readonly production: string; readonly staging: string }
 
 /** The same page on the client's other site, or the empty text. */

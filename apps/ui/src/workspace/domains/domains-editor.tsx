@@ -43,7 +43,7 @@ const save = (model: Model, { place }: Args): Next<Model, Message, Report> => {
   ]
 }
 
-/** Somebody else named other domains: a restored copy, or the directory. */
+/** A restored copy or the directory may name other domains. */
 const follow = (model: Model, { place, memory, known }: Args): Model => {
   const { production, staging } = siteDomains(memory, place, known)
   const isSame = model.stored.production === production && model.stored.staging === staging

@@ -44,7 +44,7 @@ const summaryOf = (tabs: ReadonlyArray<Used>): string => {
   return `≈ ${total} Mo · ${tabs.filter(({ asleep }) => asleep).length} en veille`
 }
 
-/** How much memory the tabs take, and a way to put those at rest that nobody uses. */
+/** How much memory the tabs take, and a way to put those at rest that aren't in use. */
 export const TabMemory = component<{ readonly place: Place }, Model, Message>({
   name: "TabMemory",
   init: () => [{ message: "", tabs: null }],

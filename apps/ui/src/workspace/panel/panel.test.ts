@@ -39,7 +39,7 @@ const asking = (text = "?") =>
     { _tag: "Asked", request: { op: "Ask", text } },
   ] as const
 
-test("an answer that nobody waits for any more changes nothing", () => {
+test("an answer that the panel no longer waits for changes nothing", () => {
   const waiting = after([{ _tag: "ChosePanel", name: "Search", text: "quai" }])
   expect(waiting.results._tag).toBe("Waiting")
   const typing = after([{ _tag: "TypedQuery", query: "quais" }], waiting)
@@ -63,7 +63,7 @@ test("the thread keeps its last six questions, and the history replaces it", () 
   expect(replied(model, answer({ answer: "all" }), "History").thread).toEqual([{ mine: false, text: "all" }])
 })
 
-test("a background answer that nobody is signed in closes what only they may see", () => {
+test("a background answer that the user is signed out closes what takes a sign-in to see", () => {
   const talking = replied(after(asking()), answer({ answer: "secret" }))
   const polling = after([{ _tag: "DuePoll" }], talking)
   const signedOut: Message = { _tag: "GotPoll", number: polling.polls, reply: answer({ status: "login" }) }
@@ -73,7 +73,7 @@ test("a background answer that nobody is signed in closes what only they may see
   expect(after([{ ...signedOut, number: calculating.polls }], calculating).panel?.name).toBe("Vat")
 })
 
-test("once somebody is signed in again, the panel asks anew who it is", () => {
+test("once the user is signed in again, the panel asks anew who it is", () => {
   const out = replied(after(asking()), answer({ status: "login" }))
   expect(out.signedOut).toBe(true)
   const reply = {

@@ -60,7 +60,7 @@ export const askForDirectory = (place: Place) =>
 
 const isSignedOut = ({ status }: WorkspaceReply) => status === "login" || status === "denied" || status === "changed"
 
-/** Forgets who was signed in, as soon as any answer says that nobody is, and asks once somebody is again. */
+/** Forgets who was signed in as soon as any answer says that the user is signed out, and asks anew after a sign-in. */
 export const followSignIn = (
   [model, commands = []]: Step,
   reply: WorkspaceReply,

@@ -13,7 +13,7 @@ type Args = { readonly place: Place; readonly memory: Memory }
 
 type Model = {
   readonly note: string
-  /** The confirmed version of each module, empty where there is none; null while nobody knows. */
+  /** The confirmed version of each module, empty where there is none; null until the catalogue has come. */
   readonly versions: Readonly<Partial<Record<string, string>>> | null
 }
 

@@ -53,7 +53,7 @@ class Paper {
 
   follow(args: Args): void {
     this.#args = args
-    // At once: whoever exports the canvas must find the last shape on it.
+    // At once: an export of the canvas must have the last shape.
     this.#draw()
   }
 

@@ -54,7 +54,7 @@ const updateReport = (model: ReportModel, message: ReportMessage): Next<ReportMo
   }
 }
 
-/** A report that the user edits before anybody gets it. */
+/** A report that the user edits before it goes to the client. */
 export const ClientReport = component<ContentProps & { readonly text: string }, ReportModel, ReportMessage>({
   name: "ClientReport",
   init: ({ text }) => [{ text, note: "" }],

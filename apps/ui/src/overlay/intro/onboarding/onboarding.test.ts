@@ -39,7 +39,7 @@ const at = (step: Model["step"], over: Partial<BrowserState> = {}, more: Partial
 const enter: Message = { _tag: "RequestedPrimaryAction" }
 const entered: Message = { _tag: "CompletedWaitForStepExit" }
 
-test("whoever never touched the switch agrees by going on, and is told so by its place", () => {
+test("a user who never touched the switch agrees by going on, and is told so by its place", () => {
   const share = (enabled: boolean) => sendCommand({ _tag: "SetUsageSharing", enabled })
   expect(update(at("Welcome"), enter, live)[1]).toContainEqual(share(true))
   const declined = update(at("Welcome"), { _tag: "ClickedShareUsage" }, live)[0]

@@ -62,7 +62,7 @@ export const shownSteps = ({ browser, step }: Pick<Model, "browser" | "step">): 
 export const nextStep = ({ browser, step }: Pick<Model, "browser" | "step">): OnboardingStep | undefined =>
   ONBOARDING_STEPS.slice(ONBOARDING_STEPS.indexOf(step) + 1).find((one) => isIncluded(one, browser ?? UNKNOWN))
 
-/** Whoever was never asked sees the switch on. */
+/** A user who was never asked sees the switch on. */
 export const sharesUsage = ({ browser, shareUsage }: Pick<Model, "browser" | "shareUsage">): boolean =>
   browser !== null && (shareUsage ?? (!browser.usageAsked || browser.usageSharing))
 

@@ -11,7 +11,7 @@ const warningFor = (installed: ModView | undefined, next: ModManifest): string |
     : "Replacing this mod will clear its saved data."
 }
 
-/** A manifest as text: whoever wrote it, nothing of it runs before it is right and was added. */
+/** A manifest as text. Nothing of it runs before it is right and the user has added it. */
 export const ManifestEditor = ({ pages: { draft }, shown, send }: PageProps) => {
   const text = draft ?? ""
   const { manifest, problem } = judgeManifest(text)
