@@ -216,7 +216,7 @@ test("a page that greets with questions is pictured as soon as any other", async
   expect(await agent.ask("screenshot_devices", asked)).toMatchObject([{ device: "mobile" }])
 })
 
-test("whoever watches hears of each change, and nobody of a private profile", async () => {
+test("an agent that watches hears of each change, but of no private profile", async () => {
   const states: Array<BrowserState> = []
   await openTab(open("public"))
   const watcher = await ControlClient.connect(folder.path)

@@ -99,7 +99,7 @@ test("closing a host ends a script that never would", async () => {
   expect(await (await openHost()).run("1 + 1")).toBe(2)
 })
 
-test("an offscreen page is drawn at its own size, keeps its pace and asks nobody", async () => {
+test("an offscreen page is drawn at its own size, keeps its pace and asks the user nothing", async () => {
   pages.dialogHandler = async () => "Asked"
   const offscreen = pages.create("persist:test")
   offscreen.view.drawOffscreen(1400, 2000)

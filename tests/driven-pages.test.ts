@@ -334,7 +334,7 @@ test("a dialog is told of, answered, and blocks everything else meanwhile", asyn
   await eventually(() => run("document.body.innerText"), "true")
 })
 
-test("a page that objects to being left asks whoever drives it", async () => {
+test("a page that objects to being left asks the agent that drives it", async () => {
   page.handlers = { beforeUnload: () => new Promise(() => {}) }
   await page.load(at("/form"))
   await run("onbeforeunload = (event) => event.preventDefault()")

@@ -41,7 +41,7 @@ export class DrivenBrowser {
     })
   }
 
-  /** Starts for somebody who has taken the first steps already. */
+  /** Starts for a user who has taken the first steps already. */
   static start(folder: string, ...args: ReadonlyArray<string>): Promise<DrivenBrowser> {
     mkdirSync(folder, { recursive: true })
     writeFileSync(join(folder, "intro.json"), '{"played":true}')

@@ -83,7 +83,7 @@ test("a page that knows where the interface's files lie gets none, and can't hav
   expect((await whenSeen("FaviconsChanged")).favicons).toEqual([at("/icon.png")])
 })
 
-test("what a page makes up reaches nobody", async () => {
+test("what a page makes up never reaches the main process", async () => {
   const keyDown = vi.fn(() => true)
   page.handlers = { keyDown }
   await run(`history.pushState(0, "", "/second")`)

@@ -146,7 +146,7 @@ test("a frame of another site gets at its cookies once the user agrees", async (
     if (frame === undefined) throw new Error("There is no frame yet")
     return runInFrame(frame, "document.requestStorageAccess().then(() => document.cookie, ({ name }) => name)", true)
   }
-  // Nobody has been to that site.
+  // The user hasn't been to that site.
   await vi.waitFor(async () => expect(await look()).toBe("NotAllowedError"), PATIENCE)
   expect(asked).toEqual([])
   const visited = await open(`http://localhost:${machine.port}/visited`)

@@ -217,7 +217,7 @@ test("a word that is typed into the find bar while its page goes elsewhere doesn
   expect(await inPage("heard")).toMatch(/^z+$/)
 })
 
-test("a word goes to nobody once its field has lost the keyboard, though the page gets that meanwhile", async () => {
+test("a word is dropped once its field has lost the keyboard, though the page gets that meanwhile", async () => {
   await open("next")
   await browser.send({ _tag: "RunAction", id: "FindInPage" })
   await eventually(() => inOverlay("document.hasFocus() && document.activeElement.localName"), "input")

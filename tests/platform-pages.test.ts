@@ -104,7 +104,7 @@ test("a page goes only where its owner lets it, also by a redirect", async () =>
   expect([asked, page.url, requests.includes("/there")]).toEqual([["/there", "/there"], at("/links"), false])
 })
 
-test("a restored history is there at once, and each entry loads when someone goes there", async () => {
+test("a restored history is there at once, and each entry loads when the user goes there", async () => {
   const entries = ["/a", "/b", "/c"].map((path) => ({ url: at(path), title: `Saved ${path}` }))
   page.restore({ entries, index: 1 })
   expect(page.history).toEqual({ entries, index: 1 })
@@ -358,7 +358,7 @@ test("a field in a frame has the keyboard again when it comes back to the page, 
   for (const typed of ["a", "ab", "abc"]) {
     other.focus()
     await eventually(() => run("document.hasFocus()", other), true)
-    // Nobody is back sooner, and the page has to notice that it was left.
+    // No user is back sooner, and the page has to notice that it was left.
     await wait(200)
     page.focus()
     await eventually(() => inFrame("document.hasFocus()"), true)

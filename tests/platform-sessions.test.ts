@@ -418,7 +418,7 @@ test("a server that wants to know who asks gets an answer from the session", asy
   expect(await run(await openPage(partition, "/members"), "document.body.textContent")).toBe("Welcome")
 })
 
-test("a certificate that doesn't verify is refused unless someone trusts it", async () => {
+test("a certificate that doesn't verify is refused unless the user trusts it", async () => {
   const secure = await startServer(createCertificate())
   const page = await openPage(partition)
   const failures: Array<unknown> = []
@@ -511,7 +511,7 @@ test("logins last over a restart; what happened in memory is found nowhere on th
 
 test("a page shows the screen that was chosen, until it stops", async () => {
   await chromium.stop()
-  // Chromium chooses the screen itself, since nobody is there to do it.
+  // Chromium chooses the screen itself, since no user is there to do it.
   await start("--use-fake-ui-for-media-stream")
   const page = await openPage(partition)
   const share = `navigator.mediaDevices.getDisplayMedia({ video: true }).then(async (stream) => {
@@ -529,7 +529,7 @@ test("a page shows the screen that was chosen, until it stops", async () => {
   expect(await run(page, share)).toEqual(["monitor", true, "ended"])
 })
 
-/** What the checks of sign-in pages look at. Gives everything that differs from a browser that nobody drives. */
+/** What the checks of sign-in pages look at. Gives everything that differs from a browser that no program drives. */
 const findTampering = async (): Promise<ReadonlyArray<string>> => {
   const found: Array<string> = []
   const fresh = document.body.appendChild(document.createElement("iframe"))
@@ -566,7 +566,7 @@ const findTampering = async (): Promise<ReadonlyArray<string>> => {
   return found
 }
 
-test("a page finds no function changed, and nobody who reads its console", async () => {
+test("a page finds no function changed, and no reader of its console", async () => {
   const page = await openPage(partition)
   expect(await run(page, `(${findTampering})()`)).toEqual([])
   await run(page, `reads = 0; bait = Object.create(new Proxy({}, { ownKeys: () => (reads++, []) }))`)

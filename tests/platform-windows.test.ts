@@ -141,7 +141,7 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "hidden", "minimized", "closed"])
 })
 
-test("a window that nobody sees draws when it is told to", async () => {
+test("a minimized window draws when it is told to", async () => {
   const { window } = await openWindow()
   window.show()
   window.minimize()
@@ -213,7 +213,7 @@ test("views lie in the order that they are given", async () => {
   window.close()
 })
 
-test("a window closes only when every guard agrees, whoever asks", async () => {
+test("a window closes only when every guard agrees, also when the window asks by itself", async () => {
   const { window } = await openWindow()
   const log: Array<string> = []
   let agrees = false

@@ -154,7 +154,7 @@ test("a key is not registered twice", async () => {
   expect(await call(again)).toBe("InvalidStateError: This key is already registered.")
 })
 
-test("whoever cancels, the program ends, and the page hears why", async () => {
+test("when the program, the time or the page cancels, the program ends, and the page hears why", async () => {
   answer = () => "null"
   expect(await call(creation())).toBe(CANCELLED)
   answer = () => new Promise(() => {})

@@ -85,7 +85,7 @@ const dragTab = async (name: string, to: () => Promise<Point>) => {
   await input("Input.setInterceptDrags", { enabled: false })
 }
 
-test("a page that is clicked while it comes up has the keyboard, and none that nobody sees", async () => {
+test("a page that is clicked while it comes up has the keyboard, and no hidden page has it", async () => {
   const tabs = await Promise.all(["one", "two"].map(tabOf))
   for (const tab of tabs) await browser.runInPage(tab, "onkeydown = () => { globalThis.heard = true }; 0")
   for (const tab of [...tabs, ...tabs]) {

@@ -34,7 +34,7 @@ const startOnce = async (profile: string, ...args: ReadonlyArray<string>) => {
   return { said, status }
 }
 
-/** A process that nobody has reaped yet has ended all the same. */
+/** A process that its parent hasn't reaped yet has ended all the same. */
 const hasEnded = (pid: number): boolean => {
   try {
     return execFileSync("ps", ["-o", "stat=", "-p", String(pid)], { encoding: "utf8" }).startsWith("Z")

@@ -99,7 +99,7 @@ test("a little window finds text in its own page, and gives the keyboard back to
   await finds(2, 1)
   await press("Escape")
   await browser.until("no field", ({ razaziVavs }) => razaziVavs[0]?.finding === undefined)
-  // What is typed while the field closes is nobody's.
+  // What is typed while the field closes is lost.
   await vi.waitFor(async () => {
     await type("x")
     expect((await browser.state()).razaziVavs[0]?.url).toContain("#x")
@@ -129,7 +129,7 @@ test("a preview finds text in its own page, and Escape closes one after the othe
   await browser.until("its matches", ({ overlay, peek }) => overlay?._tag === "Peek" && peek?.finding?.matches === 2)
   await press("Escape")
   await browser.until("the preview alone", ({ peek }) => peek !== null && peek.finding === undefined)
-  // What is typed while the field closes is nobody's.
+  // What is typed while the field closes is lost.
   await eventually(() => press("Escape").then(async () => (await browser.state()).peek), null)
 })
 
@@ -189,7 +189,7 @@ test("a page that objects to closing goes on as it was when its user stays, and 
     await browser.send({ _tag: "CloseTab", id })
     expect(await isAsking("Leave this site?")).toBe(true)
   }, PATIENCE)
-  // A box hears nobody who doesn't pause after it came up.
+  // A box takes no key until there was a pause after it came up.
   await vi.waitFor(async () => {
     await press("Enter")
     expect((await browser.state()).tabs).toEqual([])

@@ -68,7 +68,7 @@ const tearDown = async () => {
 }
 share(setUp, tearDown)
 
-test("a command leads to the assistant, which answers until nobody is signed in any more", async () => {
+test("a command leads to the assistant, which answers until the user is signed out", async () => {
   await browser.untilShown(bakery?.host ?? "")
   await user.press("Ctrl+K")
   await browser.untilShown("Épinglés")
