@@ -223,7 +223,7 @@ test("a page that uses a shortcut hears it before what is typed next, also the s
 const LISTENS = `globalThis.heard = ""
   onkeydown = ({ key }) => { if (key !== "Control") heard += key }`
 
-test("what was typed for a field never reaches the page, even if the helper extension misses the shortcut", async () => {
+test("what was typed for a field never reaches the page, though the helper extension misses the shortcut", async () => {
   await intoPage()
   await inShownPage(LISTENS)
   await vi.waitUntil(() => type("x").then(() => inShownPage("heard")), PATIENCE)

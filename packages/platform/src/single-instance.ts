@@ -55,8 +55,8 @@ const listen = (path: string, take: TakeLaunch): Promise<Server> =>
   })
 
 /**
- * What became of the launch: nobody listens there any more, or whoever did has ended before it took it. An instance that is
- * too busy to answer counts as running.
+ * What became of the launch: no instance listens there any more, or the one that did has ended before it took it. An
+ * instance that is too busy to answer counts as running.
  */
 const deliver = (path: string, launch: Launch): Promise<"Taken" | "Absent" | "Ended"> =>
   new Promise((resolve) => {
@@ -94,7 +94,7 @@ const holderOf = (lock: string): string | undefined => {
   }
 }
 
-/** Two starts may judge the same lock at once: whoever moved away a newer one puts it back. */
+/** Two starts may judge the same lock at once: the one that moved away a newer lock puts it back. */
 const removeLock = (lock: string, holder: string): void => {
   const moved = `${lock}-${process.pid}-${Date.now()}`
   try {

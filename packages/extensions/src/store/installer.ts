@@ -140,8 +140,8 @@ export class Installer {
   }
 
   /**
-   * An extension at work is told first, and may end its work. Otherwise the new version comes when it rests, or with the
-   * next start.
+   * An extension at work is told first, and may end its work. Otherwise the new version comes when it rests, or with
+   * the next start.
    */
   async #replace(extension: LoadedExtension, files: InstalledFiles): Promise<void> {
     extension.tell("runtime.onUpdateAvailable", { version: files.manifest.version })

@@ -140,7 +140,7 @@ export class ScriptHost {
     this.#session.on("Runtime.consoleAPICalled", ({ type, args }) =>
       onConsole({ level: type, message: args.map(textOf).join(" ") }),
     )
-    // Frames that a script makes have the way out too, with nobody to keep to its form.
+    // Frames that a script makes have the way out too, and may send anything.
     this.#session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
       if (executionContextId === this.#world.id) void this.#answer(readJson(payload) as Call, call)
     })

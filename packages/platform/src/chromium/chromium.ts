@@ -32,7 +32,7 @@ interface ChromiumOptions {
   /** Served schemes whose frames run in a process for each host, such as `https://one.example-scheme.invalid`. */
   readonly separateSchemes?: ReadonlyArray<string>
   readonly flags?: ReadonlyArray<string>
-  /** A window of this size is made together with Chromium, for whoever first asks for one like it. */
+  /** A window of this size is made together with Chromium, for the first call that asks for one like it. */
   readonly firstWindow?: Size | undefined
   /** What the first view in it will show, such as `/index.html`. It loads together with the window's own document. */
   readonly firstFile?: string

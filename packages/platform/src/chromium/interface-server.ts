@@ -53,7 +53,7 @@ const hostWith = (content: string, ground: string | undefined): string => {
   return `<!doctype html><html lang="en"${style}><title>Ferrune Browser</title>${edge}<body>${content}`
 }
 
-/** Whoever makes the view takes this frame for it, and shows it. */
+/** The first view takes this frame for its own, and shows it. */
 const framed = (file: string): string =>
   `<iframe name="${FIRST_VIEW}" src="${file}" allow="${FRAMING.allow}" sandbox="${FRAMING.sandbox}" style="visibility: hidden"></iframe>`
 
@@ -69,7 +69,7 @@ export const sourceOf = (folder: string, url: string | undefined): Source => {
   return { read, isChanging: true }
 }
 
-/** Chromium fetches an app's files in nobody's name. */
+/** Chromium fetches an app's files on behalf of no page. */
 const isForPage = ({ "sec-fetch-site": site = "none", "sec-fetch-mode": mode }: IncomingHttpHeaders): boolean =>
   site !== "none" || mode === "navigate"
 

@@ -8,7 +8,7 @@ const holds = (path: string, text: string): boolean => {
   }
 }
 
-/** Whoever copies files by hand can leave a folder where a file belongs. */
+/** A user who copies files by hand can leave a folder where a file belongs. */
 const moveFolderAside = (path: string): void => {
   if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) renameSync(path, `${path}.set-aside-${Date.now()}`)
 }

@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs"
 import { delimiter, join } from "node:path"
 import { keepFile } from "./keep-file.ts"
 
-/** Chromium hands some addresses of pages to other applications without asking anybody; we open what the user allowed. */
+/** Chromium hands some addresses of pages to other applications without a question; we open what the user allowed. */
 const OPENERS = ["xdg-open", "xdg-email"]
 /** Menu entries and icons for the interface's app are of no use, and making them is most of the first start. */
 const INSTALLERS = ["xdg-desktop-menu", "xdg-icon-resource", "update-desktop-database"]

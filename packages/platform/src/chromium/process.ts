@@ -65,7 +65,7 @@ const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
   share(process.env.XDG_DATA_HOME || join(home, ".local/share"), data, SHARED_DATA)
   writeGtkSettings(process.env.XDG_CONFIG_HOME || join(home, ".config"), config)
   const PATH = withoutOpeners(profileFolder, process.env.PATH)
-  // Chromium sends its crash reports only when its user has agreed to that, whom nobody asks here.
+  // Chromium sends its crash reports only once its user has agreed, and ours is never asked.
   const crashReports = join(profileFolder, "Crash Reports")
   return { ...process.env, PATH, XDG_CONFIG_HOME: config, XDG_DATA_HOME: data, BREAKPAD_DUMP_LOCATION: crashReports }
 }

@@ -52,7 +52,7 @@ test.runIf(process.platform === "linux")("a key that stays locked is not replace
 
 test("without a key store of the system there is none", async () => {
   rmSync(join(folder, "secret-tool"))
-  // Or the test would write to the key store of whoever runs it.
+  // Or the test would write to the key store of the user who runs it.
   vi.stubEnv("PATH", folder)
   expect(await open()).toBeUndefined()
 })

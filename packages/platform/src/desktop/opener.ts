@@ -12,7 +12,7 @@ const OPENERS: Partial<Record<NodeJS.Platform, readonly [program: string, ...arg
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
 }
 
-/** Hands a path or an address to the application that the system has for it; nobody waits for that. */
+/** Hands a path or an address to the application that the system has for it, without waiting for it. */
 export const openWithSystem = (target: string): void => {
   const [program, ...args] = OPENERS[process.platform] ?? ["xdg-open"]
   const opener = spawn(program, [...args, target], { stdio: "ignore", detached: true })

@@ -36,7 +36,7 @@ const noteOf = (name: string): string => {
   return `[Trash Info]\nPath=${path}\nDeletionDate=${deleted}\n`
 }
 
-/** Takes a name that the trash has free: whoever makes the note first owns it. The note tells the file's real name. */
+/** Takes a name that the trash has free: the first to make the note owns it. The note tells the file's real name. */
 const claimName = async ({ folder, nameOf }: Trash, path: string, attempt = 1): Promise<string> => {
   const { name, ext } = parse(path)
   // With its ending, the note's name would become too long for the disk.

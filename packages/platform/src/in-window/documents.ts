@@ -2,7 +2,7 @@ const loaded = new WeakSet<Element>()
 
 /**
  * Touching a frame that still loads would make its script context early, and the document that takes it over would go
- * unnoticed. So whoever wants what is in a frame of the interface asks here.
+ * unnoticed. So all that wants what is in a frame of the interface asks here.
  */
 export const loadedDocument = (frame: Element | null): Document | undefined =>
   frame instanceof HTMLIFrameElement && loaded.has(frame) ? (frame.contentDocument ?? undefined) : undefined

@@ -75,7 +75,7 @@ takeKeys((key) => emit("window.key", key))
 // Chromium asks this question in place of the main process, which answers it before anyone sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())
 
-/** What nobody sees, as on a locked screen, is not painted at all. */
+/** Chromium doesn't paint at all what can't be seen, as on a locked screen. */
 const PAINTS_WITHIN_MS = 300
 
 const within = (happened: Promise<unknown>): Promise<unknown> =>
@@ -96,7 +96,7 @@ export const functions = register({
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
     minimum = limits
     if (title !== undefined) document.title = title
-    // Whatever was told before now, nobody heard.
+    // The main process heard nothing of what was told before now.
     last = ""
     checkFocus()
   },

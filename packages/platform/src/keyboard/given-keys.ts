@@ -4,9 +4,9 @@ import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "../sha
 import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
 
 /**
- * Keys that the main process gives to a document. Chromium sends every key to whoever has the keyboard, and a document couldn't
- * tell it from the user's. So a mark goes ahead: a key that no keyboard has, coming up, whose character says for whom the next
- * one is. `document/kept-keys.ts` reads it.
+ * Keys that the main process gives to a document. Chromium sends every key to the document that has the keyboard, and
+ * that couldn't tell it from the user's. So a mark goes ahead: a key that no keyboard has, coming up, whose character
+ * says for whom the next one is. `shared/keyboard/kept-keys.ts` reads it.
  */
 
 const MARKING = { keyCode: MARK, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
@@ -40,8 +40,8 @@ export const sendMark = (
 }
 
 /**
- * Tells whoever has the keyboard that keys were missed there, in time for the next one. Chromium holds back all other words for a
- * page that is on its way to another document.
+ * Tells the document that has the keyboard that keys were missed there, in time for the next one. Chromium holds back
+ * all other words for a page that is on its way to another document.
  */
 export const sendWarning = (session: DevToolsSession): Promise<unknown> =>
   sendKey(session, { ...MARKING, key: WARNING, code: "" }, "keyUp")

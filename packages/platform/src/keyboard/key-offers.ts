@@ -15,7 +15,7 @@ interface Offer {
 
 /** A page that hangs or runs no script hears nothing. */
 const HEARD_WITHIN_MS = 500
-/** Nobody would still know an older key for the cause of what happens. */
+/** The user wouldn't take an older key for the cause of what happens. */
 const STALE_AFTER_MS = 2_000
 
 /** The keys that a page may use before the application does. Each is decided once, also when the page never answers. */

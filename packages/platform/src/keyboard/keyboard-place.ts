@@ -7,8 +7,8 @@ import type { HeardProbe } from "../shared/keyboard/kept-keys.ts"
 import { sendProbe } from "./given-keys.ts"
 
 /**
- * Where the next key goes in a window. Chromium moves the keyboard late and tells nobody, so a key that no keyboard has is sent
- * to find out.
+ * Where the next key goes in a window. Chromium moves the keyboard late and doesn't tell, so a key that no keyboard has
+ * is sent to find out.
  */
 
 /** A frame of a page, or the interface's documents. */
@@ -39,7 +39,7 @@ const find = async ({ session }: HostDocument): Promise<Found> => {
   return found ?? {}
 }
 
-/** Who has the keyboard, once its user pauses. Most people do between words. Whoever is in haste only lets text be composed. */
+/** What has the keyboard, once the user pauses, as most do between words. A hasty caller only lets text be composed. */
 export const whenPausing = async (host: HostDocument, isHasty: boolean): Promise<Place | undefined> => {
   for (const start = performance.now(); ; ) {
     const { place, since = PAUSE_MS, isComposing = false } = await find(host)

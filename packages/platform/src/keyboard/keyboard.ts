@@ -95,7 +95,7 @@ export class Keyboard {
     this.#cameAt.set(page, Date.now())
   }
 
-  /** The application has just given it to somebody else, to whom Chromium would send what was typed in this page. */
+  /** The application has just given it to another document, and Chromium would send it what was typed in this page. */
   hasLeft(page: NativePage): boolean {
     const isGiven = this.#given && "frame" in this.#given && this.#given.frame === page.frame?.name
     const isLate = this.#movedAt > (this.#cameAt.get(page) ?? 0) && Date.now() < this.#movedAt + LATE_MS
@@ -126,7 +126,7 @@ export class Keyboard {
 
   /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
   expect(time?: number): void {
-    // A page that hears a later one has the keyboard again: nobody types into the field of the last one any more.
+    // A page that hears a later one has the keyboard again: the user no longer types into the field of the last one.
     if (this.#isRunning && time !== undefined && time > this.#pressedAt) {
       this.#turn++
       this.#waiting.drop(time)
@@ -152,14 +152,14 @@ export class Keyboard {
     return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
   }
 
-  /** What was typed for a field that nobody knows any more is for no page: one could send it. */
+  /** What was typed for a field that has gone missing is for no page: one could send it. */
   #lose(): void {
     this.#waiting.drop()
     this.#cut(Date.now())
     this.decide()
   }
 
-  /** Whoever has the keyboard now may have what is typed. */
+  /** The document that has the keyboard now may have what is typed. */
   decide(): void {
     this.#isRunning = false
     this.#decidedAt = Date.now()

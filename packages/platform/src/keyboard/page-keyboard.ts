@@ -9,7 +9,7 @@ const clickedAt = new WeakMap<NativePage, number>()
 
 export const noteClick = (page: NativePage): void => void clickedAt.set(page, performance.now())
 
-/** A hidden page can believe for long that it has the keyboard, but nobody has clicked it just now. */
+/** A hidden page can believe for long that it has the keyboard, but the user hasn't clicked it just now. */
 const hasTaken = (other: NativePage, { frame }: NativePage): boolean =>
   other.frame?.host === frame?.host &&
   other.view.isFocused &&
@@ -17,8 +17,8 @@ const hasTaken = (other: NativePage, { frame }: NativePage): boolean =>
   performance.now() - (clickedAt.get(other) ?? Number.NEGATIVE_INFINITY) < CHECKS * CHECK_MS
 
 /**
- * A click just after a page took another one's place can still reach that one. Nobody sees it then, but what is typed goes
- * there. Mostly nothing tells so: the page that should have the keyboard only never says that it has it.
+ * A click just after a page took another one's place can still reach that one. It is hidden then, but what is typed
+ * goes there. Mostly nothing tells so: the page that should have the keyboard only never says that it has it.
  */
 export const watchKeyboard = async (page: NativePage): Promise<void> => {
   if (watched.has(page)) return

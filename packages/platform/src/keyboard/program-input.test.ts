@@ -11,7 +11,7 @@ import { hearProbe } from "./keyboard-place.ts"
 import { pressMouse } from "./program-input.ts"
 import type { Shortcuts } from "./shortcuts.ts"
 
-/** A window whose keyboard is nowhere in particular, and what is sent to whoever has it. */
+/** A window whose keyboard is nowhere in particular, and what is sent to the document that has it. */
 const makeWindow = (calls: Record<string, () => unknown> = {}) => {
   const sent: Array<string> = []
   const send = async (_: string, { type, key }: { type: string; key: string }) => {

@@ -11,8 +11,8 @@ import { frameAt, type Place, shownAt, whenMoved, whenPausing } from "./keyboard
 
 /**
  * Input that a program sends to a page while its user is somewhere else in the window. Chromium gives the keyboard to the
- * page that is clicked, and every key to whoever has the keyboard, whichever page it was sent to. So the page gets the
- * keyboard for a moment. What the user types in that moment waits, wherever it arrives.
+ * page that is clicked, and every key to the document that has the keyboard, whichever page it was sent to. So the page
+ * gets the keyboard for a moment. What the user types in that moment waits, wherever it arrives.
  */
 
 /** A key or click that opens a dialog gets no answer while the dialog is open. */

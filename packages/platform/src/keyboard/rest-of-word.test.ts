@@ -18,7 +18,7 @@ test("the rest of a word goes on from key to key, until a pause", () => {
   expect(rest.has(letterAt(1_800))).toBe(false)
 })
 
-test("while a page takes no input, nobody knows of a pause", () => {
+test("while a page takes no input, no pause ends a word", () => {
   vi.setSystemTime(START + 900)
   rest.missed(START + 200)
   expect(rest.has(letterAt(1_000))).toBe(true)

@@ -1,14 +1,14 @@
 import { type CutWord, goesOn, PAUSE_MS } from "../shared/keyboard/cut-word.ts"
 import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
 
-/** Whoever types into nothing looks up in the end. */
+/** A user who types into nothing looks up in the end. */
 const NOTICES_WITHIN_MS = 10_000
 
 /** What is still typed of the last word that was cut off. */
 export class RestOfWord {
   word: CutWord = { since: 0, until: 0 }
   #cutAt = 0
-  /** When nobody heard last whether it went on, which is no pause. */
+  /** When no document heard last whether it went on, which is no pause. */
   #deaf = { since: 0, until: 0 }
 
   /** Its field was typed into then, and got nothing from before `since`. */

@@ -1,17 +1,17 @@
 import type { NativePage } from "../page/page.ts"
 import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 
-/** Whoever would have got an older key is gone. */
+/** What an older key was typed for is gone. */
 const WAITS_AT_MOST_MS = 15_000
 /** A document that is busier than another tells its keys later. */
 const SAME_MOMENT_MS = 20
 
 export interface WaitingKey extends TypedKey {
-  /** Where it was typed, or who had the keyboard before the interface. Nobody while a program has it. */
+  /** Where it was typed, or who had the keyboard before the interface. Nothing while a program has it. */
   readonly page: NativePage | undefined
 }
 
-/** Keys that nobody has got yet. Each is taken from here once; what a document tells too late for that is lost. */
+/** Keys that no document has got yet. Each is taken from here once; what a document tells too late for that is lost. */
 export class WaitingKeys {
   #keys: ReadonlyArray<WaitingKey> = []
   /** What was typed before then is given, or lost. */
@@ -42,7 +42,7 @@ export class WaitingKeys {
     return strays
   }
 
-  /** Nobody gets what was typed before that shortcut, or until now. */
+  /** Forgets what was typed before that shortcut, or until now. */
   drop(pressedAt?: number): void {
     this.#doneUntil = pressedAt === undefined ? Date.now() : pressedAt - SAME_MOMENT_MS
     this.#keys = this.#keys.filter(({ time }) => time >= this.#doneUntil)

@@ -40,7 +40,7 @@ type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
 
 const LOAD_ENDS = new Set<NativePageEvent["_tag"]>(["StoppedLoading", "RendererGone", "Destroyed"])
 
-/** Nobody may be waiting when it fails. */
+/** It may fail while no caller waits for it. */
 const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWithResolvers<Value> => {
   deferred.promise.catch(() => {})
   return deferred
@@ -165,8 +165,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   /**
-   * Driven pages lie beneath others: what they ask waits until the user turns to them. False when nobody drives the page
-   * any more, or the signal ends the wait.
+   * Driven pages lie beneath others: what they ask waits until the user turns to them. False when the page is no longer
+   * driven, or the signal ends the wait.
    */
   async inSight(signal: AbortSignal): Promise<boolean> {
     if (!this.dialogs.isDriven) return true
@@ -340,7 +340,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     void unlessGone(session.send("Emulation.setFocusEmulationEnabled", { enabled: !this.#isThrottled }))
   }
 
-  /** A popup has nobody to ask, and could otherwise never go on. Only its user closes a page that somebody drives. */
+  /** A popup has no handler to ask, and could otherwise never go on. Closing a driven page is up to its user alone. */
   #mayLeave(isClosing: boolean): boolean | Promise<boolean> {
     const askUser = (signal?: AbortSignal) => this.handlers.beforeUnload?.(signal) ?? this.isPopup
     if (isClosing || !this.dialogs.isDriven) return askUser()

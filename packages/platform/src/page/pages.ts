@@ -46,9 +46,9 @@ export class Pages extends Emitter<PagesEvents> {
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
-  /** Whoever has had a load fail knows the reason better than Chromium. */
+  /** What made a load fail knows the reason better than Chromium. */
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
-  /** The name of whoever a page belongs to, where the user knows it better than the host. */
+  /** The name of a page's owner, such as an extension, where the user knows it better than the host. */
   nameOwner = (_url: string): string | undefined => undefined
   readonly spelling: Spelling
   readonly #windows: Windows

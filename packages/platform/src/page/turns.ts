@@ -1,5 +1,5 @@
 const AT_ONCE = 3
-/** Work that hangs keeps nobody else waiting for longer. */
+/** Work that hangs keeps other work waiting no longer. */
 const LONGEST_MS = 15_000
 
 interface Waiting {
@@ -12,7 +12,7 @@ export class Turns {
   #running = 0
   #waiting: ReadonlyArray<Waiting> = []
 
-  /** What is urgent waits for nobody, also when it becomes so while it waits and the next turn is given. */
+  /** What is urgent doesn't wait, also when it becomes so while it waits and the next turn is given. */
   async take<Result>(isUrgent: () => boolean, work: () => Promise<Result>): Promise<Result> {
     if (this.#running >= AT_ONCE && !isUrgent())
       await new Promise<void>((begin) => {

@@ -44,7 +44,7 @@ export const requestDownload = async (session: DevToolsSession, url: string, beg
   } finally {
     clearTimeout(timer)
     stop()
-    // Chromium itself asks again for the rest of a file that breaks off: nobody would answer for that request.
+    // Chromium itself asks again for the rest of a file that breaks off, and would wait for an answer to that request.
     await session.send("Fetch.disable").catch(() => {})
   }
 }

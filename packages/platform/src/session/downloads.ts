@@ -9,7 +9,7 @@ import { controlDownload } from "./download-control.ts"
 
 export interface DownloadOrigin {
   readonly page?: NativePage
-  /** Whoever takes the download says where it goes before this returns. */
+  /** The listener that takes the download says where it goes before this returns. */
   readonly announce: (download: NativeDownload) => void
 }
 

@@ -29,7 +29,7 @@ export class HiddenFrame {
     this.#name = name
     this.targetId = targetId
     this.session = session
-    // Nothing but a download that we started ourselves can ask here, and nobody is there to sign in.
+    // Nothing but a download that we started ourselves can ask here, and the user can't sign in to it.
     const answer = ({ frame, id, permission }: Asked) => {
       if (frame === name)
         host.tell("pages.answer", { id, answer: permission === undefined ? undefined : permission === "download" })

@@ -30,7 +30,7 @@ export class HiddenFrames {
     }
   }
 
-  /** A frame for one user alone. Nobody gets it again after a failure. */
+  /** A frame for one task alone. After a failure it isn't used again. */
   async borrow<Result>(work: (frame: HiddenFrame) => Promise<Result>): Promise<Result> {
     if (this.#lent >= MAX_LENT) await new Promise<void>((resolve) => this.#queue.push(resolve))
     this.#lent++

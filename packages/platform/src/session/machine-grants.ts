@@ -75,7 +75,7 @@ export class MachineGrants {
     this.#withdraw()
   }
 
-  /** Nobody keeps what no open page holds any more. */
+  /** Takes back what no open page holds any more. */
   #withdraw(): void {
     for (const [key, grant] of this.#grants) {
       if (this.#pages.all.some((page) => topOf(page) === grant.top && this.#holds(page, grant))) continue

@@ -44,7 +44,7 @@ const LOOKED_UP = {
 
 const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
 
-/** A question of somebody else's that pages may ask. */
+/** A question of the application's that pages may ask. */
 export interface OwnQuestion {
   /** The first word of what a page asks. */
   readonly subject: string
@@ -92,7 +92,7 @@ export class PageQuestions {
     })
   }
 
-  /** Nobody sees this page: whatever it asks for is refused. */
+  /** The user can't see this page: whatever it asks for is refused. */
   refuseAll(page: NativePage): void {
     this.#unattended.add(page)
   }

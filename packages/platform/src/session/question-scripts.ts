@@ -5,7 +5,7 @@ import type { PagePort } from "../shared/page-port.ts"
 import { MAIN_WORLD_SCRIPT, OWN_WORLD_SCRIPT } from "./document-scripts.ts"
 import { CHANNEL, NAMING } from "./script-values.ts"
 
-/** A script of somebody else's that has pages ask. */
+/** A script of the application's that has pages ask. */
 export type QuestionScript = DocumentScript<{ readonly usePort: (port: PagePort) => void }>
 
 /** The scripts that have pages ask us. */

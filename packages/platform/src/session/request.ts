@@ -49,7 +49,7 @@ export class FrameRequest {
       this.#session.on("Fetch.authRequired", ({ requestId }) => void this.#declineSignIn(requestId)),
     ]
     void this.#session.closed.then(() => this.#response.reject(new Error("The window closed during the request")))
-    // It may fail before anybody waits for it.
+    // It may fail before the caller waits for it.
     this.#response.promise.catch(() => {})
     try {
       await this.#prepare()

@@ -32,7 +32,7 @@ const tunnelTo = async (target: string, { hostname, port, username, password }: 
   throw new Error(`The proxy answered ${statusCode}`)
 }
 
-/** A connection to the server that Chromium reaches under this address, whoever it turns out to be. */
+/** A connection to the server that Chromium reaches under this address, whatever its certificate says. */
 export const connectToServer = async ({ hostname, port }: URL): Promise<TLSSocket> => {
   const host = hostname.replace(/^\[|\]$/g, "")
   const proxy = proxyFor(host)

@@ -121,8 +121,8 @@ export class NativeSession {
   }
 
   /**
-   * Makes the cookies that end with the browser last. Only once nobody uses the pages any more: what a site changes in this
-   * very moment would be undone.
+   * Makes the cookies that end with the browser last. Only once the pages are no longer in use: what a site changes in
+   * this very moment would be undone.
    */
   async keepCookies(page?: NativePage): Promise<void> {
     const keep = ({ session }: Pick<HiddenFrame, "session">) =>

@@ -20,7 +20,7 @@ interface InterfaceViewEvents {
   /** A combination of keys that the document has no use for. */
   readonly key: KeyPress
   readonly loaded: { readonly isComplete: boolean }
-  /** The document is gone, though nobody closed it; it loads again by itself. */
+  /** The document is gone, though it wasn't closed; it loads again by itself. */
   readonly crashed: undefined
   readonly destroyed: undefined
 }
@@ -185,7 +185,7 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     if (!isMissing) this.loadAgain(`lost ${file}`)
   }
 
-  /** Whatever keeps a document from running leaves its window blank, and nobody there could say so. */
+  /** Whatever keeps a document from running leaves its window blank, and the document couldn't say so. */
   #awaitWord(): void {
     clearTimeout(this.#watch)
     const patience = this.#patience

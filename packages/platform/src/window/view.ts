@@ -7,7 +7,7 @@ import type { NativeWindow } from "./window.ts"
 interface ViewEvents {
   /** The view's element has to be made in this document: at first, after a move and after a crash of everything. */
   readonly hosted: HostDocument
-  /** The document that held it is gone, though nobody closed its window. */
+  /** The document that held it is gone, though its window wasn't closed. */
   readonly lost: undefined
   /** It came into a window, after it was in none. */
   readonly placed: undefined
@@ -71,7 +71,7 @@ export class NativeView extends Emitter<ViewEvents> {
     this.host?.place({ id: this.id, veiled })
   }
 
-  /** Lets the view be drawn at this size, and pictured, where nobody sees it: shrunk to a dot below everything else. */
+  /** Lets the view be drawn at this size, and pictured, out of sight: shrunk to a dot below everything else. */
   drawOffscreen(width: number, height: number): void {
     this.#isOffscreen = true
     this.bounds = { x: 0, y: 0, width, height }

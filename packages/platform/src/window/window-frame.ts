@@ -111,7 +111,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     setTimeout(() => this.#rest(), APPEARS_WITHIN_MS)
   }
 
-  /** Chromium draws what it believes to be focused, even where nobody sees it. */
+  /** Chromium draws what it believes to be focused, even out of sight. */
   keepDrawing(): () => void {
     this.#reasonsToDraw++
     this.#pretendFocus(true)

@@ -35,7 +35,7 @@ export class Windows extends Emitter<WindowsEvents> {
   readonly chromium: Chromium
   #windows: ReadonlyArray<NativeWindow> = []
   readonly #views = new Set<NativeView>()
-  /** While the application quits, closing windows ask nobody. */
+  /** While the application quits, closing windows don't ask the user. */
   isQuitting = false
 
   /** Runs before the last window goes, and with it the way to what pages have stored. */
@@ -201,7 +201,7 @@ export class Windows extends Emitter<WindowsEvents> {
     }
   }
 
-  /** A key that was taken before any document goes to whoever has the keyboard. */
+  /** A key that was taken before any document goes to the document that has the keyboard. */
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
     const keyboard = keyboardOf(host)
     // No page has a say in this one: it may not have the key, or is between two documents and hears nothing.

@@ -5,8 +5,8 @@ import { awaitOwner } from "./awaited-owner.ts"
 import { handKeyboardOn } from "./returning-keyboard.ts"
 
 /**
- * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that nobody takes come
- * back, as keys that Chromium itself leaves alone, and the page says whether it used them.
+ * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that the
+ * application doesn't use come back, as keys that Chromium itself leaves alone, and the page says whether it used them.
  */
 export const holdKeys = (): void => {
   const { listen, on, push, send } = ferrune
@@ -24,7 +24,7 @@ export const holdKeys = (): void => {
   const owner = awaitOwner(keys)
   handKeyboardOn()
   listen(window, "mousedown", keys.hideNothing)
-  // Last of all: nobody but the page is kept from knowing.
+  // Last of all: our own listeners still hear it, and only the page doesn't.
   for (const type of ["focus", "focusin", "blur", "focusout"]) listen(window, type, keys.hideAbsence)
 
   const hold = (event: KeyboardEvent): void => {

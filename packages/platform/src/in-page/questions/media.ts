@@ -5,7 +5,7 @@ export const askForMedia = ({ ask, replace, apply, refusal }: PagePort): void =>
   if (!globalThis.MediaDevices) return
   const Later = Promise
   const { enumerateDevices } = MediaDevices.prototype
-  /** Nobody is asked about a device that isn't there. */
+  /** The user isn't asked about a device that isn't there. */
   const lacks = async (self: unknown, isWanted: Record<string, boolean>): Promise<boolean> => {
     const devices = (await apply(enumerateDevices, self, [])) as ReadonlyArray<MediaDeviceInfo>
     return Object.keys(isWanted).some((wanted) => isWanted[wanted] && !devices.some(({ kind }) => kind === wanted))

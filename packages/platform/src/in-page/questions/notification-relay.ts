@@ -5,7 +5,7 @@ declare const CHANNEL: string
 
 /**
  * Runs in our own world of a page that may notify, and speaks for its site's frames and workers. A broadcast stays within
- * one origin of one partition, so nobody else is heard.
+ * one origin of one partition, so no other site is heard.
  */
 export const relayNotifications = (): void => {
   if (window !== top) return

@@ -20,7 +20,7 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
     "loopback-network": "network",
   }
   const FEATURES: Record<string, string> = { video_capture: "camera", audio_capture: "microphone" }
-  /** Whoever embeds a document decides what it may ask for at all. */
+  /** The page that embeds a document decides what it may ask for at all. */
   const mayAsk = (name: string): boolean => {
     const { featurePolicy } = document as {
       featurePolicy?: { features: () => ReadonlyArray<string>; allowsFeature: (name: string) => boolean }

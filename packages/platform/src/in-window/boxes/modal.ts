@@ -124,7 +124,7 @@ export const createModal = (className: string): HTMLDialogElement => {
     if (openCount === 0) next = focusedElement()
     openCount++
   })
-  // It counts as open until it has given the keyboard back: whoever took that before would lose it again.
+  // It counts as open until it has given the keyboard back: an element that took that before would lose it again.
   dialog.addEventListener("close", () => {
     if (--openCount === 0) focus(next)
   })

@@ -20,7 +20,7 @@ let givenBefore: string | undefined
 let returnedAt = Number.NEGATIVE_INFINITY
 
 /**
- * Notes who has the keyboard, be it a page or somebody in this window's own documents, before a program's input takes it.
+ * Notes what has the keyboard, a page or an element of this window's own documents, before a program's input takes it.
  * False while a field is just opening: what the user types for it comes first.
  */
 export const keepKeyboard = (page: HTMLElement | undefined): boolean => {

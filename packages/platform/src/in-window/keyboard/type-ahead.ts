@@ -29,7 +29,7 @@ export const keys = keepKeys(
 let isAwaited = false
 /** That field isn't there yet. */
 let isOpening = false
-/** Who had been given the keyboard when it was there. Another field only comes after somebody has been given that again. */
+/** What `lastGiven` told when the field was there. Another one only comes after a view was given the keyboard again. */
 let givenWithField: string | undefined
 let deadline: number | undefined
 /** When the last shortcut came. */
@@ -181,7 +181,7 @@ export const isFieldAwaited = (): boolean => isAwaited && keys.isKeeping()
 const isInField = ({ document }: Window): boolean =>
   document.activeElement?.matches("input, textarea, [contenteditable]") === true
 
-/** Before the first click nobody has the keyboard. */
+/** Before the first click no element has the keyboard. */
 const starterFor = (target: Window, key: HeldKey): HTMLElement | undefined => {
   if (!isText(key) || key.key === " " || isInField(target)) return undefined
   const frames = target === window ? [...document.querySelectorAll("iframe")] : []
@@ -236,7 +236,7 @@ export const watchTyping = (target: Window): void => {
 
 export const functions = register({
   "typing.begin": begin,
-  /** When somebody last typed whose field is gone, or about to go: a page that navigates can have the keyboard before. */
+  /** When text was last typed whose field is gone, or going: a page that navigates can have the keyboard sooner. */
   "typing.cutAt": () => textAt,
   "typing.open": open,
   "typing.type": type,

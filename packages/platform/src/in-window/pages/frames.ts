@@ -134,7 +134,7 @@ const passPresses = (frame: HTMLIFrameElement): void => {
   )
 }
 
-/** The frame that came with this document, until somebody shows a file. */
+/** The frame that came with this document, until a view shows a file. */
 let early = document.querySelector("iframe")
 early?.addEventListener("load", ({ target }) => markLoaded(target as HTMLIFrameElement))
 

@@ -91,7 +91,7 @@ const zooms = new Map<string, number>()
 /** Frames whose documents asked too often: their dialogs end unseen. */
 const silenced = new Set<string>()
 const windows = new Map<number, { readonly opener: string; readonly window: NewWindow }>()
-/** Chromium keeps a removed element for as long as anybody listens to its requests or menus. */
+/** Chromium keeps a removed element for as long as its requests or menus have a listener. */
 const releases = new Map<string, ReadonlyArray<() => void>>()
 const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
 let lastId = 0
@@ -236,8 +236,8 @@ export const releasedWith = (
 }
 
 /**
- * To be called before the frame's first request. Whenever anybody begins to hear of requests, Chromium drops the files that
- * documents share.
+ * To be called before the frame's first request. Whenever a listener for requests is added, Chromium drops the files
+ * that documents share.
  */
 export const hearRequests = ({ frame }: { frame: string }): void => {
   watchRefusals(frame)
@@ -311,7 +311,7 @@ let isLeaving = false
 export const finishing =
   <Args extends { readonly frame: string }>(make: (args: Args) => Promise<void>) =>
   async (args: Args): Promise<void> => {
-    // Whoever waits for it hears that the window has closed.
+    // The caller hears that the window has closed.
     if (isLeaving) return new Promise(() => {})
     const made = Promise.withResolvers<void>()
     unfinished.set(args.frame, made)

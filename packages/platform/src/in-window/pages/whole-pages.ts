@@ -29,7 +29,7 @@ const showStill = async (page: HTMLElement, address: string): Promise<void> => {
   page.addEventListener("removed", () => still.remove(), { once: true })
 }
 
-/** Has a page drawn at that size where nobody sees it. */
+/** Has a page drawn at that size, out of sight. */
 const enlarge = async ({ frame, size, still }: Wish): Promise<void> => {
   const page = frameOf(frame)
   if (still !== undefined) await showStill(page, still)

@@ -13,7 +13,7 @@ interface Watched {
   readonly frame: string
   page: number
   readonly partition: string
-  /** What it shows or is about to: its request may have gone before anybody watched. */
+  /** What it shows or is about to: its request may have gone before this watch began. */
   readonly url: string
 }
 

@@ -26,7 +26,7 @@ const UNBORN = { type: "other" }
 
 /**
  * Until this is sent, a new window requests nothing, not even of a service worker. If its opener can reach it, the opener's
- * whole process stands still: that is so for every window, as long as anybody has the browser attach to anything by itself.
+ * whole process stands still: that is so for every window, as long as any client has the browser attach by itself.
  */
 export const letRun = (window: DevToolsSession): Promise<unknown> =>
   window.send("Runtime.runIfWaitingForDebugger", undefined, { timeout: 0 })

@@ -13,7 +13,7 @@ export class FrameHistory {
   readonly #frame: ControlledFrame
   readonly #tell: (live: LiveHistory) => void
   #isStale = false
-  /** Those under way: until they are done, Chromium tells of entries that nobody can go to. */
+  /** Those under way: until they are done, Chromium tells of entries that can't be gone to. */
   #resets = 0
   #reading: Promise<void> | undefined
 

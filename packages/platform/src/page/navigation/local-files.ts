@@ -23,7 +23,7 @@ const TYPES: Record<string, string> = {
 }
 const FONT = /\.(woff2?|ttf|otf)$/i
 const MAX_BYTES = 64 * 1024 * 1024
-/** Documents get no origin, as everywhere: a file that someone sent must not read the others. */
+/** Documents get no origin, as everywhere: a downloaded file must not read the others. */
 const SANDBOX =
   "sandbox allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads " +
   "allow-top-navigation-by-user-activation"

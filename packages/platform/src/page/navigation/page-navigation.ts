@@ -248,7 +248,7 @@ export class PageNavigation {
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
     const refuse = (code: number, reason: string) => this.#tellFailure({ code, reason, isMainFrame: true })
     const refuseScheme = () => refuse(ERR_DISALLOWED_URL_SCHEME, "ERR_DISALLOWED_URL_SCHEME")
-    // Whoever learnt the host that a file was served under could otherwise go from there to any other file.
+    // A page that learnt the host that a file was served under could otherwise go from there to any other file.
     if (CHROMIUM_PAGE.test(url) || this.#toShown(url) !== url) return refuseScheme()
     const { isLed } = this
     this.isLed = false

@@ -8,7 +8,7 @@ export interface RequestNews extends Omit<SeenRequest, "frame"> {
   readonly page: NativePage
 }
 
-/** Tells of what pages request, as long as somebody listens. The windows that hold the pages sort out who hears of what. */
+/** Tells its listeners what pages request. The windows that hold the pages sort out who hears of what. */
 export class RequestWatch extends Emitter<{ readonly seen: ReadonlyArray<RequestNews> }> {
   readonly #pages: () => ReadonlyArray<NativePage>
   readonly #listeners = new Map<string, ReadonlyArray<RequestListener>>()

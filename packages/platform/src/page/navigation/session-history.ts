@@ -19,7 +19,7 @@ const NOTHING: LiveHistory = { entries: [], index: 0 }
 
 /**
  * A page's navigation history, readable at once. Chromium can't take over a saved history, so the restored entries are
- * kept here, around the few that it really holds, and are loaded when someone goes there.
+ * kept here, around the few that it really holds, and are loaded when the user goes there.
  */
 export class SessionHistory {
   #before: ReadonlyArray<HistoryEntry> = []

@@ -76,7 +76,7 @@ const turns = new WeakMap<ControlledFrame, Promise<unknown>>()
 
 /**
  * Of a page in a window Chromium pictures only what the window shows, and repeats that. So the page's element is as large as
- * the picture for a moment, where nobody sees it. The page itself keeps its size, and notices little.
+ * the picture for a moment, out of sight. The page itself keeps its size, and notices little.
  */
 export const pictureWhole = (
   page: NativePage,

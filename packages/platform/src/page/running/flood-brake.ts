@@ -11,11 +11,11 @@ const LOOK_MS = 100
 /** The system counts in steps of its own. */
 const ENOUGH_MS = 90
 const LONGEST_LOOK_MS = 3_000
-/** A flood that nobody tells of, as of cookies, piles up little meanwhile. */
+/** A flood that Chromium doesn't tell of, as of cookies, piles up little meanwhile. */
 const LONGEST_REST_MS = 4_000
 /** A page that opens keeps Chromium busy too, and the windows answer all the same. */
 const ANSWERS_AT_ONCE_MS = 50
-/** For so long the windows answer nothing before anybody is held. */
+/** For so long the windows answer nothing before any process is held. */
 const SILENCE_MS = 400
 const SETTLES_MS = 5_000
 /** Of a processor's time. */
@@ -97,8 +97,8 @@ export class FloodBrake {
   }
 
   /**
-   * Where many programs want the processors, everybody seems busy and nobody answers: so Chromium and the windows get as long
-   * as their work takes there.
+   * Where many programs want the processors, every process seems busy and none answers: so Chromium and the windows get
+   * as long as their work takes there.
    */
   async #observe(): Promise<Moment> {
     const ids = [
@@ -129,8 +129,8 @@ export class FloodBrake {
   }
 
   /**
-   * Waits until the windows have done what is queued for them now, and holds whoever keeps busy meanwhile. One that has just
-   * opened is silent because it has enough to do itself.
+   * Waits until the windows have done what is queued for them now, and holds the processes that keep busy meanwhile. A
+   * window that has just opened is silent because it has enough to do itself.
    */
   async #catchUp(): Promise<void> {
     const settled = this.#windows.all.filter(({ openingSince }) => performance.now() - openingSince > SETTLES_MS)

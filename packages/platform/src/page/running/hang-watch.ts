@@ -7,7 +7,7 @@ import { findSilentProcess } from "./renderer-process.ts"
 const EVERY_MS = 4_000
 /** How long a page on screen may stay silent before its user hears of it. */
 const PATIENCE_MS = 8_000
-/** For whoever is about to leave the page. */
+/** For a user who is about to leave the page. */
 const SHORT_PATIENCE_MS = 5_000
 const COMMAND_PATIENCE_MS = 200
 

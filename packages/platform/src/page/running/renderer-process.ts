@@ -22,7 +22,7 @@ const read = async ({ main, main: { session, document } }: FrameTree): Promise<v
   if (id !== undefined) known.set(main.document, id)
 }
 
-/** The process that runs the page. It is asked for when someone wants to know, and answered from the next time on. */
+/** The process that runs the page. The first call only begins to look for it, and later ones get the answer. */
 export const processIdOf = (tree: FrameTree): number | undefined => {
   const { document } = tree.main
   if (!known.has(document)) void unlessGone(read(tree))

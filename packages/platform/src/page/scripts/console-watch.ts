@@ -21,7 +21,7 @@ const MAX_TEXT = 10_000
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
   typeof value === "string" ? value : (description ?? (value === undefined ? type : JSON.stringify(value)))
 
-/** Hears a page's console over a connection of its own, which exists only as long as someone listens. */
+/** Hears a page's console over a connection of its own, which exists only as long as there is a listener. */
 export class ConsoleWatch {
   readonly #devtools: DevTools
   readonly #opened: Promise<DevToolsSession>

@@ -98,7 +98,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   wheelZoom: (isCloser, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
 }
 
-/** False for messages that someone else listens for. The text is the page's: only its own affairs may depend on it. */
+/** False for messages that other modules listen for. The text is the page's: only its own affairs may depend on it. */
 export const hearPage = (page: NativePage, { channel, payload, frame }: PageMessage, shortcuts: Shortcuts): boolean => {
   const hear = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel] : undefined
   hear?.(payload as never, { page, frame, shortcuts })

@@ -4,8 +4,8 @@ import { DRIVER_SCRIPT } from "./document-scripts.ts"
 const SUCCESSION = randomUUID()
 
 /**
- * Chromium may give a document a second world of the same name. The scripts in the first one would take keys that nobody
- * gets. Those of this world leave first, as whoever follows them takes over what they were asked.
+ * Chromium may give a document a second world of the same name. The scripts in the first one would take keys and lose
+ * them. Those of this world leave first, as the scripts that follow them take over what they were asked.
  */
 export const END_OTHERS = `globalThis.ferrune?.leave(); window.dispatchEvent(new Event("${SUCCESSION}"));`
 

@@ -65,7 +65,7 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.frame?.tree
-    // Whoever drives a page in the background may click it with any button.
+    // A program may click a page in the background with any button.
     if (described === undefined || tree === undefined || !this.#page.isInSight) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)

@@ -4,7 +4,7 @@ import type { ControlledFrame } from "../frames/controlled-frame.ts"
 /** Shows a page's dialog. Its text accepts it, nothing cancels it; the signal withdraws it. */
 export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>
 
-/** For whoever drives the page; nothing once the dialog is closed. */
+/** For the program that drives the page; nothing once the dialog is closed. */
 type TellDriver = (dialog: { readonly kind: string; readonly message: string } | undefined) => void
 
 /** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
@@ -30,8 +30,8 @@ export class Dialogs {
   }
 
   /**
-   * Someone drives the page, or nobody does any more. They answer its dialogs, whether or not those are shown, and the
-   * question whether to leave it, which Chromium never asks.
+   * A program begins to drive the page, or has stopped. It answers the page's dialogs, whether or not those are shown,
+   * and the question whether to leave it, which Chromium never asks.
    */
   drive(tell: TellDriver | undefined): void {
     this.#tellDriver = tell
@@ -39,7 +39,7 @@ export class Dialogs {
     else if (this.#open) tell(this.#open)
   }
 
-  /** Asks whoever drives the page, and its user. The first answer counts. */
+  /** Asks the program that drives the page, and its user. The first answer counts. */
   async mayLeave(askUser: (signal: AbortSignal) => Promise<boolean | undefined>): Promise<boolean> {
     const { promise, resolve } = Promise.withResolvers<boolean>()
     const withdraw = new AbortController()
@@ -58,7 +58,7 @@ export class Dialogs {
     this.#inARow = 0
   }
 
-  /** Without anybody to show it to, the dialog is cancelled. */
+  /** Without a handler to show it, the dialog is cancelled. */
   async show(
     frame: ControlledFrame,
     opened: OpenedDialog,
@@ -80,7 +80,7 @@ export class Dialogs {
     }
   }
 
-  /** Answers the open dialog, whoever does it first. */
+  /** Answers the open dialog. The first answer counts. */
   answer(answer: string | undefined, id = this.#open?.id): boolean {
     if (id === undefined && this.#leave) {
       this.#leave(answer !== undefined)

@@ -1,8 +1,8 @@
 import type { HeldKey } from "./pressed-key.ts"
 
 /**
- * A word whose field closed while it was typed. Who doesn't look types on, and maybe presses Enter: nobody gets the rest. It ends
- * with a pause. Both are milliseconds since 1970.
+ * A word whose field closed while it was typed. A user who doesn't look types on, and maybe presses Enter: the rest is
+ * dropped. It ends with a pause. Both are milliseconds since 1970.
  */
 export interface CutWord {
   readonly since: number
