@@ -8,7 +8,7 @@ export type PageId = number
 export interface HistoryEntry {
   readonly url: string
   readonly title: string
-  /** The engine's own page state (scroll position, form contents), opaque to everyone else. */
+  /** The engine's own page state (scroll position, form contents), opaque to all others. */
   readonly state?: string | undefined
 }
 

@@ -20,7 +20,7 @@ const BINDING = "ferruneExtensions"
 
 /**
  * As a text within the text: in an object literal `__proto__` would be no key like others. A single character that isn't ASCII
- * would make everyone on the road take three times as long over a large text.
+ * would make each process on the road take three times as long over a large text.
  */
 export const literal = (value: unknown): string =>
   value === undefined

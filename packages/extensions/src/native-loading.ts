@@ -5,7 +5,7 @@ import type { LoadedExtension } from "./loaded-extension.ts"
 /** What Chromium does for the copies of extensions, the same in every partition. */
 export interface NativeLoading {
   readonly hub: Hub
-  /** There is a window to look at. Until then everybody has better things to do. */
+  /** There is a window to look at. Until then the processors are needed for that. */
   readonly whenShown: Promise<void>
   /** The origin of our windows. */
   readonly shownBy: string

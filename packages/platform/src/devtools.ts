@@ -209,7 +209,7 @@ export class DevTools {
     waiting.timer = setTimeout(expire, timeout ?? COMMAND_TIMEOUT_MS)
   }
 
-  /** Answers everyone still waiting; nothing arrives afterwards. */
+  /** Answers all callers that still wait; nothing arrives afterwards. */
   close(): void {
     for (const session of [...this.#sessions.values(), this.browser]) this.#end(session)
   }

@@ -44,7 +44,7 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   const before = JSON.stringify(settings)
   // The first window would be maximised whenever the last one was, and have no size to go back to.
   delete (settings.browser as Record<string, unknown> | undefined)?.app_window_placement
-  // Frames of other sites get the cookies that they get in the Chromium that is installed. This was once set otherwise.
+  // Frames of other sites get the cookies that they get in the installed Chromium. Older profiles hold another setting.
   delete (settings.profile as Record<string, unknown> | undefined)?.cookie_controls_mode
   const after = JSON.stringify(merge(settings, settingsFor(origin)))
   if (after !== before) keepFile(path, after)

@@ -72,7 +72,7 @@ watchFocus(window)
 watchTyping(window)
 takeKeys((key) => emit("window.key", key))
 
-// Chromium asks this question in place of the main process, which answers it before anyone sees it.
+// Chromium asks this question in place of the main process, which answers it before the user sees it.
 addEventListener("beforeunload", (event) => event.preventDefault())
 
 /** Chromium doesn't paint at all what can't be seen, as on a locked screen. */

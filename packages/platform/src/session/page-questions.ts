@@ -21,7 +21,7 @@ interface Asked {
   readonly url: string
 }
 
-/** Chromium's names for controlled frames, as everyone else calls them. */
+/** The usual names of what Chromium calls otherwise for controlled frames. */
 const NAMES: Readonly<Record<string, string>> = {
   clipboardReadWrite: "clipboard-read",
   clipboardSanitizedWrite: "clipboard-sanitized-write",

@@ -38,7 +38,7 @@ export const connectToServer = async ({ hostname, port }: URL): Promise<TLSSocke
   const proxy = proxyFor(host)
   const socket = proxy && (await tunnelTo(`${hostname}:${port || 443}`, proxy))
   return connect({
-    // Chromium asks no one for these names, and the system may not know them.
+    // Chromium looks these names up nowhere, and the system may not know them.
     host: host.endsWith(".localhost") ? "localhost" : host,
     port: Number(port || 443),
     rejectUnauthorized: false,

@@ -10,7 +10,7 @@ const SAVE_DEBOUNCE_MS = 320
 export interface PendingSave {
   readonly ticket: Ticket
   timer: unknown
-  /** Everyone who changed the ticket since the last save waits for the same answer. */
+  /** All who changed the ticket since the last save wait for the same answer. */
   readonly answer: Promise<RegisterAnswer>
   readonly resolve: (answer: RegisterAnswer) => void
 }

@@ -13,7 +13,7 @@ interface Evaluated {
 /** Popups are no views, and share no ids with them. */
 const FIRST_ID = 1_000_000_000
 
-/** An open popup as everyone above the engine knows it. */
+/** An open popup as all above the engine knows it. */
 export const actionPopupOf = ({ extension, popup }: OpenedPopup, chromium: Chromium): ActionPopup => {
   const client = new InnerPageClient(popup, () => chromium.devtools)
   const run = (expression: string, userGesture = false) =>

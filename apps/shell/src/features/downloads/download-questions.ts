@@ -28,7 +28,7 @@ const openBox = ({ name, url }: Asked): MessageBox => ({
   cancelButton: 1,
 })
 
-/** Nothing can be done under a box: a page that brings more of them than anyone answers gets a no until it rests. */
+/** Nothing can be done under a box: a page that brings more of them than the user answers gets a no until it rests. */
 const makeFloodGuard = () => {
   const pages = new WeakMap<Page, { waiting: number; refusedAt: number }>()
   return Effect.fnUntraced(function* (page: Page, question: Effect.Effect<boolean>) {

@@ -15,5 +15,5 @@ globalThis.letUseCookies = async (rules) => {
   await cookies.clear({})
   await Promise.all(rules.map((rule) => cookies.set(rule)))
 }
-// Whoever opens this page anew has told it nothing yet.
+// Chromium keeps these rules over a restart, but this page begins without any.
 letUseCookies([])

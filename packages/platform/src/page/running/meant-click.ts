@@ -4,8 +4,8 @@ import type { NativePage } from "../page.ts"
 const TOLD_WITHIN_MS = 100
 
 /**
- * Sends a program's click that is meant for these frames alone. A page can bring another site's frame under the pointer after
- * everyone has looked where the click will go.
+ * Sends a program's click that is meant for these frames alone. A page can bring another site's frame under the pointer
+ * after the main process has looked where the click will go.
  */
 export const clickWithin = async (
   { frame }: NativePage,

@@ -14,7 +14,7 @@ const LEVELS: Record<string, ConsoleLine["level"]> = {
   error: "error",
   assert: "error",
 }
-/** A page that says more than this in a second is no longer listened to: it would hold up everyone else. */
+/** A page that says more than this in a second is no longer listened to: it would hold up the other pages. */
 const MAX_PER_SECOND = 500
 const MAX_TEXT = 10_000
 

@@ -34,7 +34,7 @@ const answerOf = (exit: Exit.Exit<unknown, unknown>): CallAnswer => {
   return { ok: false, reason: "PageError", message: failure instanceof Error ? failure.message : String(failure) }
 }
 
-/** The request that makes others, through the same handlers as everyone. */
+/** The request that makes others, through the same handlers as all others. */
 export const codeHandlers = ({ road, automation }: Means, others: () => Handlers) => {
   const call = (client: number) => (tag: RequestName, payload: unknown) =>
     Effect.suspend((): Effect.Effect<CallAnswer> => {
