@@ -11,7 +11,7 @@ import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
-/** Nothing may load or run here, not even a style, and only its own site may frame it. */
+/** Nothing may load or run here, not even a style. */
 const STRICTEST = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'; base-uri 'none'"
 const TEXT = `<title>Text</title><body><main id="text"><ul><li>One</li><li>Two</li></ul><code><b>x</b></code></main>`
 const FILES = `<title>Files</title><a href="/a%20b.zip">A</a><a href="/100%.pdf">B</a><a href="/text">C</a>`

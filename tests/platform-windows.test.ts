@@ -213,7 +213,7 @@ test("views lie in the order that they are given", async () => {
   window.close()
 })
 
-test("a window closes only when every guard agrees, also when the window asks by itself", async () => {
+test("a window closes only when every guard agrees, also when the user closes it", async () => {
   const { window } = await openWindow()
   const log: Array<string> = []
   let agrees = false

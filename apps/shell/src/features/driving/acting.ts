@@ -101,7 +101,10 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     }
   })
 
-  /** On the pointer or a first click a page may put another site's frame there, which the user wasn't asked about. */
+  /**
+   * A page may answer the pointer, or a first click, with another site's frame under it, which the user wasn't asked
+   * about.
+   */
   const refuseOtherFrame = Effect.fnUntraced(function* (tab: TabId, { frame, start: { x, y } }: Place) {
     yield* frames.script(tab, frame, { op: "staysHere", x, y }, Ok)
     yield* frames.toTop(tab, frame, { x, y, scrollX: 0, scrollY: 0 }, true)

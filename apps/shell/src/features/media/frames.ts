@@ -6,7 +6,7 @@ import type { MediaAnswer } from "./shared/media-answer.ts"
 
 type Frames = Pick<Page, "frames">
 
-/** No longer is a page waited for that hangs, or a video that never begins. */
+/** For how long a page that hangs, or a video that never begins, is waited for. */
 const SCRIPT_DEADLINE = "5 seconds"
 const ANSWERS: ReadonlySet<unknown> = new Set<MediaAnswer>(["Entered", "Exited", "Paused", "Played"])
 

@@ -33,8 +33,8 @@ const fetchIcon = async (session: NativeSession, forPage: string, url: string): 
 const siteOf = ({ partition, url }: NativePage): string => `${partition} ${originOf(url)}`
 
 /**
- * Chromium could only allow a site in all partitions at once, so it is never told and refuses every site. Those that the
- * user allows notify through us, for as long as one of their pages is open.
+ * Chromium could only allow a site in all partitions at once, so it is never told and refuses every site. Those that
+ * the user allows notify through us, for as long as one of their pages is open.
  */
 export class NotificationGrants {
   readonly #pages: Pages
