@@ -21,6 +21,8 @@ export type Request =
   | { readonly _tag: "Serve"; readonly scheme: string; readonly html: string; readonly headers: Record<string, string> }
   /** The addresses that were answered so. */
   | { readonly _tag: "Served" }
+  /** Answers every document of a site with this one. */
+  | { readonly _tag: "StandInFor"; readonly origin: string; readonly html: string }
   | { readonly _tag: "SkipTime"; readonly milliseconds: number }
   /** What the main process holds once its garbage is collected. */
   | { readonly _tag: "Memory" }
@@ -85,7 +87,7 @@ const calm = ({ session }: HostDocument) =>
 const addition = Layer.effectDiscard(
   Effect.gen(function* () {
     const browser = yield* Browser
-    const { windows, extensions } = yield* ChromiumPlatform
+    const { windows, pages, extensions } = yield* ChromiumPlatform
     const { serveUi } = yield* UiHost
     const { capabilities } = yield* Engine
 
@@ -123,6 +125,16 @@ const addition = Layer.effectDiscard(
           )
         case "Served":
           return Effect.succeed(served)
+        case "StandInFor": {
+          const headers = { "content-type": "text/html" }
+          return Effect.sync(() =>
+            pages.interception.add(({ url }) =>
+              url.startsWith(`${request.origin}/`)
+                ? { _tag: "Fulfill", status: 200, headers, body: request.html }
+                : undefined,
+            ),
+          )
+        }
         case "SkipTime":
           return Effect.sync(() => skipTime(request.milliseconds))
         case "Memory":

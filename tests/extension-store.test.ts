@@ -190,6 +190,29 @@ test("an extension hears of its update also when the browser is killed before it
   expect(await tellsPage("later")).toBe('{"1.0":"install","1.1":"update1.0"}')
 })
 
+test("the store's own pages install as the settings do, and no other page can", async () => {
+  await begin("1.0")
+  const origin = "https://chromewebstore.google.com"
+  await browser.ask({ _tag: "StandInFor", origin, html: "<title>The store</title>" })
+  await browser.send({ _tag: "OpenTab", input: `${origin}/detail/${id}` })
+  const { tabs } = await browser.until("the store", (state) => state.tabs.some(({ title }) => title === "The store"))
+  const tab = String(tabs.find(({ title }) => title === "The store")?.id)
+  const ask = (name: string, given: unknown) =>
+    browser.runInPage(tab, `new Promise((end) => chrome.webstorePrivate.${name}(${JSON.stringify(given)}, end))`)
+  const press = async (answer: string) => {
+    const pressed = ask("beginInstallWithManifest3", { id })
+    expect(await questions.answer(answer)).toContain("Add “Packed”?")
+    return pressed
+  }
+  expect([await press("Cancel"), await installed()]).toEqual(["user_cancelled", []])
+  expect([await ask("getExtensionStatus", id), await press("Add Extension")]).toEqual(["installable", ""])
+  expect([await ask("getExtensionStatus", id), await installed()]).toEqual(["enabled", ["Packed 1.0"]])
+  expect(await ask("beginInstallWithManifest3", { id: "../.." })).toBe("unknown_error")
+  await tellsPage("other")
+  const other = String((await browser.state()).activeTabId)
+  expect(await browser.runInPage(other, "typeof globalThis.chrome?.webstorePrivate")).toBe("undefined")
+})
+
 test("no tab shows a page of an extension that is gone", async () => {
   await begin("1.0")
   await install()

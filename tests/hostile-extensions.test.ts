@@ -141,7 +141,9 @@ const placeAsking = () =>
     {
       "worker.js": `${means()}
         chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "ask.html" }))
-        report("offered", typeof chrome.notifications)`,
+        const offered = typeof chrome.notifications
+        const givenBack = chrome.notifications && chrome.permissions.remove({ permissions: ["notifications"] })
+        Promise.resolve(givenBack).then(() => report("offered", offered))`,
       "ask.html": `<title>Ask</title><body style="height: 100vh"><script src="ask.js"></script>`,
       "ask.js": `${means()}
         const rights = { permissions: ["notifications"], origins: ["http://localhost/*"] }
@@ -231,7 +233,7 @@ const endWorkers = async () => {
   for (const { targetId } of targetInfos) await ask("Target.closeTarget", { targetId })
 }
 
-test("what the user grants an extension holds at once, and Chromium knows it once nothing of the extension runs", async () => {
+test("what the user grants an extension holds at once, and Chromium follows once nothing of the extension runs", async () => {
   expect(await told("offered")).toBe("undefined")
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Ask"))
   const id = tabs.find(({ title }) => title === "Ask")?.id ?? null
@@ -245,8 +247,12 @@ test("what the user grants an extension holds at once, and Chromium knows it onc
   expect(await questions.answer("Allow")).toContain("localhost")
   expect(await told("asked")).toEqual([true, expect.stringContaining("The account of")])
 
-  reports.delete("offered")
+  const offeredAnew = async () => {
+    reports.delete("offered")
+    await endWorkers()
+    return told("offered")
+  }
   if (id !== null) await browser.send({ _tag: "RemoveTab", id })
-  await endWorkers()
-  expect(await told("offered")).toBe("object")
+  // Its worker gives the right back.
+  expect([await offeredAnew(), await offeredAnew()]).toEqual(["object", "undefined"])
 })

@@ -22,6 +22,7 @@ import { ChromiumPlatform } from "./engine/chromium/chromium-platform.ts"
 import { addressesOf, IncomingLinks, listenForLinks } from "./engine/desktop/incoming-links.ts"
 import { desktopLayer } from "./engine/desktop/native-desktop.ts"
 import { quitWithoutAsking } from "./engine/desktop/quit-state.ts"
+import { storeQuestion } from "./engine/extensions/store-pages.ts"
 import { loadSecurityKeys } from "./engine/webauthn/load.ts"
 import { Browser } from "./features/control/browser-interface.ts"
 import { controlLayer } from "./features/control/control.ts"
@@ -61,13 +62,11 @@ const platformLayer = ({ application, chromium }: Started) =>
       windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
       const pages = new Pages(windows)
       const arriving = join(application.path("userData"), "Arriving Downloads")
-      const sessions: Sessions = new Sessions(
-        windows,
-        pages,
-        arriving,
-        keys && [keys.questionOf((url) => sessions.certificates.isDistrusted(url))],
-      )
-      const extensions = new Extensions(windows, pages, privateExtensionsRoot(application.path("userData")))
+      const sessions: Sessions = new Sessions(windows, pages, arriving, [
+        storeQuestion((partition) => extensions.in(partition)),
+        ...(keys ? [keys.questionOf((url) => sessions.certificates.isDistrusted(url))] : []),
+      ])
+      const extensions: Extensions = new Extensions(windows, pages, privateExtensionsRoot(application.path("userData")))
       const store = new StoreClient(EXTENSION_STORE, async () => {
         await chromium.ready
         return chromium.version

@@ -9,7 +9,7 @@ import { idOfKey } from "./manifest/identity.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
 import { nativeRights } from "./manifest/native-manifest.ts"
 import type { Manifest } from "./shared/manifest.ts"
-import { matchesPattern } from "./shared/match-pattern.ts"
+import { isSite, matchesPattern } from "./shared/match-pattern.ts"
 import type { Sent } from "./shared/sent.ts"
 
 interface ExtensionPlace {
@@ -27,7 +27,6 @@ interface ExtensionPlace {
 }
 
 const FIRST_RUN_MS = 60_000
-const RESERVED = /^\w+:\/\/[^/?#]*\.invalid(:\d+)?([/?#]|$)/i
 
 /** Files and documents without an address have none, though all of them say the same of it. */
 const siteOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
@@ -132,7 +131,7 @@ export class LoadedExtension {
   /** Sites alone, and neither files nor what the browser or another extension shows under a reserved host. */
   reaches(url: string): boolean {
     if (url.startsWith(`${this.origin}/`)) return true
-    return /^(https?|wss?):/.test(url) && !RESERVED.test(url) && this.hosts.some((one) => matchesPattern(one, url))
+    return isSite(url) && this.hosts.some((one) => matchesPattern(one, url))
   }
 
   /** With `activeTab`, the user's call opens a page to it until that page shows another site. */

@@ -14,6 +14,8 @@ export interface PartitionHandlers {
   readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => NativePage | undefined
   /** The window shows this partition's profile. */
   readonly isShown: () => boolean
+  /** Brings it from the store once the user has agreed; false when not. */
+  readonly install: (id: string) => Promise<boolean>
   readonly checkForUpdate: (extension: LoadedExtension) => Promise<UpdateCheck>
   readonly approvePermissions: (extension: LoadedExtension, manifest: unknown) => Promise<boolean>
 }

@@ -37,7 +37,7 @@ import { tabsApi } from "./tabs.ts"
 import { userScriptsApi } from "./user-scripts.ts"
 import { makeWindows } from "./windows.ts"
 
-export interface ApisOptions {
+interface ApisOptions {
   readonly context: PartitionContext
   readonly loading: Pick<NativeLoading, "rules" | "requests">
   readonly popups: ActionPopups

@@ -16,6 +16,7 @@ import { CONTENT_SCRIPT } from "../context-scripts.ts"
 import { literal } from "../hub.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../shared/content-setup.ts"
+import { isSite } from "../shared/match-pattern.ts"
 import type { CallAnswer, Sent } from "../shared/sent.ts"
 import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
@@ -39,7 +40,6 @@ interface PageWorldsOptions {
 type Call = readonly [id: number, name: string, args: ReadonlyArray<unknown>]
 type Received = { readonly value?: unknown } | undefined
 
-const WEB = /^https?:/
 /** Tells in an extension's world for which document its early scripts ran. */
 const BEGUN = "globalThis.ferruneBegun"
 
@@ -129,7 +129,7 @@ export class PageWorlds {
   /** For a document that was there before its target had the scripts. */
   async #runEarlyNow(page: NativePage, frame: PageFrame): Promise<void> {
     const { url } = frame
-    if (!WEB.test(url)) return
+    if (!isSite(url)) return
     const isTop = frame === page.frame?.tree.main
     const runIn = async (worldName: string, code: string) => runOn(await enterWorld(frame, worldName), code, {}, 0)
     const run = async (owner: string, worldName: string | undefined, scripts: ReadonlyArray<EarlyScript>) => {
@@ -276,8 +276,6 @@ export class PageWorlds {
     // Also of pages that closed while their worlds were made: those would be kept for good.
     for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
     this.onLeave()
-    const address = page.frame ? shownAddress(page.frame.tree, frame) : url
-    if (!WEB.test(address)) return
     const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
     if (own) {
       // Its own script comes with the document.
@@ -285,6 +283,8 @@ export class PageWorlds {
       if (document.isHere) await this.enter(own, page, frame)
       return
     }
+    const address = page.frame ? shownAddress(page.frame.tree, frame) : url
+    if (!isSite(address)) return
     const found = this.#options.extensions().map((extension) => {
       const scripts = this.scriptsOf(extension)
       return { extension, scripts, matched: scripts.matching(address) }

@@ -252,7 +252,6 @@ addRuntime()
 fetchWithCookies(call)
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
-  if (manifest.action === undefined) permissions.delete("action")
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()

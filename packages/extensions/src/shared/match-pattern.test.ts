@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { covers, matchesPattern } from "./match-pattern.ts"
+import { covers, isSite, matchesPattern } from "./match-pattern.ts"
 
 test.each([
   ["https://a.test/docs/*", "https://a.test/docs", true],
@@ -25,4 +25,16 @@ test.each([
   ["nonsense", "other", false],
 ])("%s covers %s: %s", (wide, narrow, expected) => {
   expect(covers(wide, narrow)).toBe(expected)
+})
+
+test("a site is neither a file nor what only looks like one", () => {
+  const sites = ["https://a.test/", "http://a.invalid.test:81", "https://a.test/?b.invalid/", "wss://localhost/"]
+  const others = [
+    "file:///a",
+    "https://a.invalid",
+    "https://a.ext.invalid:443/b",
+    "about:blank",
+    "chrome-extension://a/",
+  ]
+  expect([...sites, ...others].filter(isSite)).toEqual(sites)
 })

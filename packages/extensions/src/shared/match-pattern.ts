@@ -5,6 +5,10 @@ const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^
 
 export const isPattern = (pattern: string): boolean => pattern === "<all_urls>" || PATTERN.test(pattern)
 
+/** Files are none, nor is what the browser or an extension shows under a reserved host. */
+export const isSite = (url: string): boolean =>
+  /^(?:https?|wss?):\/\/(?![^/?#]*\.invalid(?::\d+)?(?:[/?#]|$))/i.test(url)
+
 const quote = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&")
 
 const tests = new Map<string, AddressTest>()

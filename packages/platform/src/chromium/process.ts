@@ -103,6 +103,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   // A page takes a second click on a link for a double as long as it hasn't noticed that the first was denied.
   `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess,IgnoreDuplicateNavs`,
   "--enable-unsafe-extension-debugging",
+  // Chromium shows the pages of its store in no frame. Those that it takes for the store's are elsewhere now.
+  "--apps-gallery-url=https://store.invalid/",
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}`,
   `--ignore-certificate-errors-spki-list=${pin}`,
   ...(headless ? ["--headless=new", `--screen-info={${screen.width}x${screen.height}}`] : []),

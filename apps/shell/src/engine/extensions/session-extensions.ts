@@ -1,5 +1,6 @@
 import { join } from "node:path"
 import {
+  type ExtensionApproval,
   ExtensionInstallFailed,
   type MenuItem,
   ScriptFailed,
@@ -62,6 +63,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
 ) {
   const folder = options.extensionsPath ?? join(application.path("userData"), "Extensions")
   const panels = options.storage === "Memory" ? undefined : join(folder, "side-panels.json")
+  const askToInstall = (approval: ExtensionApproval) => run(handlers.approveInstall(approval))
   const nativePage = (page: Parameters<SessionExtensions["tabAdded"]>[0]) => pages.nativeOf(page) as NativePage
 
   const partition: PartitionExtensions = all.open({
@@ -78,6 +80,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
         return page && nativePage(page)
       },
       isShown: handlers.isShown,
+      install: (id) => installer.install(id, askToInstall),
       checkForUpdate: (extension) => installer.check(extension),
       approvePermissions: ({ id, name }, manifest) => run(handlers.approvePermissions({ id, name, manifest })),
     },
@@ -162,7 +165,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     icon: (id) => icons.get(id),
     install: (id, { ask = false } = { ask: false }) =>
       Effect.tryPromise({
-        try: () => installer.install(id, ask ? (approval) => run(handlers.approveInstall(approval)) : undefined),
+        try: () => installer.install(id, ask ? askToInstall : undefined),
         catch: (cause) => new ExtensionInstallFailed({ id, cause }),
       }),
     uninstall: (id) => {
