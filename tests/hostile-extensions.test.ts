@@ -54,13 +54,14 @@ const placeVictim = () =>
     VICTIM,
     {
       name: "Victim",
+      permissions: ["storage"],
       host_permissions: ["http://127.0.0.1/*"],
       background: { service_worker: "worker.js" },
       content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
       web_accessible_resources: [{ resources: ["public/*", "*.txt"], matches: ["http://127.0.0.1/*"] }],
     },
     {
-      "worker.js": `${means()}; report("victim", location.origin)`,
+      "worker.js": `${means()}; chrome.storage.local.set({ secret: 1 }); report("victim", location.origin)`,
       "content.js": `document.documentElement.dataset.files = chrome.runtime.getURL("")`,
       "public/open.txt": "open",
       "secret.js": "secret",
@@ -98,7 +99,8 @@ const placeHostile = (victim: string) =>
           notifications: typeof chrome.notifications,
           bank: await read(bank),
           clipboard: await tried(() => navigator.clipboard.readText()),
-          victim: [await read("${victim}/secret.js"), await shown],
+          victim: [await read("${victim}/secret.js"), await shown, await tried(() => chrome.runtime.sendMessage(
+            "${new URL(victim).host}", { _tag: "Store", area: "local", method: "get", args: [] }))],
           picture: await new Promise((resolve) => {
             const picture = new Image()
             picture.onload = picture.onerror = ({ type }) => resolve(type)
@@ -177,7 +179,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     notifications: "undefined",
     bank: "TypeError",
     clipboard: "NotAllowedError",
-    victim: ["TypeError", "not framed"],
+    victim: ["TypeError", "not framed", "Error"],
     picture: "error",
   })
   expect(pictures.filter(Boolean)).toEqual([])

@@ -132,8 +132,8 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
   }
 }
 
-onMessageExternal?.addListener(((sent: Sent, sender: { id?: string }, respond: (answer: unknown) => void) => {
-  if (sender.id !== SETUP.helper) return false
+// Chromium lets nobody else speak to it.
+onMessageExternal?.addListener(((sent: Sent, _: unknown, respond: (answer: unknown) => void) => {
   const answer = receive(sent)
   answer?.then(
     (value) => respond({ value }),

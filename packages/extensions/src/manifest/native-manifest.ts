@@ -1,3 +1,4 @@
+import { HELPER_ID } from "@ferrune/platform"
 import type { Manifest } from "../shared/manifest.ts"
 
 export const API_SCRIPT = "ferrune-api.js"
@@ -92,6 +93,8 @@ export const nativeManifest = (allowed: Allowed, place: NativePlace): object => 
     key: place.key,
     commands: commandsOf(manifest),
     background: { service_worker: place.worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
+    // All that others say comes by way of us.
+    externally_connectable: { ids: [HELPER_ID] },
     web_accessible_resources: [{ resources: ["*"], matches: [`${place.shownBy}/*`] }, ...opened],
   }
 }
