@@ -64,6 +64,7 @@ const placeVictim = () =>
       "worker.js": `${means()}; chrome.storage.local.set({ secret: 1 }); report("victim", location.origin)`,
       "content.js": `document.documentElement.dataset.files = chrome.runtime.getURL("")`,
       "public/open.txt": "open",
+      "public/frame.html": "A frame",
       "secret.js": "secret",
       "page.html": `<script src="page.js"></script>`,
       "page.js": `parent.postMessage("framed", "*")`,
@@ -218,13 +219,23 @@ test("a page reaches only the files that an extension opened to its own site", a
   expect(await Promise.all(paths.map((path) => read(own, path)))).toEqual(["open", ...Array(4).fill("refused")])
   expect(await read(await open("/other", "localhost"), "public/open.txt")).toBe("refused")
 
-  // A frame is no more than its own site, whatever page it stands in.
-  const embed = `new Promise((resolve) => {
-    onmessage = ({ data }) => resolve(data)
-    const html = \`<script>fetch("${files}public/open.txt").then(() => "read", () => "refused").then((end) => parent.postMessage(end, "*"))</scr\` + "ipt>"
-    document.body.append(Object.assign(document.createElement("iframe"), { src: "${at("/framed", "localhost")}?" + encodeURIComponent(html) }))
-  })`
-  expect(await browser.runInPage(own, embed)).toBe("refused")
+  // A frame is what it shows now, whatever page it stands in and whatever it showed before.
+  const telling = (path: string) =>
+    `<script>fetch("${files}${path}").then(() => "read", () => "refused").then((end) => parent.postMessage(end, "*"))</scr` +
+    "ipt>"
+  const ofOther = `${at("/framed", "localhost")}?${encodeURIComponent(telling("public/open.txt"))}`
+  for (const [src, next] of [
+    [ofOther, ""],
+    [`${files}public/frame.html`, telling("secret.js")],
+  ]) {
+    const embed = `new Promise((resolve) => {
+      onmessage = ({ data }) => resolve(data)
+      const frame = Object.assign(document.createElement("iframe"), { src: ${JSON.stringify(src)} })
+      if (${JSON.stringify(next)}) frame.onload = () => { frame.onload = null; frame.srcdoc = ${JSON.stringify(next)} }
+      document.body.append(frame)
+    })`
+    expect(await browser.runInPage(own, embed)).toBe("refused")
+  }
 })
 
 const endWorkers = async () => {

@@ -67,8 +67,6 @@ interface WebFilesOptions {
 /** Gives web pages those files of an extension that it opened to them. */
 export class WebFiles {
   readonly #options: WebFilesOptions
-  /** Frames that show a page of an extension, which may have all of its files. */
-  readonly #inside = new Map<string, string>()
 
   constructor(options: WebFilesOptions) {
     this.#options = options
@@ -79,21 +77,16 @@ export class WebFiles {
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
     const [, alias, address = "/"] = FILE_ADDRESS.exec(url) ?? []
-    if (alias === undefined) {
-      if (isDocument) this.#inside.delete(frameId)
-      return undefined
-    }
+    if (alias === undefined) return undefined
     const page = await whenKnown(() => pageOf(frameId))
     const extension = page && this.#options.find(page, alias)
     const tree = page?.frame?.tree
     const frame = tree?.get(frameId)
     const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
-    const isInside = (id: string | undefined) => id !== undefined && this.#inside.get(id) === alias
     const path = pathIn(address)
     if (extension === undefined || tree === undefined || asker === undefined || path === undefined) return DENY
-    const isOpen = () => isInside(asker.id) || this.#isOpen(extension, path, shownAddress(tree, asker)) || undefined
+    const isOpen = () => this.#isOpen(extension, path, shownAddress(tree, asker)) || undefined
     if (!(await whenKnown(isOpen))) return DENY
-    if (isDocument) this.#inside.set(frameId, alias)
     if (path === "/_favicon/" && extension.has("favicon")) {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
@@ -101,7 +94,9 @@ export class WebFiles {
     return this.#read(extension, path)
   }
 
-  #isOpen({ manifest }: LoadedExtension, path: string, from: string): boolean {
+  /** Its own pages may have all of its files. */
+  #isOpen({ manifest, alias }: LoadedExtension, path: string, from: string): boolean {
+    if (FILE_ADDRESS.exec(from)?.[1] === alias) return true
     return (manifest.web_accessible_resources ?? []).some(
       ({ resources = [], matches = [] }) =>
         resources.some((pattern) => matchesPath(pattern, path)) &&

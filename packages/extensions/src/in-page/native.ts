@@ -132,7 +132,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
   }
 }
 
-// Chromium lets nobody else speak to it.
+// Chromium lets no other extension speak to it.
 onMessageExternal?.addListener(((sent: Sent, _: unknown, respond: (answer: unknown) => void) => {
   const answer = receive(sent)
   answer?.then(
