@@ -25,7 +25,8 @@ export const usePort = ({ ask }: PagePort): void => {
   chrome.runtime = runtime
   const listeners = new Set<Listener>()
   // Whenever an extension comes, Chromium renews its own, where it can.
-  const define = (name: string, value: object) => Object.defineProperty(chrome, name, { value })
+  const define = (name: string, value: object) =>
+    Object.defineProperty(chrome, name, { value, configurable: false, writable: false })
 
   const request = async (wanted: StoreRequest) => {
     const answer = await new Promise<string>((resolve) => ask(`${STORE_SUBJECT} ${JSON.stringify(wanted)}`, resolve))
