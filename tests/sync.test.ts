@@ -80,9 +80,18 @@ test.runIf(process.platform === "linux")("two devices come to share profiles, pi
   const joined = await joining.until("the pin", ({ tabs, sync }) => tabs.length === 1 && sync?.busy === false)
   expect(sharedOf(joined)).toEqual(sharedOf(await first.state()))
 
+  // Who reads in a pinned tab leaves the pin where it is.
+  await first.runInPage((await first.state()).tabs[0]!.id, `location.href = "/read"`)
+  await first.until("the next page", ({ tabs }) => tabs[0]?.title === "Page read")
+  const exchange = async () => {
+    const { sync: before } = await joining.state()
+    await press(joining, "Synchroniser")
+    return joining.until("the exchange", ({ sync }) => sync?.busy === false && sync.lastSync !== before?.lastSync)
+  }
   await joining.send({ _tag: "RenameProfile", id: joined.activeProfileId, name: "Atelier" })
-  await press(joining, "Synchroniser")
-  await joining.until("the exchange", ({ sync }) => sync?.busy === false && sync.lastSync !== joined.sync?.lastSync)
+  await exchange()
   await first.ask({ _tag: "SkipTime", milliseconds: 60_000 })
-  await first.until("the new name", ({ profiles }) => profiles[1]?.name === "Atelier")
+  const { tabs } = await first.until("the new name", ({ profiles }) => profiles[1]?.name === "Atelier")
+  expect(tabs.map(({ url }) => url)).toEqual([site.url("read")])
+  expect((await exchange()).tabs.map(({ url }) => url)).toEqual([site.url("pinned")])
 })

@@ -105,7 +105,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     try {
       return make()
     } catch (cause) {
-      console.error("Chromium's folder was in use", cause)
+      console.error("Chromium was not launched, and is tried once more", cause)
       await endStaleChromium(profileFolder)
       return make()
     }
