@@ -14,7 +14,8 @@ import { userOf } from "./user.ts"
 const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
   <label>Name <input name=name></label><label><input type=checkbox name=gift> Gift</label>
   <select name=size><option>S<option>M</select><input type=file name=receipt><button>Order</button></form>
-  <button onclick="this.textContent = prompt('Code?')">Voucher</button><a href="/bill.txt" download>Bill</a>
+  <button onclick="this.textContent = prompt('Code?')">Voucher</button>
+  <button onclick="this.textContent = confirm('Sure?')">Cancel all</button><a href="/bill.txt" download>Bill</a>
   <button onclick="const field = Object.assign(document.createElement('input'), { type: 'file' })
     field.onchange = () => (this.textContent = field.files[0].name); field.click()">Attach</button>`
 
@@ -39,8 +40,12 @@ interface Status {
   readonly dialog: string | null
 }
 
-const site = createServer(({ url = "/" }, response) => {
+/** How often the guarded site was asked for a page. */
+let led = 0
+
+const site = createServer(({ url = "/", headers }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
+  if (headers.host?.startsWith("localhost") && pathname !== "/favicon.ico") led++
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
   if (pathname === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   if (pathname === "/never") return
@@ -131,7 +136,7 @@ test("an agent does a day's work in the background", async () => {
   expect(await agent.ask("click", { tab, ref: await refOf(tab, "Order") })).toMatchObject({ title: "Page /order" })
   expect(await agent.ask("text", { tab })).toMatchObject({ text: expect.stringContaining("name=Ann&gift=on&size=M") })
   expect(await agent.ask("tab_history", { tab, go: "back" })).toMatchObject({ title: "Shop" })
-  expect(await agent.ask("text", { tabId: tab })).toBe("Invalid: There is no field tabId: the fields are tab, ref")
+  expect(await agent.ask("click", { tab })).toBe("Invalid: The field ref is missing")
   expect(await agent.ask("wait", { tab, text: "gone", timeout: 300 })).toBe(
     'Timeout: Still waiting after 300ms for the text "gone" to show',
   )
@@ -193,6 +198,18 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
 })
 
+test("a click tells at once of the question that it leads to, in whatever tab", async () => {
+  for (const background of [false, true]) {
+    const { tab } = await agent.ask<Status>("tab_open", { url: open("shop"), background })
+    const ref = await refOf(tab, "Cancel all")
+    const start = performance.now()
+    expect(await agent.ask("click", { tab, ref })).toMatchObject({ dialog: "confirm: Sure?" })
+    expect(performance.now() - start).toBeLessThan(5000)
+    await agent.ask("dialog", { tab, accept: true })
+    expect(await refOf(tab, "true")).toMatch(/^e/)
+  }
+})
+
 test("a script makes many requests in one", async () => {
   const code = `const { tab } = await vesk.tab_open({ url: "${open("one")}", background: true })
     const image = await vesk.screenshot({ tab })
@@ -235,12 +252,17 @@ test("an agent that watches hears of each change, but of no private profile", as
 /** What an agent may try, and what it says when the user denies it. */
 const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown>]> = [
   ["open the site", () => openTab(guarded("secret"))],
+  ["come by a redirect", () => openTab(open(`moved?to=${guarded("secret")}`))],
   [
-    "come by a redirect",
-    async () => {
-      const { tab } = await openTab(open(`moved?to=${guarded("secret")}`))
-      return agent.ask("text", { tab })
+    "come by a link",
+    async (tab) => {
+      await browser.runInPage(tab, `document.body.innerHTML = '<a href="${guarded("secret")}">Here</a>'; 1`)
+      return agent.ask("click", { tab, ref: await refOf(tab, "Here") })
     },
+  ],
+  [
+    "picture where an address leads",
+    () => agent.ask("screenshot_devices", { url: open(`moved?to=${guarded("secret")}`), devices: ["laptop"] }),
   ],
   [
     "go there by a script",
@@ -280,15 +302,7 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
     },
   ],
   ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
-  [
-    "download from it by a redirect",
-    async () => {
-      await openTab(open(`moved?to=${guarded("statement")}`))
-      const cancelled = { url: guarded("statement"), state: "Cancelled" }
-      await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
-      return lastDownload()
-    },
-  ],
+  ["download from it by a redirect", () => openTab(open(`moved?to=${guarded("statement")}`))],
   [
     "type where its frame has the focus",
     async () => {
@@ -299,12 +313,15 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
   ],
 ]
 
-test.each(attempts)("no way past the question for a site: %s", async (_, attempt) => {
+test.each(attempts)("no way past the question for a site: %s", async (name, attempt) => {
   const { tab } = await openTab(open("start"))
+  led = 0
   const result = attempt(tab)
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
-  expect(JSON.stringify(await result)).toMatch(/The user did not allow|"state":"Cancelled"/)
+  expect(JSON.stringify(await result)).toContain("The user did not allow")
   expect(JSON.stringify(await result)).not.toContain("This is")
+  // The site hears nothing of an agent that wasn't allowed there.
+  if (/ (by|leads)/.test(name)) expect(led).toBe(0)
 })
 
 test("a frame that was allowed once is asked about again, and takes no click that was meant for its page", async () => {

@@ -20,8 +20,6 @@ const PATIENCE = { timeout: 20_000, interval: 50 }
 /** Sites of the internet, as far as Chromium can tell: they are reached through a proxy. */
 const [SITE, BANK] = ["http://site.test", "http://bank.test"]
 
-const AROUND = `<iframe></iframe><script>frames[0].location = "http://localhost:" + location.port + "/framed"</script>`
-
 /** What was asked for, and as whom. */
 let requests: Array<string> = []
 
@@ -33,8 +31,7 @@ const listen = async () => {
     if (searchParams.has("to")) return response.writeHead(302, { location: searchParams.get("to") ?? "" }).end()
     if (pathname === "/signed-in") response.setHeader("set-cookie", "user=ada; SameSite=Strict")
     response.setHeader("access-control-allow-origin", "*").setHeader("content-type", "text/html")
-    if (url === "/visited") response.setHeader("set-cookie", "user=ada; SameSite=None; Secure")
-    response.end(`<!doctype html><title>Here</title>${url === "/around" ? AROUND : ""}`)
+    response.end(`<!doctype html><title>Here</title>`)
   }).listen(0, "127.0.0.1")
   await once(server, "listening")
   return { server, port: (server.address() as AddressInfo).port }
@@ -47,9 +44,6 @@ let chromium: Chromium
 let session: NativeSession
 let open: (url?: string) => Promise<NativePage>
 let asked: Array<string> = []
-/** What the user answers, and what they have allowed. */
-let answer = false
-const allowed = new Set<string>()
 
 beforeAll(async () => {
   chromium = await startChromium({
@@ -71,10 +65,8 @@ beforeAll(async () => {
   session.handlers = {
     requestPermission: async ({ permission }) => {
       asked.push(permission)
-      if (answer) allowed.add(permission)
-      return answer
+      return permission !== "clipboard-read"
     },
-    checkPermission: ({ permission }) => allowed.has(permission),
   }
   open = async (url = `${SITE}/`) => {
     const page = pages.create("persist:test")
@@ -96,65 +88,30 @@ afterAll(async () => {
 })
 beforeEach(() => {
   requests = []
-  allowed.clear()
   asked = []
-  answer = false
 })
 
 const run = async (page: NativePage, code: string): Promise<unknown> =>
   runInFrame((await page.opened()).tree.main, `(async () => ${code})().catch(({ name }) => name)`, true)
 
 test.each([
-  ["MIDI devices", "midi", "navigator.requestMIDIAccess().then(() => 'allowed')", "NotAllowedError"],
-  ["fonts", "local-fonts", "queryLocalFonts().then(({ length }) => length > 0 && 'allowed')", false],
-  ["screens", "window-management", "getScreenDetails().then(() => 'allowed')", "NotAllowedError"],
-  ["the user's presence", "idle-detection", "new IdleDetector().start().then(() => 'allowed')", "NotAllowedError"],
-  ["the clipboard", "clipboard-read", "navigator.clipboard.readText().then(() => 'allowed')", "NotAllowedError"],
-])("a site gets at %s only when its user agrees", async (_, permission, code, refusal) => {
+  ["midi", "MIDI devices", "navigator.requestMIDIAccess().then(() => 'allowed')"],
+  ["local-fonts", "fonts", "queryLocalFonts().then(({ length }) => length > 0 && 'allowed')"],
+  ["window-management", "screens", "getScreenDetails().then(() => 'allowed')"],
+  [
+    "idle-detection",
+    "the user's presence",
+    "IdleDetector.requestPermission().then((answer) => answer === 'granted' && 'allowed')",
+  ],
+  ["clipboard-read", "the clipboard", "navigator.clipboard.readText().then(() => 'allowed')"],
+  ["local-network-access", "this machine", `fetch("http://127.0.0.1:${machine.port}/").then(() => "allowed")`],
+])("of %s, no site gets at %s, and nobody is asked", async (name, _, code) => {
   const page = await open()
-  const ask = permission === "idle-detection" ? `(await IdleDetector.requestPermission(), await ${code})` : code
-  expect(await run(page, ask)).toBe(refusal)
-  expect(new Set(asked)).toEqual(new Set([permission]))
-  answer = true
-  // Without MIDI devices Chromium gets no further.
-  expect(await run(page, ask)).toBe(permission === "midi" ? "InvalidStateError" : "allowed")
+  expect(await run(page, code)).not.toBe("allowed")
+  expect(await run(page, `navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`)).toBe("denied")
+  // Chromium asks about the clipboard, which the application then refuses.
+  expect(asked.filter((permission) => permission !== "clipboard-read")).toEqual([])
   page.close()
-})
-
-test("a site of the internet reaches this machine once its user agrees, for as long as it is open", async () => {
-  const reach = (page: NativePage, path: string) =>
-    run(page, `fetch("http://127.0.0.1:${machine.port}/${path}").then(({ ok }) => ok && "reached")`)
-  const first = await open()
-  expect(await reach(first, "1")).toBe("TypeError")
-  expect(asked).toEqual(["local-network-access"])
-  answer = true
-  // Chromium refuses this one too, and it goes out again.
-  expect(await reach(first, "2")).toBe("reached")
-  const second = await open()
-  first.close()
-  expect(await reach(second, "3")).toBe("reached")
-  second.close()
-  allowed.clear()
-  answer = false
-  expect(await reach(await open(), "4")).toBe("TypeError")
-})
-
-test("a frame of another site gets at its cookies once the user agrees", async () => {
-  const page = await open(`http://127.0.0.1:${machine.port}/around`)
-  const look = () => {
-    const frame = page.frames.find(({ url }) => url.endsWith("/framed"))
-    if (frame === undefined) throw new Error("There is no frame yet")
-    return runInFrame(frame, "document.requestStorageAccess().then(() => document.cookie, ({ name }) => name)", true)
-  }
-  // The user hasn't been to that site.
-  await vi.waitFor(async () => expect(await look()).toBe("NotAllowedError"), PATIENCE)
-  expect(asked).toEqual([])
-  const visited = await open(`http://localhost:${machine.port}/visited`)
-  visited.close()
-  expect(await look()).toBe("NotAllowedError")
-  expect(asked).toEqual(["storage-access"])
-  answer = true
-  expect(await look()).toBe("user=ada")
 })
 
 test("what a page names, such as its icon, is had as the page itself would have it", async () => {

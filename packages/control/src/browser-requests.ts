@@ -8,7 +8,7 @@ import {
   GroupColor,
   GroupId,
   InstalledMod,
-  ModFields,
+  ModManifest,
   PermissionSetting,
   SitePermission,
   TabGroup,
@@ -16,7 +16,7 @@ import {
   TabZone,
   ZoomDirection,
 } from "@ferrune/protocol"
-import { Schema } from "effect"
+import { Schema, SchemaGetter } from "effect"
 import * as Rpc from "effect/rpc/Rpc"
 import { ControlError } from "./control-error.ts"
 import { extension, optional, site, tab, timeout, told } from "./fields.ts"
@@ -24,6 +24,13 @@ import { AgentAction, AgentDownload, ExtensionLog, ExtensionLogLevel, ExtensionP
 
 const error = ControlError
 const address = told(Schema.String, "URL, host or search text")
+/** Alone among all records it takes no key that it doesn't know. */
+const manifest = Schema.Unknown.pipe(
+  Schema.decodeTo(ModManifest, {
+    decode: SchemaGetter.transform((sent) => sent as ModManifest),
+    encode: SchemaGetter.transform((own): unknown => own),
+  }),
+)
 const group = told(GroupId, "Group id, from group_create or state")
 
 export const TAB_REQUESTS = [
@@ -116,7 +123,7 @@ export const SITE_REQUESTS = [
   Rpc.make("mod_save", {
     payload: {
       // Agents are shown its fields; every payload refuses unknown ones.
-      manifest: ModFields,
+      manifest: manifest,
       enabled: optional(Schema.Boolean, "Default to the existing state, or on for a new mod"),
     },
     success: InstalledMod,

@@ -1,21 +1,23 @@
 import { Exit, Schema } from "effect"
 import { expect, test } from "vitest"
-import { strictCodec } from "./payload.ts"
+import { payloadCodec } from "./payload.ts"
 import { ControlRpcs, type RequestName } from "./requests.ts"
 
 const read = (name: RequestName, payload: unknown) => {
   const { payloadSchema } = ControlRpcs.requests.get(name)!
-  return Schema.decodeUnknownExit(strictCodec(payloadSchema as Schema.Codec<unknown>))(payload)
+  return Schema.decodeUnknownExit(payloadCodec(payloadSchema as Schema.Codec<unknown>))(payload)
 }
 
 test.each<[RequestName, object, string]>([
-  ["text", { tabId: "1" }, "There is no field tabId: the fields are tab, ref"],
-  ["state", { tab: "1" }, "There is no field tab: this takes none"],
-  ["fill_form", { fields: [{ ref: "e1", text: "a" }] }, "There is no field fields[0].text: the fields are ref, value"],
+  ["mod_save", { manifest: { manifestVersion: 1, id: "tea", name: "Tea", title: "" } }, "no field manifest.title"],
   ["click", {}, "The field ref is missing"],
   ["tab_history", { go: "up" }, 'The field go is wrong: expected "back" | "forward" | "reload"'],
 ])("%s refuses %j in a sentence", (name, payload, sentence) => {
   expect(String(read(name, payload))).toContain(sentence)
+})
+
+test("a field that a request doesn't know is left out", () => {
+  expect(read("text", { tab: "1", tabId: "2" })).toEqual(Exit.succeed({ tab: "1" }))
 })
 
 test("bytes come as text", () => {

@@ -11,7 +11,7 @@ const fieldsOf = ({ ast }: Pick<Schema.Top, "ast">): ReadonlyArray<string> =>
   ast._tag === "Objects" ? ast.propertySignatures.map(({ name }) => String(name)) : []
 
 const unknownField = (path: Path, known: ReadonlyArray<string>): string =>
-  `There is no field ${named(path)}: ${known.length === 0 ? "this takes none" : `the fields are ${known.join(", ")}`}`
+  `There is no field ${named(path)}: the fields are ${known.join(", ")}`
 
 /** The first thing that is wrong, as a sentence. */
 const problemOf = (issue: SchemaIssue.Issue, path: Path = []): string => {
@@ -33,26 +33,17 @@ const problemOf = (issue: SchemaIssue.Issue, path: Path = []): string => {
   }
 }
 
-/**
- * Takes no field that it doesn't know: without a misspelt "tab" a request would act on whichever tab is active. Its failures
- * are sentences.
- */
-export const strictCodec = <S extends Schema.Top>(schema: S) => {
+/** Its failures are sentences. */
+export const payloadCodec = <S extends Schema.Top>(schema: S) => {
   const codec = Schema.toCodecJson(schema)
-  const decode = Schema.decodeUnknownEffect(codec, { onExcessProperty: "error" })
+  const decode = Schema.decodeUnknownEffect(codec)
   const encode = Schema.encodeUnknownEffect(codec)
-  const takesNothing = fieldsOf(schema).length === 0
   const refuse = (message: string) => Effect.fail(new SchemaIssue.InvalidValue({ message }))
   return Schema.Unknown.pipe(
     Schema.decodeTo(
       Schema.toType(schema),
       SchemaTransformation.transformEffect<S["Type"], unknown, S["DecodingServices"], S["EncodingServices"]>({
-        decode: (payload) => {
-          // A record without fields would take everything.
-          const [first] = takesNothing ? Object.keys(payload ?? {}) : []
-          if (first !== undefined) return refuse(unknownField([first], []))
-          return Effect.catch(decode(payload), ({ issue }) => refuse(problemOf(issue)))
-        },
+        decode: (payload) => Effect.catch(decode(payload), ({ issue }) => refuse(problemOf(issue))),
         encode: (payload) => Effect.mapError(encode(payload), ({ issue }) => issue),
       }),
     ),

@@ -1,5 +1,13 @@
+import { Option } from "effect"
 import { expect, test } from "vitest"
-import { type AgentSites, agentSitesIn, DEFAULT_SENSITIVE, sensitiveHost, sensitiveWithin, siteOf } from "./sites.ts"
+import {
+  type AgentSites,
+  agentSitesIn,
+  DEFAULT_SENSITIVE,
+  sensitiveHost,
+  sensitiveWithin,
+  shownAddress,
+} from "./sites.ts"
 
 const none: AgentSites = {}
 
@@ -17,11 +25,8 @@ test.each([
   ["https://mail.example.com/", { ask: [" *.Example.com "] }, "mail.example.com"],
   ["https://example.com/", { ask: ["*.example.com"] }, undefined],
   ["https://example.com/", { ask: ["example.com", ""] }, "example.com"],
+  ["https://bank.example/", { allow: ["bank.example/help"] }, "bank.example"],
   ["https://www.paypal.com/", { ask: ["paypal.com"], allow: ["paypal.com"] }, undefined],
-  ["https://pay.example.com/", { ask: ["https://Example.com:8443/login"] }, "pay.example.com"],
-  ["https://xn--mnchen-3ya.de/", { ask: ["münchen.de"] }, "xn--mnchen-3ya.de"],
-  ["https://example.com/", "Unreadable", "example.com"],
-  ["about:blank", "Unreadable", undefined],
 ] as const)("%s with %j: %s", (address, sites, expected) => {
   expect(sensitiveHost(address, sites)).toBe(expected)
 })
@@ -35,28 +40,20 @@ test.each([
   expect(sensitiveWithin(host, sites)).toEqual(expected)
 })
 
-test.each([undefined, "{}", '{ "ask": ["example.com", ""], "allow": ["*.example.com"] }'])("a list reads: %s", (text) =>
-  expect(agentSitesIn(text)).toEqual(JSON.parse(text ?? "{}")),
-)
-
 test.each([
-  "",
-  '{ "ask": ["example.com",] }',
-  '{ "aks": ["example.com"] }',
-  '{ "ask": "example.com" }',
-  '{ "ask": ["my broker"] }',
-  '{ "ask": ["*broker.com"] }',
-])("a slip makes a list unreadable: %s", (text) => expect(agentSitesIn(text)).toBe("Unreadable"))
+  ["{}", {}],
+  ['{ "ask": ["example.com", ""], "aks": 1 }', { ask: ["example.com", ""] }],
+  ["", undefined],
+  ['{ "ask": ["example.com",] }', undefined],
+  ['{ "ask": "example.com" }', undefined],
+])("the list %s reads as %j", (text, sites) => expect(Option.getOrUndefined(agentSitesIn(text))).toEqual(sites))
 
+const long = `https://${"www.mybroker.com.".repeat(13)}evil.example:8443/`
 test.each([
-  ["http://www.mybroker.com%2Flogin@127.0.0.1:80/pay", "http://127.0.0.1"],
-  [
-    `https://${"www.mybroker.com.".repeat(9)}evil.example:8443/`,
-    `https://${"www.mybroker.com.".repeat(9)}evil.example:8443`,
-  ],
-  ["blob:https://example.com/0f4b", "https://example.com"],
+  ["http://www.mybroker.com%2Flogin:secret@127.0.0.1:80/pay?now", "http://127.0.0.1/pay?now"],
+  [`${long}pay`, `${long}…`],
   [`data:text/html,${"x".repeat(300)}`, `data:text/html,${"x".repeat(185)}…`],
-])("a question tells the site of %s", (address, site) => expect(siteOf(address)).toBe(site))
+])("a question tells %s as %s", (address, shown) => expect(shownAddress(address)).toBe(shown))
 
 test("an empty pattern names no site", () => {
   expect(sensitiveHost("https://example.com/", { ask: ["", " "] })).toBeUndefined()

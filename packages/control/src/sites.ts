@@ -1,4 +1,4 @@
-import { Option, Schema } from "effect"
+import { Schema } from "effect"
 
 const PASSWORDS_AND_MAIL = [
   "1password.com",
@@ -75,48 +75,35 @@ export const hostOf = (address: string): string => {
 const ADDRESS_SHOWN = 200
 
 /**
- * Whom an address belongs to, as the user is told it. The origin is never cut, as its end says most, and what stands before
- * an @ may look like another one.
+ * An address as the user is told it: without a name and password, which may look like another host, and never cut before the
+ * end of its host, which says most.
  */
-export const siteOf = (address: string): string => {
+export const shownAddress = (address: string): string => {
   const url = URL.parse(address)
-  const owner = url?.protocol === "blob:" ? URL.parse(url.origin) : url
-  if (owner?.host) return `${owner.protocol}//${owner.host}`
-  return address.length > ADDRESS_SHOWN ? `${address.slice(0, ADDRESS_SHOWN)}…` : address
+  if (url !== null) [url.username, url.password] = ["", ""]
+  const text = url?.href ?? address
+  const length = Math.max(ADDRESS_SHOWN, url === null ? 0 : `${url.protocol}//${url.host}/`.length)
+  return text.length > length ? `${text.slice(0, length)}…` : text
 }
 
-/** People also write down addresses, and names in their own letters. */
-const hostIn = (pattern: string): string => hostOf(pattern.includes("://") ? pattern : `https://${pattern.trim()}`)
+const plain = (pattern: string): string => pattern.trim().toLowerCase()
 
 /** The subdomains alone, if the pattern begins with "*.". */
 export const matches = (host: string, pattern: string): boolean => {
-  const site = hostIn(pattern)
-  if (site.startsWith("*.")) return host.endsWith(site.slice(1))
-  return site !== "" && (host === site || host.endsWith(`.${site}`))
+  const site = plain(pattern)
+  return site.startsWith("*.") ? host.endsWith(site.slice(1)) : host === site || host.endsWith(`.${site}`)
 }
 
-const SitePattern = Schema.String.check(
-  Schema.makeFilter((pattern) => pattern.trim() === "" || /^(\*\.)?[^*]+$/.test(hostIn(pattern)), {
-    expected: "a site",
-  }),
-)
+const SitePatterns = Schema.optionalKey(Schema.Array(Schema.String))
+const SiteLists = Schema.Struct({ ask: SitePatterns, allow: SitePatterns })
 
-const SiteLists = Schema.Struct({
-  ask: Schema.optionalKey(Schema.Array(SitePattern)),
-  allow: Schema.optionalKey(Schema.Array(SitePattern)),
-})
-/** The user's own list, beside the one above. One that can't be read may name every site. */
-export type AgentSites = typeof SiteLists.Type | "Unreadable"
+/** The user's own list, beside the one above. */
+export type AgentSites = typeof SiteLists.Type
 
-const decodeLists = Schema.decodeUnknownOption(Schema.fromJsonString(SiteLists), { onExcessProperty: "error" })
+/** Nothing when the text is no such list. */
+export const agentSitesIn = Schema.decodeUnknownOption(Schema.fromJsonString(SiteLists))
 
-/** Also a slip in the name of a list makes it unreadable. */
-export const agentSitesIn = (text: string | undefined): AgentSites =>
-  text === undefined ? {} : Option.getOrElse(decodeLists(text), () => "Unreadable")
-
-const isSensitive = (host: string, sites: AgentSites): boolean => {
-  if (sites === "Unreadable") return host !== ""
-  const { ask = [], allow = [] } = sites
+const isSensitive = (host: string, { ask = [], allow = [] }: AgentSites): boolean => {
   const isAmong = (patterns: ReadonlyArray<string>) => patterns.some((pattern) => matches(host, pattern))
   if (host === "" || isAmong(allow)) return false
   return isAmong(DEFAULT_SENSITIVE) || isAmong(ask) || LOOKS_LIKE_A_BANK.test(`${host}.`)
@@ -130,8 +117,7 @@ export const sensitiveHost = (address: string, sites: AgentSites): string | unde
 
 /** The same for what reaches all subdomains of a host: those that are known to be sensitive, and the host itself. */
 export const sensitiveWithin = (host: string, sites: AgentSites): ReadonlyArray<string> => {
-  const own = sites === "Unreadable" ? [] : (sites.ask ?? [])
-  const known = [...DEFAULT_SENSITIVE, ...own.map(hostIn)]
+  const known = [...DEFAULT_SENSITIVE, ...(sites.ask ?? []).map(plain)]
   const below = known.filter((site) => site.endsWith(`.${host}`))
   return [...new Set([host, ...below])].filter((site) => isSensitive(site, sites))
 }

@@ -152,6 +152,7 @@ export interface Downloads {
 
 /** What is told of the browser's use. */
 export interface Usage {
+  readonly agentConnected: () => void
   readonly ranCommand: (command: ShellCommand) => void
   readonly ranAction: (id: ActionId, from: ActionSource) => void
 }

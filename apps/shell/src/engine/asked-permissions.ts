@@ -73,29 +73,11 @@ export const appNameOf = (name: string): string | null =>
 const site = (...permissions: ReadonlyArray<SitePermission>): Asked => ({ _tag: "Site", permissions })
 const granted = (yes: boolean): Asked => ({ _tag: yes ? "Granted" : "Refused" })
 
-/** A request for neither asks for nothing that the user could know of. */
 const mediaAsked = (types: ReadonlyArray<string> = []) => {
   const asked: Array<SitePermission> = []
   if (types.includes("video")) asked.push("Camera")
   if (types.includes("audio")) asked.push("Microphone")
-  return asked.length === 0 ? granted(false) : site(...asked)
-}
-
-/** What pages ask for now and then, by the names of the page engine. */
-const RARELY_ASKED: Readonly<Record<string, SitePermission>> = {
-  "clipboard-read": "Clipboard",
-  "local-network-access": "Network",
-  midi: "MIDI",
-  "local-fonts": "Fonts",
-  "window-management": "Screens",
-  "idle-detection": "Presence",
-  "storage-access": "Cookies",
-}
-
-/** What the request of a web page means. */
-export const askedByPage = (permission: string, details: AskedDetails = {}): Asked => {
-  const rare = RARELY_ASKED[permission]
-  return rare === undefined ? askedFor(permission, details) : site(rare)
+  return site(...asked)
 }
 
 export const askedFor = (permission: string, details: AskedDetails = {}): Asked => {

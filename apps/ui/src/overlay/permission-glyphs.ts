@@ -7,11 +7,4 @@ export const PERMISSION_GLYPHS: Readonly<Record<SitePermission, Glyph>> = {
   Location: "location",
   Notifications: "bell",
   Apps: "share",
-  Clipboard: "duplicate",
-  Network: "globe",
-  MIDI: "sliders",
-  Fonts: "brush",
-  Screens: "expand",
-  Presence: "moon",
-  Cookies: "key",
 }

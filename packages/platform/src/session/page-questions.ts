@@ -9,8 +9,6 @@ import { FloatingVideo } from "../page/pictures/floating-video.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
-import { LocalNetwork } from "./local-network.ts"
-import { MachineGrants } from "./machine-grants.ts"
 import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { type QuestionScript, questionScripts } from "./question-scripts.ts"
@@ -33,13 +31,7 @@ const LOOKED_UP = {
   camera: { permission: "media", mediaType: "video" },
   microphone: { permission: "media", mediaType: "audio" },
   geolocation: { permission: "geolocation" },
-  midi: { permission: "midi" },
-  fonts: { permission: "local-fonts" },
   display: { permission: "display-capture" },
-  screens: { permission: "window-management" },
-  presence: { permission: "idle-detection" },
-  clipboard: { permission: "clipboard-read" },
-  network: { permission: "local-network-access" },
 } satisfies Record<string, Omit<NativePermissionCheck, "page" | "url">>
 
 const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
@@ -56,8 +48,6 @@ export interface OwnQuestion {
 /** Whatever pages ask for, on its way to the handlers of their session. */
 export class PageQuestions {
   readonly #notifications: NotificationGrants
-  readonly #machine: MachineGrants
-  readonly #network: LocalNetwork
   readonly #pages: Pages
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
@@ -82,8 +72,6 @@ export class PageQuestions {
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
     this.#notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
-    this.#machine = new MachineGrants(chromium, pages, permissions)
-    this.#network = new LocalNetwork(this.#machine)
     new OutsideLinks(pages, permissions, openExternal)
     pages.scripts.push(...questionScripts(own.map(({ script }) => script)))
     pages.on("framed", ({ page, frame }) => {
@@ -100,7 +88,6 @@ export class PageQuestions {
   /** The answers of a partition have changed. */
   review(partition: string): void {
     this.#notifications.review(partition)
-    this.#machine.review()
   }
 
   #listen(host: HostDocument): void {
@@ -110,10 +97,6 @@ export class PageQuestions {
     host.on("pages.permission", ({ frame, id, ...asked }) => {
       const page = pageOf(frame)
       if (page) this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
-    })
-    host.on("pages.refusedNetwork", ({ frame, url }) => {
-      const page = pageOf(frame)
-      if (page) this.#network.refuse(page, url)
     })
     host.on("pages.cardPlaced", ({ frame, place }) => {
       const tree = pageOf(frame)?.frame?.tree
@@ -181,10 +164,6 @@ export class PageQuestions {
         return this.#allowMedia(page, frame, details)
       case "notifications":
         return this.#notifications.request(page, frame)
-      case "machine":
-        return this.#machine.request(page, frame, details).then(toAnswer)
-      case "network":
-        return this.#network.mayRepeat(page, frame, details).then(toAnswer)
       case "color":
         return this.#pickColor(page, details)
       case "print":

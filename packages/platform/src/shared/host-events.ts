@@ -27,7 +27,6 @@ export interface FrameEvents {
   readonly "pages.menu": FromFrame
   readonly "pages.permission": FrameQuestion & { readonly permission: string; readonly url: string }
   readonly "pages.pinched": FromFrame & { readonly factor: number; readonly x: number; readonly y: number }
-  readonly "pages.refusedNetwork": FromFrame & { readonly url: string }
   readonly "pages.signIn": FrameQuestion & SignInQuestion
   readonly "pages.suggestion": FromFrame & { readonly row: number }
   readonly "pages.window": FromFrame & OpenedWindow

@@ -18,13 +18,6 @@ export const PERMISSION_PHRASES: Readonly<Record<SitePermission, string>> = {
   Location: "know your location",
   Notifications: "show notifications",
   Apps: "open a link in another app",
-  Clipboard: "read what you copied",
-  Network: "reach this computer and your local network",
-  MIDI: "control and reprogram your MIDI devices",
-  Fonts: "see which fonts you have",
-  Screens: "see your screens and place windows on them",
-  Presence: "know when you are away",
-  Cookies: "use its cookies here",
 }
 
 const linkPhrase = ({ scheme, app }: AppLink) =>

@@ -2,9 +2,7 @@ import { Schema } from "effect"
 import { PromptId, SignInId } from "../identifiers.ts"
 
 export const SITE_PERMISSIONS = ["Camera", "Microphone", "Location", "Notifications", "Apps"] as const
-/** What few sites ever ask for. The site's settings list these only once they are decided. */
-export const RARE_PERMISSIONS = ["Clipboard", "Network", "MIDI", "Fonts", "Screens", "Presence", "Cookies"] as const
-export const SitePermission = Schema.Literals([...SITE_PERMISSIONS, ...RARE_PERMISSIONS])
+export const SitePermission = Schema.Literals(SITE_PERMISSIONS)
 export type SitePermission = typeof SitePermission.Type
 
 export const PermissionSetting = Schema.Literals(["Ask", "Allow", "Block"])
@@ -16,13 +14,6 @@ export const SitePermissions = Schema.Struct({
   Location: PermissionSetting,
   Notifications: PermissionSetting,
   Apps: PermissionSetting,
-  Clipboard: Schema.optionalKey(PermissionSetting),
-  Network: Schema.optionalKey(PermissionSetting),
-  MIDI: Schema.optionalKey(PermissionSetting),
-  Fonts: Schema.optionalKey(PermissionSetting),
-  Screens: Schema.optionalKey(PermissionSetting),
-  Presence: Schema.optionalKey(PermissionSetting),
-  Cookies: Schema.optionalKey(PermissionSetting),
 })
 export type SitePermissions = typeof SitePermissions.Type
 

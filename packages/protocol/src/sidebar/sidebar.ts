@@ -153,7 +153,5 @@ export const AgentState = Schema.Struct({
   enabled: Schema.Boolean,
   clients: Schema.Int,
   driving: Schema.Array(TabId),
-  /** The user's list of sites can't be read. */
-  asksEverywhere: Schema.optional(Schema.Literal(true)),
 })
 export type AgentState = typeof AgentState.Type

@@ -21,7 +21,7 @@ it.each<[string, Parameters<typeof askedFor>, unknown]>([
   ["no application that installs others", ["openExternal", { externalUrl: "ms-appinstaller:?source=x" }], "Refused"],
   ["no application for what is no address", ["openExternal", { externalUrl: "nowhere" }], "Refused"],
   ["the clipboard for an extension", ["clipboard-read", { extensionPermissions: ["clipboardRead"] }], "Granted"],
-  ["media of no kind", ["media"], "Refused"],
+  ["media of no kind", ["media"], []],
   ["no clipboard for a page", ["clipboard-read"], "Refused"],
   ["the whole screen", ["fullscreen"], "Granted"],
   ["nothing that isn't known", ["midi"], "Refused"],

@@ -1,10 +1,4 @@
-import {
-  type PermissionSetting,
-  RARE_PERMISSIONS,
-  SITE_PERMISSIONS,
-  type SitePermission,
-  type SitePermissions,
-} from "@ferrune/protocol"
+import { type PermissionSetting, SITE_PERMISSIONS, type SitePermission, type SitePermissions } from "@ferrune/protocol"
 import type { SitePermissionDecision as Decision } from "../state/records.ts"
 import { savedDecisions } from "../storage/saved-profile-files.ts"
 
@@ -30,13 +24,10 @@ export const originOf = (url: string): string | null => {
 const settingFor = (decisions: Decisions, origin: string | null, permission: SitePermission) =>
   decisions.find((known) => known.origin === origin && known.permission === permission)?.setting ?? "Ask"
 
-/** The rare ones are named only where they are decided. */
-export const permissionsFor = (decisions: Decisions, origin: string | null): SitePermissions => {
-  const decided = RARE_PERMISSIONS.filter((permission) => settingFor(decisions, origin, permission) !== "Ask")
-  return Object.fromEntries(
-    [...SITE_PERMISSIONS, ...decided].map((permission) => [permission, settingFor(decisions, origin, permission)]),
+export const permissionsFor = (decisions: Decisions, origin: string | null): SitePermissions =>
+  Object.fromEntries(
+    SITE_PERMISSIONS.map((permission) => [permission, settingFor(decisions, origin, permission)]),
   ) as SitePermissions
-}
 
 export const withSetting = (
   decisions: Decisions,

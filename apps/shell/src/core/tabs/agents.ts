@@ -26,7 +26,8 @@ export const makeAgents = (browser: Cores) => {
   }
 
   const setAgent = (change: Partial<Omit<AgentState, "enabled">>) => {
-    const before = browser.tabs.agent.driving
+    const { driving: before, clients } = browser.tabs.agent
+    if ((change.clients ?? 0) > clients) browser.usage.agentConnected()
     const now = (change.driving ?? before).filter((id) => browser.tabs.has(id))
     browser.tabs.agent = { ...browser.tabs.agent, ...change, driving: now }
     const released = before.filter((id) => !now.includes(id))

@@ -89,6 +89,10 @@ const navigation = (native: NativePage) =>
     reloadIgnoringCache: () => native.reload(true),
     forceReload: () => void forceReload(native),
     endIfHanging: Effect.promise((signal) => endIfHanging(native, signal)),
+    guardRequests: (mayRequest) => {
+      native.requestGuards.add(mayRequest)
+      return () => void native.requestGuards.delete(mayRequest)
+    },
     endScripts: Effect.promise(() => endScripts(native)),
   }) satisfies Partial<Page>
 

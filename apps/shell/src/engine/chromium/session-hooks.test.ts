@@ -22,8 +22,8 @@ const request = (permission: string, details = {}) => ({
 test.each([
   ["fullscreen", {}, true, null],
   ["nfc", {}, false, null],
-  ["midi", {}, true, { permissions: ["MIDI"], link: null }],
-  ["media", {}, false, null],
+  ["midi", {}, false, null],
+  ["media", {}, true, { permissions: [], link: null }],
   ["media", { mediaTypes: ["audio"] }, true, { permissions: ["Microphone"], link: null }],
   ["openExternal", { externalUrl: "file:///etc/passwd" }, false, null],
   [

@@ -6,7 +6,7 @@ import {
   type NativeSignInRequest,
 } from "@ferrune/platform"
 import { Effect } from "effect"
-import { appNameOf, appSchemeOf, askedByPage } from "../asked-permissions.ts"
+import { appNameOf, appSchemeOf, askedFor } from "../asked-permissions.ts"
 import { downloadOf } from "./download.ts"
 import { pageOf } from "./pages.ts"
 import { safeAnswer } from "./safe-answer.ts"
@@ -25,10 +25,8 @@ const requestPermission = Effect.fn("ChromiumEngine.requestPermission")(function
   handlers: SessionHandlers,
   { page, permission, mediaTypes, externalUrl, url, isMainFrame }: NativePermissionRequest,
 ) {
-  const asked = askedByPage(permission, { mediaTypes, externalUrl })
+  const asked = askedFor(permission, { mediaTypes, externalUrl })
   if (asked._tag !== "Site") return asked._tag === "Granted"
-  // A camera or microphone request that doesn't say which.
-  if (asked.permissions.length === 0) return false
   const link = yield* linkOf(externalUrl)
   const { permissions } = asked
   return yield* handlers.requestPermission({
@@ -47,7 +45,7 @@ const hostOf = ({ isProxy, host, port, url }: NativeSignInRequest): string =>
 export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeSessionHandlers => ({
   requestPermission: (request) => run(safeAnswer(requestPermission(handlers, request), false, "A permission request")),
   checkPermission: ({ page, permission, url, mediaType }) => {
-    const asked = askedByPage(permission, { mediaTypes: mediaType === undefined ? [] : [mediaType] })
+    const asked = askedFor(permission, { mediaTypes: mediaType === undefined ? [] : [mediaType] })
     if (asked._tag !== "Site") return asked._tag === "Granted"
     return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
   },

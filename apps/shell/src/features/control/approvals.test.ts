@@ -1,6 +1,5 @@
-import { agentSitesIn } from "@ferrune/control"
 import type { HostWindow, MessageBox } from "@ferrune/engine"
-import { Effect, Fiber } from "effect"
+import { Effect } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, test, vi } from "vitest"
 import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
@@ -9,19 +8,19 @@ import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
 const MENU = "https://extension.invalid/menu.html"
 
 /** Answers each question with the next button; without one, never. */
-const asking = (buttons: Array<number>, sites?: string) => {
+const asking = (buttons: Array<number>) => {
   const boxes: Array<MessageBox> = []
   const shown: Array<string> = []
   const window = { isVisible: () => false, showInactive: () => void shown.push("shown") } as unknown as HostWindow
   const approvals = makeApprovals({
     window,
-    readSites: Effect.succeed(agentSitesIn(sites)),
+    readSites: Effect.succeed({}),
     extensionAt: (url) => (url === MENU ? "aeblfdkhhhdcdjpifhhbdiojplfjncoa" : undefined),
     ask: (_, box) =>
       Effect.suspend(() => {
         boxes.push(box)
         const button = buttons.shift()
-        return button === undefined ? Effect.never : Effect.succeed(button)
+        return button === undefined ? Effect.never : Effect.promise(async () => button)
       }),
   })
   return { ...approvals, boxes, shown }
@@ -35,7 +34,7 @@ const install: Question = { kind: "extensions", message: "Install?", detail: "b"
 test("what is allowed until Stop is not asked again, unless it always is", async () => {
   const { approve, forgetGrants, boxes } = asking([2, 1, 1, 2, 0])
   const run = (question: Question) => Effect.runPromise(outcome(approve(question)))
-  expect(await Promise.all([run(install), run({ ...install, detail: "c" })])).toEqual(["allowed", "allowed"])
+  expect([await run(install), await run({ ...install, detail: "c" })]).toEqual(["allowed", "allowed"])
   expect([await run(install), await run({ ...install, onceOnly: true })]).toEqual(["allowed", "allowed"])
   expect(boxes).toHaveLength(2)
   expect([await run(upload), await run(upload)]).toEqual(["allowed", "allowed"])
@@ -44,10 +43,17 @@ test("what is allowed until Stop is not asked again, unless it always is", async
   expect(boxes.map(({ buttons }) => buttons?.length)).toEqual([3, 2, 2, 2, 3])
 })
 
+test("two requests that ask at the same time each have an answer of their own", async () => {
+  const { approve, boxes } = asking([2, 0])
+  const both = [install, install].map((question) => Effect.runPromise(outcome(approve(question))))
+  expect(await Promise.all(both)).toEqual(["allowed", "The user did not allow this: Install?"])
+  expect(boxes).toHaveLength(2)
+})
+
 test("what is allowed once holds for one request, and frames that were refused stay unread", async () => {
   const { guardSite, mayRead, boxes } = asking([1, 1, 0])
   const inOneRequest = <Value>(...work: ReadonlyArray<Effect.Effect<Value, unknown>>) =>
-    Effect.runPromise(Effect.provideService(Effect.all(work, { concurrency: 2 }), AllowedOnce, new Set()))
+    Effect.runPromise(Effect.provideService(Effect.all(work), AllowedOnce, new Set()))
   await inOneRequest(guardSite("https://paypal.com/"), guardSite("https://paypal.com/pay"))
   expect(boxes).toHaveLength(1)
   const read = mayRead("https://paypal.com/button")
@@ -68,34 +74,12 @@ test("a question that the user doesn't answer is refused in a minute, in a windo
   expect([answer, shown]).toEqual(["The user did not allow this: Install?", ["shown"]])
 })
 
-test("Stop takes back what is asked, and what waits for its turn", async () => {
+test("Stop takes back all that is asked", async () => {
   const { approve, forgetGrants, boxes } = asking([])
   const asked = Promise.all([install, upload].map((question) => Effect.runPromise(outcome(approve(question)))))
-  await vi.waitFor(() => expect(boxes).toHaveLength(1))
+  await vi.waitFor(() => expect(boxes).toHaveLength(2))
   forgetGrants()
   expect(await asked).toEqual(["The user did not allow this: Install?", "The user did not allow this: Upload?"])
-  expect(boxes).toHaveLength(1)
-})
-
-test("questions come one at a time, and after a refusal the user has time to press Stop", async () => {
-  const { approve, boxes } = asking([0, 1])
-  const seen = Effect.gen(function* () {
-    const both = yield* Effect.forkChild(
-      Effect.all(
-        [install, upload].map((question) => outcome(approve(question))),
-        { concurrency: 2 },
-      ),
-    )
-    yield* TestClock.adjust("2 seconds")
-    const early = boxes.length
-    yield* TestClock.adjust("2 seconds")
-    return [early, ...(yield* Fiber.join(both))]
-  })
-  expect(await Effect.runPromise(seen.pipe(Effect.provide(TestClock.layer())))).toEqual([
-    1,
-    "The user did not allow this: Install?",
-    "allowed",
-  ])
 })
 
 test("each sensitive site is allowed by itself", async () => {

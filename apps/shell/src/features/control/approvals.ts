@@ -7,11 +7,9 @@ import {
   sensitiveWithin,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Clock, Context, Deferred, Effect, Option, Semaphore } from "effect"
+import { Context, Deferred, Effect, Option, Semaphore } from "effect"
 
 const ASK_TIMEOUT_MS = 60_000
-/** A question covers the window: after a refusal the user gets the time to press Stop before the next one. */
-const PAUSE_AFTER_DENY_MS = 3_000
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
 
 export interface Question {
@@ -71,23 +69,17 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
   const refusedFrames = new Set<string>()
 
-  const oneAtATime = Semaphore.makeUnsafe(1)
   const oneFrameAtATime = Semaphore.makeUnsafe(1)
-  let quietUntil = 0
 
   let stop = Deferred.makeUnsafe<void>()
 
   const refuse = ({ message }: Question) => Effect.fail(fail("Denied", `The user did not allow this: ${message}`))
 
   const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
-    yield* Effect.sleep(Math.max(0, quietUntil - (yield* Clock.currentTimeMillis)))
     if (!window.isVisible()) window.showInactive()
     const answer = yield* Effect.timeoutOption(ask(window, boxOf(question)), ASK_TIMEOUT_MS)
     const button = Option.getOrElse(answer, () => DENY)
-    if (button !== ALLOW_ONCE && button !== ALLOW) {
-      quietUntil = (yield* Clock.currentTimeMillis) + PAUSE_AFTER_DENY_MS
-      return yield* refuse(question)
-    }
+    if (button !== ALLOW_ONCE && button !== ALLOW) return yield* refuse(question)
     if (button === ALLOW) grants.add(question.kind)
   })
 
@@ -97,11 +89,9 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
     Effect.map(AllowedOnce, (allowed) => grants.has(question.kind) || allowed?.has(textOf(question)) === true)
 
   const settle = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
-    if (question.onceOnly) return yield* oneAtATime.withPermit(show(question))
+    if (question.onceOnly) return yield* show(question)
     if (yield* isAllowed(question)) return
-    // Another question of the kind may be answered while this one waits for its turn.
-    const unlessAllowed = Effect.flatMap(isAllowed(question), (isOver) => (isOver ? Effect.void : show(question)))
-    yield* oneAtATime.withPermit(unlessAllowed)
+    yield* show(question)
     ;(yield* AllowedOnce)?.add(textOf(question))
   })
 
@@ -109,13 +99,10 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const approve = (question: Question): Effect.Effect<void, ControlError> =>
     Effect.suspend(() => Effect.raceFirst(settle(question), Effect.andThen(Deferred.await(stop), refuse(question))))
 
-  const siteQuestion = (host: string, sites: AgentSites): Question => ({
+  const siteQuestion = (host: string): Question => ({
     kind: `site:${host}`,
     message: `Let an agent use ${host}?`,
-    detail:
-      sites === "Unreadable"
-        ? "Agents ask first for every site, because agent-sites.json in the profile can't be read."
-        : `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
+    detail: `${host} is a site where agents ask first: banking, payments, passwords or account security. The list is in agent-sites.json in the profile.`,
   })
 
   /** What an extension shows may be the user's passwords, wherever it shows it. */
@@ -132,7 +119,7 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const questionAt = (url: string) =>
     Effect.map(readSites, (sites) => {
       const host = sensitiveHost(url, sites)
-      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host, sites)
+      return host === undefined ? extensionQuestion(extensionAt(url)) : siteQuestion(host)
     })
   const approveAny = (question: Question | undefined) => (question === undefined ? Effect.void : approve(question))
 
@@ -141,7 +128,7 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** For what reaches the host's subdomains too. */
   const guardDomain = (host: string) =>
     Effect.flatMap(readSites, (sites) =>
-      Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site, sites)), { discard: true }),
+      Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site)), { discard: true }),
     )
 
   const mayRead = Effect.fnUntraced(function* (url: string) {

@@ -1,10 +1,12 @@
 import { join } from "node:path"
-import { type ControlError, fail, hostOf, type PageStatus, type RequestName, siteOf } from "@ferrune/control"
+import { type ControlError, fail, hostOf, type PageStatus, type RequestName, shownAddress } from "@ferrune/control"
 import type { Page } from "@ferrune/engine"
 import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { Storage } from "../../core/storage/storage.ts"
 import { pictureGuard } from "../driving/guarded-picture.ts"
+import { guardingRequests } from "../driving/guarded-requests.ts"
+import { guardReading } from "../driving/may-read.ts"
 import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
 import type { Approvals, PageQuestion } from "./approvals.ts"
 import type { BrowserInterface } from "./browser-interface.ts"
@@ -145,9 +147,8 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       return origin === "null" ? page.url() : origin
     }
     const origin = originOf()
-    const site = siteOf(yield* ownerOf(tab, page.url()))
-    const inner = siteOf(frame ?? site)
-    const whose = inner === site ? site : `${inner} in a page of ${site}`
+    const shown = shownAddress(yield* ownerOf(tab, page.url()))
+    const whose = frame === undefined ? shown : `${shownAddress(frame)} in ${shown}`
     yield* approvals.approve({ ...question, detail: detail(whose) })
     if (originOf() !== origin) return yield* fail("NotAvailable", ELSEWHERE)
   })
@@ -198,7 +199,9 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   ): Effect.Effect<PageStatus, ControlError> =>
     Effect.gen(function* () {
       const before = driver.navigations(tab)
-      yield* Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
+      const acted = Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
+      const { isLate } = yield* guardingRequests(yield* tabContents(tab), guardSite, acted)
+      if (isLate) yield* driver.settle(tab, timeoutMs)
       yield* driver.refuseChooser(tab)
       return yield* driver.status(tab, before)
     }).pipe(
@@ -274,5 +277,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     },
     guardActive,
     guardPicture: pictureGuard(approvals.mayRead),
+    guardReading: (url: string) => guardReading(approvals.mayRead, url),
   }
 }

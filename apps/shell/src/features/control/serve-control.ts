@@ -1,12 +1,12 @@
 import { join } from "node:path"
-import { ControlRpcs, discoveryFile, siteOf, socketPath } from "@ferrune/control"
+import { ControlRpcs, discoveryFile, shownAddress, socketPath } from "@ferrune/control"
 import { Desktop, Engine } from "@ferrune/engine"
 import { Effect, FiberHandle, FiberSet, Layer, Queue, Semaphore, Stream } from "effect"
 import * as RpcSerialization from "effect/rpc/RpcSerialization"
 import * as RpcServer from "effect/rpc/RpcServer"
 import { Storage } from "../../core/storage/storage.ts"
 import { makePages } from "../driving/page-driver.ts"
-import { readAgentSites, watchAgentSites } from "./agent-sites.ts"
+import { readAgentSites } from "./agent-sites.ts"
 import { makeApprovals } from "./approvals.ts"
 import { Browser, type BrowserInterface } from "./browser-interface.ts"
 import { makeFileKeeper } from "./chosen-files.ts"
@@ -122,15 +122,9 @@ export const serveControl = Effect.gen(function* () {
     if (wasOn) yield* start
   })
 
-  const tellOfSites = Effect.map(readSites, (sites) =>
-    browser.setAgent({ asksEverywhere: sites === "Unreadable" || undefined }),
-  )
-  yield* tellOfSites
-  yield* watchAgentSites(userData, () => runFork(tellOfSites))
-
   browser.onDownload((page, url) => {
     // A window that was opened for a download alone has no address.
-    const detail = `From ${siteOf(page.url() || url)}`
+    const detail = `From ${shownAddress(page.url() || url)}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
     const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
     return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })

@@ -1,4 +1,4 @@
-import { ControlRpcs, MAX_MESSAGE_CHARS, strictCodec } from "@ferrune/control"
+import { ControlRpcs, MAX_MESSAGE_CHARS, payloadCodec } from "@ferrune/control"
 import type { Schema } from "effect"
 import * as RpcSerialization from "effect/rpc/RpcSerialization"
 
@@ -69,7 +69,7 @@ const makeGatherer = () => {
 /** One JSON message in each line. */
 export const wireFormat: RpcSerialization.RpcSerialization["Service"] = {
   ...ndjson,
-  codecFor: (schema) => (payloads.has(schema) ? strictCodec(schema) : ndjson.codecFor(schema)),
+  codecFor: (schema) => (payloads.has(schema) ? payloadCodec(schema) : ndjson.codecFor(schema)),
   makeUnsafe: (options) => {
     const unread: Array<Message> = []
     const parser = ndjson.makeUnsafe({ ...options, onDecodeError: () => unread.push({ _tag: "(no JSON)" }) })

@@ -61,28 +61,12 @@ it(
         requestingOrigin: A,
         permissions,
       })
-    expect([check(["Camera"]), check(["Camera", "Location"]), check([])]).toEqual([true, false, false])
+    expect([check(["Camera"]), check(["Camera", "Location"]), check([])]).toEqual([true, false, true])
 
     browser.services.permissions.save([{ origin: A, permission: "Camera", setting: "Block" }])
     const blocked = ask(browser, request(page, ["Location", "Camera"]))
     yield* browser.pass()
     expect([blocked.granted, browser.overlays.shown]).toEqual([false, null])
-  }),
-)
-
-it(
-  "lets a frame use its cookies in no other page than this one, even for good",
-  inBrowser(function* (browser) {
-    const tab = yield* open(browser)
-    const frame = { requestingUrl: "https://frame.test/", mainFrame: false }
-    embed(pageOf(tab), frame.requestingUrl)
-    const first = ask(browser, request(pageOf(tab), ["Cookies"], frame))
-    browser.services.permissions.answer(promptOf(browser, tab).id, "Allow")
-    const other = yield* open(browser)
-    embed(pageOf(other), frame.requestingUrl)
-    const second = ask(browser, request(pageOf(other), ["Cookies"], frame))
-    yield* browser.pass()
-    expect([first.granted, second.granted, browser.profiles.shown.decisions]).toEqual([true, undefined, []])
   }),
 )
 

@@ -28,9 +28,7 @@ export const makePermissionPrompts = (browser: Around, showNext: () => void) => 
       tab !== undefined && origin !== null && prompts.grantedOnce(tab, grantScope(origin, link), permission)
 
   const verdictOf = (owner: ProfileRecord, asked: Asked) =>
-    asked.permissions.length === 0
-      ? "Block"
-      : verdictFor(owner.decisions, asked.origin ?? "", asked.permissions, grantedOnce(asked))
+    verdictFor(owner.decisions, asked.origin ?? "", asked.permissions, grantedOnce(asked))
 
   const undecidedOf = (owner: ProfileRecord, asked: Asked & { readonly origin: string }) =>
     undecided(owner.decisions, asked.origin, asked.permissions, grantedOnce(asked))
@@ -99,10 +97,8 @@ export const makePermissionPrompts = (browser: Around, showNext: () => void) => 
       if (!held || !owner) return
       if (!originsIn(held.tab).has(held.origin)) return dropLeftFrames(held.tab)
       const asking = undecidedOf(owner, held)
-      // A frame that may use its cookies in this page may not do so in every other.
       if (answer === "Dismiss") prompts.dismiss(id)
-      else if (answer === "AllowOnce" || (answer === "Allow" && asking.includes("Cookies")))
-        prompts.grantOnce(held.tab, grantScope(held.origin, held.link), asking)
+      else if (answer === "AllowOnce") prompts.grantOnce(held.tab, grantScope(held.origin, held.link), asking)
       else save(withAnswer(owner.decisions, held.origin, asking, answer), owner)
       settle()
     },

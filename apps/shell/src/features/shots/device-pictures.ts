@@ -4,6 +4,7 @@ import { callOf } from "@ferrune/platform/script-call"
 import type { PictureKind } from "@ferrune/shots"
 import { Clock, Effect, Option, Schema } from "effect"
 import type { PictureGuard } from "../driving/guarded-picture.ts"
+import { type GuardSite, guardingRequests } from "../driving/guarded-requests.ts"
 import { decode, LayoutMetrics } from "../driving/protocol.ts"
 import { PICTURED_SCRIPT } from "./document-scripts.ts"
 import { LEAST_ZOOM, MOST_ZOOM, openPicturePage, type PicturePage, type Size } from "./picture-page.ts"
@@ -22,6 +23,8 @@ export interface DeviceCapture {
   readonly timeoutMs: number
   /** The page may have led elsewhere. */
   readonly guard: PictureGuard
+  /** For where the address leads. */
+  readonly guardSite: GuardSite
 }
 
 const AT_ONCE = 6
@@ -124,7 +127,10 @@ export const makeDevicePictures = (automation: Automation | undefined) => {
     const picture = yield* openPicturePage(automation, capture.session, device, `Cannot emulate ${name}`)
     const start = yield* Clock.currentTimeMillis
     yield* beDevice(picture, device)
-    const share = yield* loadOn(picture, device, scale, capture)
+    const loading = guardingRequests(picture.page, capture.guardSite, loadOn(picture, device, scale, capture))
+    let loaded = yield* loading
+    while (loaded.isLate) loaded = yield* loading
+    const share = loaded.value
     if (capture.settleMs > 0) yield* Effect.sleep(capture.settleMs)
     const cut = capture.fullPage && (yield* unroll(picture, device, scale, share, capture.maxHeight))
 

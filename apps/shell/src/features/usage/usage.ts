@@ -28,6 +28,7 @@ export const makeUsage = Effect.fnUntraced(function* (browser: Pick<Cores, "prof
     },
     ranCommand: (command: ShellCommand) => recordOpenly(() => commandUsage(command)),
     ranAction: (id: ActionId, from: ActionSource) => recordOpenly(() => actionUsage(id, from)),
+    agentConnected: () => recordOpenly(() => ({ name: "agent_connected", attributes: {} })),
     lostProcess: (process: string, reason: string) => telemetry.record(processGoneUsage(process, reason)),
   } satisfies Feature & Record<string, unknown>
 })

@@ -28,14 +28,6 @@ export const AgentsSection = ({ shown, send }: SectionProps) => (
           </Button>
         </SettingsRow>
       ) : null}
-      {shown.agent.enabled && shown.agent.asksEverywhere ? (
-        <SettingsRow
-          label="Agents ask first for every site"
-          detail="Your list of sites, agent-sites.json in the profile, can't be read: look for a slip in it."
-        >
-          {null}
-        </SettingsRow>
-      ) : null}
     </SettingsGroup>
     {systemWindowButtons(shown) ? (
       <SettingsGroup title="Command line">

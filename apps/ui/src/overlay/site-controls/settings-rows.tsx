@@ -1,13 +1,6 @@
 import { type Glyph, glyphIcon, IconButton } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import {
-  RARE_PERMISSIONS,
-  SITE_PERMISSIONS,
-  type Site,
-  type SitePermission,
-  ZOOM_MAX,
-  ZOOM_MIN,
-} from "@ferrune/protocol"
+import { SITE_PERMISSIONS, type Site, type SitePermission, ZOOM_MAX, ZOOM_MIN } from "@ferrune/protocol"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { PERMISSION_SETTING_LABELS } from "./labels.ts"
 import type { SiteControlsMessage } from "./message.ts"
@@ -62,11 +55,10 @@ const zoomRow = ({ site: { zoom }, send }: RowsProps) => (
 /** What is decided about the site: its permissions, its sound and its zoom. */
 export const SettingsRows = (props: RowsProps) => {
   const { site, send } = props
-  const decided = RARE_PERMISSIONS.filter((permission) => site.permissions[permission] !== undefined)
   return (
     <>
       <h3>Settings</h3>
-      {[...SITE_PERMISSIONS, ...decided].map((permission) => permissionRow(props, permission))}
+      {SITE_PERMISSIONS.map((permission) => permissionRow(props, permission))}
       <button
         type="button"
         class={site.muted ? "row ink" : "row ink on"}

@@ -10,10 +10,5 @@ chrome.notifications.onClicked.addListener((id) => tellOfNotice(id, "click", -1)
 chrome.notifications.onButtonClicked.addListener((id, button) => tellOfNotice(id, "click", button))
 chrome.notifications.onClosed.addListener((id) => tellOfNotice(id, "close", -1))
 
-const { cookies } = chrome.contentSettings
-globalThis.letUseCookies = async (rules) => {
-  await cookies.clear({})
-  await Promise.all(rules.map((rule) => cookies.set(rule)))
-}
-// Chromium keeps these rules over a restart, but this page begins without any.
-letUseCookies([])
+// A profile may still hold rules that let frames use the cookies of their sites.
+chrome.contentSettings.cookies.clear({})

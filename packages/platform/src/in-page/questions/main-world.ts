@@ -3,10 +3,9 @@ import { floatVideos } from "../driver/media/floating-video.ts"
 import { watchCapture, watchMedia } from "../driver/media/media.ts"
 import { refuseWindows } from "./blocked-windows.ts"
 import { answerWithoutPasswords } from "./credentials.ts"
+import { pickColors } from "./eye-dropper.ts"
 import { comeForward } from "./forward.ts"
 import { announceSteps } from "./history-steps.ts"
-import { repeatLocalRequests } from "./local-requests.ts"
-import { askForMachine } from "./machine.ts"
 import { askForMedia } from "./media.ts"
 import { askForNotifications, sendNotifications } from "./notifications.ts"
 import { openPort } from "./page-port.ts"
@@ -23,7 +22,7 @@ declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }
 
 /** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
 const EXPECTED =
-  "getUserMedia,webkitGetUserMedia,getDisplayMedia,get,store,preventSilentAccess,requestMIDIAccess,queryLocalFonts,getScreenDetails,read,readText,requestStorageAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
 
 const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
@@ -33,8 +32,7 @@ if (port) {
   watchCapture(port)
   answerWithoutPasswords(port)
   for (const { usePort } of MORE) usePort(port)
-  askForMachine(port)
-  repeatLocalRequests(port)
+  pickColors(port)
   sendNotifications(replace, askForNotifications(port))
   // A blank document has the rest too: whichever page gets its process then finds that compiled.
   tellPermissionStates(port)

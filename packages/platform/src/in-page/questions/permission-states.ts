@@ -9,16 +9,19 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
     audio_capture: "microphone",
     geolocation: "geolocation",
     notifications: "notifications",
-    midi: "midi",
-    local_fonts: "fonts",
-    "window-management": "screens",
-    idle_detection: "presence",
-    clipboard_read: "clipboard",
     display_capture: "display",
-    "local-network-access": "network",
-    "local-network": "network",
-    "loopback-network": "network",
   }
+  /** No site gets these. */
+  const REFUSED = [
+    "midi",
+    "local_fonts",
+    "window-management",
+    "idle_detection",
+    "clipboard_read",
+    "local-network-access",
+    "local-network",
+    "loopback-network",
+  ]
   const FEATURES: Record<string, string> = { video_capture: "camera", audio_capture: "microphone" }
   /** The page that embeds a document decides what it may ask for at all. */
   const mayAsk = (name: string): boolean => {
@@ -32,9 +35,10 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
   replace(Permissions.prototype, "query", (native, self, args) =>
     (apply(native, self, args) as Promise<PermissionStatus>).then(async (status) => {
       const name = OURS[status.name]
-      const answer = !mayAsk(status.name)
-        ? "denied"
-        : name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
+      const answer =
+        REFUSED.includes(status.name) || !mayAsk(status.name)
+          ? "denied"
+          : name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
       if (answer) states.set(status, answer === "default" ? "prompt" : answer)
       return status
     }),

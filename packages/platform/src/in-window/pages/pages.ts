@@ -81,8 +81,6 @@ interface RequestEvent extends Event {
 
 /** Aborted sub-frames that are told each second: a page can make any number. */
 const MAX_SUBFRAME_ABORTS = 20
-/** The same for what pages are refused. */
-const MAX_REFUSALS = 20
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
 
@@ -192,19 +190,6 @@ const limitPerSecond = (most: number): (() => boolean) => {
   }
 }
 
-const LOCAL_NETWORK_ERROR = "net::ERR_BLOCKED_BY_LOCAL_NETWORK_ACCESS_CHECKS"
-
-/** What Chromium keeps the page's own document from on this machine and the local network. */
-const watchRefusals = (frame: string): void => {
-  const mayTell = limitPerSecond(MAX_REFUSALS)
-  releasedWith(frame, interceptorOf(frame), "erroroccurred", (event) => {
-    const { error, frameType, request } = event as RequestEvent
-    const { type, url } = request
-    const isRefused = error === LOCAL_NETWORK_ERROR || (type === "websocket" && error === "net::ERR_FAILED")
-    if (isRefused && frameType === "outermost-frame" && mayTell()) emit("pages.refusedNetwork", { frame, url })
-  })
-}
-
 const watchAborts = (frame: string, element: ControlledFrame): void => {
   const mayTell = limitPerSecond(MAX_SUBFRAME_ABORTS)
   element.addEventListener("loadabort", (event) => {
@@ -240,7 +225,6 @@ export const releasedWith = (
  * that documents share.
  */
 export const hearRequests = ({ frame }: { frame: string }): void => {
-  watchRefusals(frame)
   releasedWith(frame, interceptorOf(frame), "authrequired", (event) => askSignIn(frame, event as RequestEvent))
 }
 

@@ -1,4 +1,4 @@
-import { ControlError, ControlRpcs, NOT_IN_CODE, REQUEST_NAMES, type RequestName, strictCodec } from "@ferrune/control"
+import { ControlError, ControlRpcs, NOT_IN_CODE, payloadCodec, REQUEST_NAMES, type RequestName } from "@ferrune/control"
 import { Cause, Effect, Exit, Schema } from "effect"
 import { pictureOut } from "../picture-out.ts"
 import { type CallAnswer, runCode } from "../script-runner.ts"
@@ -21,7 +21,7 @@ const withTextBytes = (payload: unknown): unknown => {
 const decoders = new Map(
   [...ControlRpcs.requests].map(([name, { payloadSchema }]) => [
     name,
-    Schema.decodeUnknownExit(strictCodec(payloadSchema as Schema.Codec<unknown>)),
+    Schema.decodeUnknownExit(payloadCodec(payloadSchema as Schema.Codec<unknown>)),
   ]),
 )
 

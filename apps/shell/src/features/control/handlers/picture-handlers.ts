@@ -79,6 +79,7 @@ export const pictureHandlers = ({ browser, driver, road, automation }: Means) =>
       settleMs: wait ?? SETTLE_MS,
       timeoutMs: timeout ?? DEFAULT_TIMEOUT_MS,
       guard: road.guardPicture,
+      guardSite: road.guardReading,
     })
 
   const ownPicture = Effect.fnUntraced(function* (asked: StyledAsked, image: Uint8Array) {
