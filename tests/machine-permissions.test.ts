@@ -44,6 +44,8 @@ let chromium: Chromium
 let session: NativeSession
 let open: (url?: string) => Promise<NativePage>
 let asked: Array<string> = []
+/** The site that the user refuses everything. */
+let refused = ""
 
 beforeAll(async () => {
   chromium = await startChromium({
@@ -63,9 +65,10 @@ beforeAll(async () => {
   window.show()
   session = sessions.from("persist:test")
   session.handlers = {
-    requestPermission: async ({ permission }) => {
-      asked.push(permission)
-      return permission !== "clipboard-read"
+    requestPermission: async ({ permission, url }) => {
+      const { origin } = new URL(url)
+      asked.push(`${permission} ${origin}`)
+      return permission !== "clipboard-read" && origin !== refused
     },
   }
   open = async (url = `${SITE}/`) => {
@@ -88,6 +91,7 @@ afterAll(async () => {
 })
 beforeEach(() => {
   requests = []
+  refused = ""
   asked = []
 })
 
@@ -110,7 +114,28 @@ test.each([
   expect(await run(page, code)).not.toBe("allowed")
   expect(await run(page, `navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`)).toBe("denied")
   // Chromium asks about the clipboard, which the application then refuses.
-  expect(asked.filter((permission) => permission !== "clipboard-read")).toEqual([])
+  expect(asked.filter((question) => !question.startsWith("clipboard-read"))).toEqual([])
+  page.close()
+})
+
+test("a frame of another site asks for the location in its own name", async () => {
+  const page = await open()
+  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 3000 }))`
+  await run(
+    page,
+    `document.body.append(Object.assign(document.createElement("iframe"), { src: "${BANK}/", allow: "geolocation" }))`,
+  )
+  const inner = await vi.waitFor(() => {
+    const found = page.frames.find(({ url }) => url.startsWith(BANK))
+    if (found === undefined) throw new Error("There is no frame yet")
+    return found
+  }, PATIENCE)
+  const [DENIED, TIMED_OUT] = [1, 3]
+  refused = BANK
+  expect(await runInFrame(inner, locate, true)).toBe(DENIED)
+  // Nothing on this machine knows where it is.
+  expect([TIMED_OUT, 2]).toContain(await run(page, locate))
+  expect(asked).toEqual([`geolocation ${BANK}`, `geolocation ${SITE}`])
   page.close()
 })
 

@@ -1,7 +1,7 @@
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { AbortedLoad, FrameEvents, OpenedDialog } from "../shared/host-events.ts"
+import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
 import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./frames/controlled-frame.ts"
@@ -244,16 +244,17 @@ export class Pages extends Emitter<PagesEvents> {
     on("pages.close", (page) => void page.unloaded())
     on("pages.dismissed", (page) => page.close())
     on("pages.window", (page, opened) => void this.popups.open(page, opened))
-    on("pages.dialog", (page, dialog) => void this.#showDialog(page, dialog))
+    on("pages.dialogOpened", ({ frame, dialogs }, dialog) => {
+      if (frame) dialogs.open(frame, { ...dialog, url: this.toShown(dialog.url) })
+    })
+    on("pages.dialogSeen", (page, { id }) => void this.#showDialog(page, id))
   }
 
-  async #showDialog(page: NativePage, opened: OpenedDialog): Promise<void> {
-    if (page.frame === undefined) return
+  async #showDialog(page: NativePage, id: number): Promise<void> {
     const handler = page.isShown ? this.dialogHandler : undefined
     const returnFocus = page.keepFocus()
     await page.dialogs.show(
-      page.frame,
-      { ...opened, url: this.toShown(opened.url) },
+      id,
       handler && (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
     )
     returnFocus()

@@ -9,6 +9,7 @@ import { FloatingVideo } from "../page/pictures/floating-video.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
+import { LocationPasses } from "./location-passes.ts"
 import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { type QuestionScript, questionScripts } from "./question-scripts.ts"
@@ -36,7 +37,11 @@ const LOOKED_UP = {
 
 const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
 
-/** A question of the application's that pages may ask. */
+/** Any of them could be the one that asks. */
+const hasForeignFrames = (page: NativePage): boolean =>
+  page.frames.some((frame) => originOf(askerOf(page, frame).url) !== originOf(page.url))
+
+/** A question of somebody else's that pages may ask. */
 export interface OwnQuestion {
   /** The first word of what a page asks. */
   readonly subject: string
@@ -52,6 +57,7 @@ export class PageQuestions {
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
   readonly #downloads = new DownloadAllowance()
+  readonly #locations = new LocationPasses()
   readonly #floatingVideo = new FloatingVideo()
   readonly #hosts = new WeakSet<HostDocument>()
   /** Windows in which the user is choosing what to share. */
@@ -115,7 +121,9 @@ export class PageQuestions {
       // The user was asked before the page came this far, if it went the proper way.
       const holds = (name: keyof typeof LOOKED_UP) => this.#holds({ page, url, ...LOOKED_UP[name] })
       this.#captures.admit({ camera: holds("camera"), microphone: holds("microphone") }, answer)
-    } else {
+    } else if (permission === "geolocation" && this.#locations.take(page)) answer(true)
+    else if (permission === "geolocation" && hasForeignFrames(page)) answer(false)
+    else {
       const isMainFrame = originOf(url) === originOf(page.url)
       void this.#ask({ page, permission: NAMES[permission] ?? permission, url, isMainFrame }).then(answer)
     }
@@ -162,6 +170,8 @@ export class PageQuestions {
     switch (subject) {
       case "media":
         return this.#allowMedia(page, frame, details)
+      case "location":
+        return this.#allowLocation(page, frame)
       case "notifications":
         return this.#notifications.request(page, frame)
       case "color":
@@ -224,6 +234,12 @@ export class PageQuestions {
   async #allowMedia(page: NativePage, frame: PageFrame, details: string): Promise<string> {
     const mediaTypes = ["video", "audio"].filter((kind) => details.includes(kind))
     return (await this.#ask({ ...askerOf(page, frame), permission: "media", mediaTypes })) ? "granted" : "denied"
+  }
+
+  async #allowLocation(page: NativePage, frame: PageFrame): Promise<string> {
+    const isAllowed = await this.#ask({ ...askerOf(page, frame), permission: "geolocation" })
+    if (isAllowed) this.#locations.give(page)
+    return toAnswer(isAllowed)
   }
 
   /** The window's document has the user choose, and captures for the page. */

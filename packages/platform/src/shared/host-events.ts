@@ -22,7 +22,9 @@ export interface FrameEvents {
   readonly "pages.buried": FromFrame
   readonly "pages.cardPlaced": FromFrame & { readonly place: string }
   readonly "pages.close": FromFrame
-  readonly "pages.dialog": FromFrame & OpenedDialog
+  readonly "pages.dialogOpened": FromFrame & OpenedDialog
+  /** The keyboard is no longer in what lies above the page: its user can be asked. */
+  readonly "pages.dialogSeen": FromFrame & { readonly id: number }
   readonly "pages.dismissed": FromFrame
   readonly "pages.menu": FromFrame
   readonly "pages.permission": FrameQuestion & { readonly permission: string; readonly url: string }

@@ -6,6 +6,7 @@ import { answerWithoutPasswords } from "./credentials.ts"
 import { pickColors } from "./eye-dropper.ts"
 import { comeForward } from "./forward.ts"
 import { announceSteps } from "./history-steps.ts"
+import { askForLocation } from "./location.ts"
 import { askForMedia } from "./media.ts"
 import { askForNotifications, sendNotifications } from "./notifications.ts"
 import { openPort } from "./page-port.ts"
@@ -22,7 +23,7 @@ declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }
 
 /** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
 const EXPECTED =
-  "getUserMedia,webkitGetUserMedia,getDisplayMedia,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
 
 const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
@@ -32,6 +33,7 @@ if (port) {
   watchCapture(port)
   answerWithoutPasswords(port)
   for (const { usePort } of MORE) usePort(port)
+  askForLocation(port)
   pickColors(port)
   sendNotifications(replace, askForNotifications(port))
   // A blank document has the rest too: whichever page gets its process then finds that compiled.

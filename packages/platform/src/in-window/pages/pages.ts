@@ -130,7 +130,9 @@ const openDialog = (frame: string, event: FrameEvent): void => {
   const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
   questions.set(id, { frame, answer })
   const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
-  whenUncovered(frameOf(frame), () => emit("pages.dialog", { frame, id, kind, message, text, url }))
+  emit("pages.dialogOpened", { frame, id, kind, message, text, url })
+  // An agent may have answered it by then.
+  whenUncovered(frameOf(frame), () => questions.has(id) && emit("pages.dialogSeen", { frame, id }))
 }
 
 const askPermission = (frame: string, event: FrameEvent): void => {

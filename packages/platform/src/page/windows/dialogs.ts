@@ -58,16 +58,19 @@ export class Dialogs {
     this.#inARow = 0
   }
 
-  /** Without a handler to show it, the dialog is cancelled. */
+  /** Whoever drives the page hears of it at once, and may answer before its user can be asked. */
+  open(frame: ControlledFrame, opened: OpenedDialog): void {
+    this.#open = { ...opened, frame, withdraw: new AbortController() }
+    this.#tellDriver?.(this.#open)
+  }
+
+  /** Without anybody to show it to, the dialog is cancelled. */
   async show(
-    frame: ControlledFrame,
-    opened: OpenedDialog,
+    id: number,
     ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,
   ): Promise<void> {
-    const { id, kind, message, text, url } = opened
-    const withdraw = new AbortController()
-    this.#open = { ...opened, frame, withdraw }
-    this.#tellDriver?.(this.#open)
+    if (this.#open?.id !== id) return
+    const { frame, withdraw, kind, message, text, url } = this.#open
     const isSilenced = ++this.#inARow > MAX_IN_A_ROW
     if (isSilenced) frame.tell("silence")
     try {
