@@ -6,6 +6,7 @@ import type { PageFrame, PageMessage } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { FloatingVideo } from "../page/pictures/floating-video.ts"
+import type { PageQuestion, PageQuestions as Questions } from "../shared/page-questions.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
@@ -43,7 +44,6 @@ const hasForeignFrames = (page: NativePage): boolean =>
 
 /** A question of somebody else's that pages may ask. */
 export interface OwnQuestion {
-  /** The first word of what a page asks. */
   readonly subject: string
   /** Runs in each document's own world. */
   readonly script: QuestionScript
@@ -160,13 +160,14 @@ export class PageQuestions {
     if (channel === "acted") this.#downloads.renew(page)
     if (channel === "ready" && page.dialogs.isDriven) tellDriven(page, [frame])
     if (channel !== "ask") return
-    const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(String(payload)) ?? []
-    void this.#answer(page, frame, subject, details)?.then((answer) =>
-      page.frame?.tree.send(frame, "answer", { id, answer }),
+    const question = payload as PageQuestion
+    void this.#answer(page, frame, question)?.then((answer) =>
+      page.frame?.tree.send(frame, "answer", { id: question.id, answer }),
     )
   }
 
-  #answer(page: NativePage, frame: PageFrame, subject: string, details: string): Promise<string> | undefined {
+  #answer(page: NativePage, frame: PageFrame, question: PageQuestion): Promise<string> | undefined {
+    const { subject, details } = question
     switch (subject) {
       case "media":
         return this.#allowMedia(page, frame, details)
@@ -186,23 +187,25 @@ export class PageQuestions {
       case "floating":
         return this.#unattended.has(page)
           ? Promise.resolve("denied")
-          : this.#floatingVideo.answer(page, frame, subject, details)
+          : this.#floatingVideo.answer(page, frame, question)
       case "forward":
         return this.#comeForward(page)
       case "blocked":
         return this.#unattended.has(page) ? undefined : this.#pages.popups.offer(page, frame, details)
       case "check":
         return this.#lookUp(page, frame, details)
+      case "own":
+        return this.#own.find((own) => own.subject === details.subject)?.answer(page, frame, details.request)
       default:
-        return this.#own.find((question) => question.subject === subject)?.answer(page, frame, details)
+        // The page's activity hears of the others.
+        return undefined
     }
   }
 
-  async #lookUp(page: NativePage, frame: PageFrame, name: string): Promise<string> {
+  async #lookUp(page: NativePage, frame: PageFrame, name: Questions["check"]): Promise<string> {
     if (name === "notifications") return this.#notifications.check(page, frame)
-    if (!Object.hasOwn(LOOKED_UP, name)) return "denied"
     const { url } = askerOf(page, frame)
-    return this.#holds({ page, url, ...LOOKED_UP[name as keyof typeof LOOKED_UP] }) ? "granted" : "default"
+    return this.#holds({ page, url, ...LOOKED_UP[name] }) ? "granted" : "default"
   }
 
   /** Of its own accord a page only comes when its notification was clicked; else the page that opened it may call it. */
@@ -216,23 +219,25 @@ export class PageQuestions {
   }
 
   /** Where the page's own window lies, after it was moved or sized. */
-  async #placeCard(page: NativePage, frame: PageFrame, details: string): Promise<string> {
+  async #placeCard(page: NativePage, frame: PageFrame, wish: Questions["card"]): Promise<string> {
     if (!page.isPopup || frame !== page.frame?.tree.main) return ""
-    const wish = [...details.matchAll(/(x|y|width|height) (-?\d+)/g)].map(([, side, value]) => [side, Number(value)])
-    const place = await unlessGone(page.frame.call("changeCard", Object.fromEntries(wish)))
+    // What is no number arrives as null.
+    const sides = Object.entries(wish).filter(([, length]) => length !== null)
+    const whole = Object.fromEntries(sides.map(([side, length]) => [side, Math.trunc(length)]))
+    const place = await unlessGone(page.frame.call("changeCard", whole))
     return place ? JSON.stringify(place) : ""
   }
 
   /** The user takes a colour from anywhere on the screen. */
-  async #pickColor({ frame, isShown }: NativePage, details: string): Promise<string> {
+  async #pickColor({ frame, isShown }: NativePage, step: Questions["color"]): Promise<string> {
     if (!frame || !isShown) return "denied"
-    if (details === "end") frame.host.tell("screen.endPicking")
+    if (step === "end") frame.host.tell("screen.endPicking")
     else return (await unlessGone(frame.host.call("screen.pickColor", undefined, { timeout: 0 }))) ?? "denied"
     return ""
   }
 
-  async #allowMedia(page: NativePage, frame: PageFrame, details: string): Promise<string> {
-    const mediaTypes = ["video", "audio"].filter((kind) => details.includes(kind))
+  async #allowMedia(page: NativePage, frame: PageFrame, wanted: Questions["media"]): Promise<string> {
+    const mediaTypes = (["video", "audio"] as const).filter((kind) => wanted[kind])
     return (await this.#ask({ ...askerOf(page, frame), permission: "media", mediaTypes })) ? "granted" : "denied"
   }
 
@@ -243,15 +248,14 @@ export class PageQuestions {
   }
 
   /** The window's document has the user choose, and captures for the page. */
-  async #shareScreen(page: NativePage, frame: PageFrame, details: string): Promise<string> {
+  async #shareScreen(page: NativePage, frame: PageFrame, { audio, offer }: Questions["screen"]): Promise<string> {
     const { host } = page.frame ?? {}
     const asker = askerOf(page, frame)
     const isAllowed = await this.#ask({ ...asker, permission: "display-capture" })
     if (!host || !isAllowed || !page.isShown || this.#choosing.has(host)) return "denied"
     this.#choosing.add(host)
     try {
-      const [, audio, offer = ""] = /^(audio)? ?(.*)$/s.exec(details) ?? []
-      const wish = { site: URL.parse(asker.url)?.host || "this page", offer, audio: audio !== undefined }
+      const wish = { site: URL.parse(asker.url)?.host || "this page", offer, audio }
       const sharing = await host.call("screen.share", wish, { timeout: 0 })
       page.hint(frame, "sees what you chose to share.")
       return JSON.stringify(sharing)

@@ -1,7 +1,13 @@
+import type { PageQuestions } from "./page-questions.ts"
+
 /** What our functions in a page's own world work with. Nothing in it can be changed by the page. */
 export interface PagePort {
   /** Asks the main process; the answer's function runs without anything of the page in between. */
-  readonly ask: (question: string, then: (answer: string) => void) => void
+  readonly ask: <Subject extends keyof PageQuestions>(
+    subject: Subject,
+    details: PageQuestions[Subject],
+    then: (answer: string) => void,
+  ) => void
   /** Hears what the main process tells unasked. */
   readonly hear: (subject: string, then: (news: string) => void) => void
   readonly replace: Replacements["replace"]

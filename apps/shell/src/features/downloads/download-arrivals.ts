@@ -98,7 +98,11 @@ export const makeArrivals = Effect.fnUntraced(function* (
     return true
   })
 
-  /** Must take the download before it returns, or the engine drops it. */
+  /**
+   * Must take the download before it returns, or the engine drops it. These decide whether a file may come, one after the other:
+   * the platform, which ends endless rows of them (`download-allowance.ts`); the profile's session, which leaves out what only a
+   * start would bring again (`session-handlers.ts`); and here the guard of agents and, for what can run programs, the user.
+   */
   return (item: DownloadHandle, profile: ProfileId, privateTo: ProfileId | null): void => {
     const folder = join(desktop.path("downloads"), ...(item.folders ?? []).map(fileNameOf))
     const startedAt = clock.currentTimeMillisUnsafe()

@@ -8,7 +8,7 @@ export const refuseWindows = ({ ask, replace, apply }: PagePort): void => {
     // One with a name may be there already, and is only sent elsewhere.
     const isNew = url !== "" && (target === "" || target.toLowerCase() === "_blank")
     if (activation.isActive || !isNew) return apply(native, self, args)
-    ask(`blocked ${URL.parse(url, document.baseURI)?.href ?? ""}`, () => {})
+    ask("blocked", URL.parse(url, document.baseURI)?.href ?? "", () => {})
     return null
   })
 }

@@ -5,7 +5,7 @@ export const comeForward = ({ ask, replace, apply }: PagePort): void => {
   if (window !== top) return
   const { hasFocus } = Document.prototype
   replace(globalThis, "focus", (native, self, args) => {
-    if (!apply(hasFocus, document, [])) ask("forward", () => {})
+    if (!apply(hasFocus, document, [])) ask("forward", true, () => {})
     return apply(native, self, args)
   })
 }

@@ -6,7 +6,7 @@ export const announceSteps = ({ ask, replace, apply }: PagePort): void => {
   const announce = (holder: object, name: string) =>
     replace(holder, name, (native, self, args) => {
       const result = apply(native, self, args)
-      ask("step", () => apply(native, self, args))
+      ask("step", true, () => apply(native, self, args))
       return result
     })
   for (const name of ["back", "forward", "go"]) announce(History.prototype, name)

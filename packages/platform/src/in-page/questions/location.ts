@@ -9,7 +9,7 @@ export const askForLocation = ({ ask, replace, apply }: PagePort): void => {
   // What the user refuses, Chromium refuses too, with the error that pages expect.
   replace(Geolocation.prototype, "getCurrentPosition", (native, self, args) => {
     if (!mayAsk(args[0])) return apply(native, self, args)
-    ask("location", () => apply(native, self, args))
+    ask("location", true, () => apply(native, self, args))
   })
 
   /** Chromium's number of each watch by the one that the page got, which could not wait for it. */
@@ -19,7 +19,7 @@ export const askForLocation = ({ ask, replace, apply }: PagePort): void => {
     if (!mayAsk(args[0])) return apply(native, self, args)
     const id = ++last
     watches.set(id, undefined)
-    ask("location", () => watches.has(id) && watches.set(id, apply(native, self, args) as number))
+    ask("location", true, () => watches.has(id) && watches.set(id, apply(native, self, args) as number))
     return id
   })
   replace(Geolocation.prototype, "clearWatch", (native, self, args) => {

@@ -15,7 +15,7 @@ export const askForMedia = ({ ask, replace, apply, refusal }: PagePort): void =>
     if (!audio && !video) return apply(native, self, args)
     const allow = () =>
       new Later((resolve, reject) =>
-        ask(`media ${audio ? "audio" : ""} ${video ? "video" : ""}`, (answer) => {
+        ask("media", { audio: Boolean(audio), video: Boolean(video) }, (answer) => {
           if (answer === "granted") resolve(apply(native, self, args))
           else reject(refusal())
         }),

@@ -13,13 +13,13 @@ export const askForNotifications = ({ ask, hear, replace, apply }: PagePort): ((
   const take = (answer: string) => {
     told = answer
   }
-  ask("check notifications", take)
+  ask("check", "notifications", take)
   hear("notifications", take)
   replace(Notification, "permission", () => told, "get")
   replace(Notification, "requestPermission", (native, self, [callback]) => {
     if (callback !== undefined && typeof callback !== "function") return apply(native, self, [callback])
     return new Later((resolve) =>
-      ask("notifications", (answer) => {
+      ask("notifications", true, (answer) => {
         take(answer)
         resolve(answer)
         if (typeof callback === "function") callback(answer)

@@ -9,6 +9,7 @@ export const openPort = (handshake: string, replace: PagePort["replace"]): PageP
   const { addEventListener, dispatchEvent } = EventTarget.prototype
   const { getOwnPropertyDescriptor } = Object
   const [Question, Refusal] = [CustomEvent, DOMException]
+  const { stringify } = JSON
   const readDetail = getOwnPropertyDescriptor(CustomEvent.prototype, "detail")?.get as () => string
 
   const port = new EventTarget()
@@ -35,11 +36,13 @@ export const openPort = (handshake: string, replace: PagePort["replace"]): PageP
   }
   const hear: PagePort["hear"] = (subject, then) => listen(subject, then, false)
   let lastId = 0
-  const ask: PagePort["ask"] = (question, then) => {
+  const ask: PagePort["ask"] = (subject, details, then) => {
     const id = `${++lastId}`
     listen(id, then, true)
-    const send = () =>
-      apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail: `${id} ${question}` } as object)])
+    // The page could have every other object written as it likes.
+    const about = typeof details === "object" ? { __proto__: null, ...details } : details
+    const detail = stringify({ __proto__: null, id, subject, details: about })
+    const send = () => apply(dispatchEvent, port, [new Question("ask", { __proto__: null, detail } as object)])
     if (isOpen) return void send()
     const sendEarlier = sendWaiting
     sendWaiting = () => {

@@ -1,10 +1,11 @@
 import type { PagePort } from "../../shared/page-port.ts"
+import type { PageQuestions } from "../../shared/page-questions.ts"
 
 /** Chromium knows nothing of what the user has allowed, and pages look before they ask. */
 export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void => {
   if (!globalThis.Permissions) return
   /** By the names that Chromium gives its answers. */
-  const OURS: Record<string, string> = {
+  const OURS: Record<string, PageQuestions["check"]> = {
     video_capture: "camera",
     audio_capture: "microphone",
     geolocation: "geolocation",
@@ -38,7 +39,7 @@ export const tellPermissionStates = ({ ask, replace, apply }: PagePort): void =>
       const answer =
         REFUSED.includes(status.name) || !mayAsk(status.name)
           ? "denied"
-          : name && (await new Promise<string>((resolve) => ask(`check ${name}`, resolve)))
+          : name && (await new Promise<string>((resolve) => ask("check", name, resolve)))
       if (answer) states.set(status, answer === "default" ? "prompt" : answer)
       return status
     }),

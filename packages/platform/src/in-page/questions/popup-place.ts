@@ -9,7 +9,7 @@ export const placePopup = ({ ask, hear, replace, apply }: PagePort): void => {
     if (news.startsWith("{")) place = parse(news)
   }
   hear("card", take)
-  ask("card", take)
+  ask("card", {}, take)
 
   const READ = {
     screenX: "x",
@@ -30,7 +30,7 @@ export const placePopup = ({ ask, hear, replace, apply }: PagePort): void => {
   ) =>
     replace(globalThis, name, (_native, _self, args) => {
       const [across, down] = start()
-      ask(`card ${sides[0]} ${Number(args[0]) + across} ${sides[1]} ${Number(args[1]) + down}`, take)
+      ask("card", { [sides[0]]: Number(args[0]) + across, [sides[1]]: Number(args[1]) + down }, take)
       return undefined
     })
   change("moveTo", ["x", "y"], () => [0, 0])

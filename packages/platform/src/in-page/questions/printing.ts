@@ -8,7 +8,7 @@ export const printInSight = ({ ask, hear, replace, apply }: PagePort): void => {
   })
   replace(globalThis, "print", (native, self, args) => {
     if (!isDriven) return apply(native, self, args)
-    ask("print", (answer) => {
+    ask("print", true, (answer) => {
       if (answer === "granted") apply(native, self, args)
     })
     return undefined

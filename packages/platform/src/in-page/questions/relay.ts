@@ -1,11 +1,12 @@
 import { SHOWN } from "../../shared/outside-address.ts"
+import type { PageQuestion } from "../../shared/page-questions.ts"
 import type {} from "../driver/driver.ts"
 
 declare global {
   /** It opens once in a window, while our scripts run anew when the page rewrites its document. */
   var ferrunePort: EventTarget | undefined
   /** What each document asks at its start, for one that takes over the window of a blank one and so has no start of its own. */
-  var ferruneFirstQuestions: Map<string, string> | undefined
+  var ferruneFirstQuestions: Map<string, PageQuestion> | undefined
 }
 
 declare const HANDSHAKE: string
@@ -20,23 +21,30 @@ export const relayQuestions = (): void => {
     port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
 
   /** What Chromium would demand itself. Here the page can't change what is read. */
-  const mayAsk = (subject: string, details: ReadonlyArray<string>): boolean => {
+  const mayAsk = ({ subject, details }: PageQuestion): boolean => {
     const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
     const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
     const { isActive } = navigator.userActivation
-    if (subject === "screen") return isActive && allows("display-capture")
-    if (subject === "float") return isActive && allows("picture-in-picture")
-    if (subject === "color") return isActive || details[0] === "end"
-    if (subject === "machine")
-      return allows(details[0] ?? "") && (/^(midi|clipboard-read)$/.test(details[0] ?? "") || isActive)
-    if (subject !== "media") return true
-    return (!details.includes("video") || allows("camera")) && (!details.includes("audio") || allows("microphone"))
+    switch (subject) {
+      case "screen":
+        return isActive && allows("display-capture")
+      case "float":
+        return isActive && allows("picture-in-picture")
+      case "color":
+        return isActive || details === "end"
+      case "location":
+        return allows("geolocation")
+      case "media":
+        return (!details.video || allows("camera")) && (!details.audio || allows("microphone"))
+      default:
+        return true
+    }
   }
-  const relay = (question: string) => {
-    const [id = "", subject = "", ...details] = question.split(" ", 4)
-    if (subject === "mediaAction" || question === `${id} check notifications`) first.set(subject, question)
+  const relay = (question: PageQuestion) => {
+    const { id, subject, details } = question
+    if (subject === "mediaAction" || (subject === "check" && details === "notifications")) first.set(subject, question)
     if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
-    else if (mayAsk(subject, details)) ferrune.send("ask", question)
+    else if (mayAsk(question)) ferrune.send("ask", question)
     else tell({ id, answer: "denied" })
   }
 
@@ -46,7 +54,7 @@ export const relayQuestions = (): void => {
     event.preventDefault()
     port = (event as MouseEvent).relatedTarget ?? undefined
     globalThis.ferrunePort = port
-    port?.addEventListener("ask", (question) => relay((question as CustomEvent<string>).detail))
+    port?.addEventListener("ask", (question) => relay(JSON.parse((question as CustomEvent<string>).detail)))
   })
   ferrune.on("answer", tell)
 }

@@ -37,7 +37,7 @@ export const shareScreen = ({ ask, replace, refusal }: PagePort): void => {
     await connection.setLocalDescription()
     await whenGathered(connection)
     const answer = await new Promise<string>((resolve) =>
-      ask(`screen ${audio ? "audio" : ""} ${connection.localDescription?.sdp}`, resolve),
+      ask("screen", { audio, offer: connection.localDescription?.sdp ?? "" }, resolve),
     )
     if (answer === "denied") {
       connection.close()

@@ -1,8 +1,11 @@
 import type { HostDocument } from "../../host/host-document.ts"
 import type { FloatingAction } from "../../shared/host-events.ts"
+import type { PageQuestion } from "../../shared/page-questions.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
+
+type VideoQuestion = Extract<PageQuestion, { readonly subject: "float" | "floating" }>
 
 interface Floating {
   readonly host: HostDocument
@@ -16,7 +19,7 @@ export class FloatingVideo {
   #floating: Floating | undefined
 
   /** Answers what a frame's script asks about its video. */
-  async answer(page: NativePage, frame: PageFrame, subject: string, details: string): Promise<string> {
+  async answer(page: NativePage, frame: PageFrame, { subject, details }: VideoQuestion): Promise<string> {
     if (subject === "float" && page.frame) this.#begin(page, page.frame, frame)
     const floating = this.#floating
     if (floating?.frame !== frame) return "denied"

@@ -1,4 +1,5 @@
 import { Emitter } from "../../emitter.ts"
+import type { PageQuestion } from "../../shared/page-questions.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 
 interface PageActivityEvents {
@@ -34,7 +35,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     tree.on("navigated", ({ frame }) => (frame === tree.main ? this.#forget() : this.#drop(frame)))
     tree.on("removed", (frame) => this.#drop(frame))
     tree.on("message", ({ frame, channel, payload }) => {
-      if (channel === "ask") this.#hear(frame, String(payload))
+      if (channel === "ask") this.#hear(frame, payload as PageQuestion)
     })
   }
 
@@ -54,12 +55,11 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     this.#awaiting = undefined
   }
 
-  #hear(frame: PageFrame, question: string): void {
-    const [, id = "", subject = "", details = ""] = /^(\d+) (\w+) ?(.*)$/s.exec(question) ?? []
+  #hear(frame: PageFrame, { id, subject, details }: PageQuestion): void {
     const isMain = frame === this.#tree?.main
-    if (subject === "capturing") mark(this.#capturing, frame, details === "true")
+    if (subject === "capturing") mark(this.#capturing, frame, details)
     else if (subject === "mediaAction" && isMain) this.#awaiting = id
-    else if (subject === "mediaReport" && isMain) this.emit("media", JSON.parse(details))
+    else if (subject === "mediaReport" && isMain) this.emit("media", details)
   }
 
   #drop(frame: PageFrame): void {

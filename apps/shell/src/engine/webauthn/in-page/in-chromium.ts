@@ -3,4 +3,4 @@ import { SUBJECT } from "../shared/subject.ts"
 import { serveKeys } from "./serve-keys.ts"
 
 export const usePort = ({ ask, replace }: PagePort): void =>
-  serveKeys((request) => new Promise((answer) => ask(`${SUBJECT} ${request}`, answer)), replace)
+  serveKeys((request) => new Promise((answer) => ask("own", { subject: SUBJECT, request }, answer)), replace)

@@ -1,2 +1,2 @@
-/** The first word of what a page asks the main process about its keys. */
+/** Under this a page asks the main process about its keys. */
 export const SUBJECT = "securityKey"

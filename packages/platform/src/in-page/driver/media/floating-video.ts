@@ -21,7 +21,7 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
     setPrototypeOf(assign(new Target(), { width, height, onresize: null }), PictureInPictureWindow.prototype)
   const tell = ({ video, window: pictureInPictureWindow }: Floating, type: string) =>
     video.dispatchEvent(assign(new Event(type, { bubbles: true, composed: true }), { pictureInPictureWindow }))
-  const tellPlaying = () => floating && ask(`floating ${floating.video.paused ? "paused" : "playing"}`, () => {})
+  const tellPlaying = () => floating && ask("floating", floating.video.paused ? "paused" : "playing", () => {})
 
   const float = async (video: Video): Promise<PictureInPictureWindow> => {
     // The capture of a stream shares its tracks, which would end with it.
@@ -68,7 +68,7 @@ export const floatVideos = ({ ask, hear, replace, apply }: PagePort): void => {
   })
   replace(Document.prototype, "exitPictureInPicture", async (native, self) => {
     if (!floating) return apply(native, self, [])
-    ask("floating ended", () => {})
+    ask("floating", "ended", () => {})
     land()
   })
   replace(Document.prototype, "pictureInPictureElement", () => floating?.video ?? null, "get")

@@ -1,17 +1,6 @@
 import type { PagePort } from "../../../shared/page-port.ts"
+import type { MediaReport } from "../../../shared/page-questions.ts"
 import { followMedia } from "./known-media.ts"
-
-export interface MediaReport {
-  readonly title: string
-  readonly artist: string
-  readonly album: string
-  readonly artwork: string | null
-  readonly playing: boolean
-  readonly canPlay: boolean
-  readonly canPause: boolean
-  readonly canPrevious: boolean
-  readonly canNext: boolean
-}
 
 const MAX_TEXT = 1000
 const MAX_ADDRESS = 100_000
@@ -37,7 +26,6 @@ const largestOf = (images: ReadonlyArray<MediaImage>): string | null => {
 export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
   if (window !== top || !navigator.mediaSession) return
   const session = navigator.mediaSession
-  const { stringify } = JSON
   const handlers = new Map<string, MediaSessionActionHandler>()
   let isQueued = false
 
@@ -55,7 +43,7 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
       canPrevious: handlers.has("previoustrack"),
       canNext: handlers.has("nexttrack"),
     }
-    ask(`mediaReport ${stringify(found)}`, () => {})
+    ask("mediaReport", found, () => {})
   }
   const change = (): void => {
     if (!isQueued) queueMicrotask(report)
@@ -90,7 +78,7 @@ export const watchMedia = ({ ask, replace, apply }: PagePort): void => {
   for (const name of ["metadata", "playbackState"]) replace(MediaSession.prototype, name, set, "set")
 
   const awaitAction = (): void =>
-    ask("mediaAction", (action) => {
+    ask("mediaAction", true, (action) => {
       awaitAction()
       const handler = handlers.get(action)
       if (handler) handler({ action: action as MediaSessionAction })
@@ -106,7 +94,7 @@ export const watchCapture = ({ ask, replace, apply }: PagePort): void => {
   let streams = 0
   const count = (change: 1 | -1): void => {
     streams += change
-    if (streams === (change === 1 ? 1 : 0)) ask(`capturing ${streams > 0}`, () => {})
+    if (streams === (change === 1 ? 1 : 0)) ask("capturing", streams > 0, () => {})
   }
   const follow = (stream: MediaStream): void => {
     if (!stream.active) return

@@ -44,7 +44,6 @@ export const sendVideo = async (
   connection: RTCPeerConnection,
   stream: MediaStream,
 ): Promise<boolean> => {
-  const answerTo = (question: string) => new Promise<string>((resolve) => ask(question, resolve))
   const sendEncodings = [{ maxBitrate: MAX_BITRATE, scaleResolutionDownBy: Math.max(1, video.videoWidth / MAX_WIDTH) }]
   const { sender } = connection.addTransceiver("video", { direction: "sendonly", sendEncodings })
   // Each new source of the video brings new tracks.
@@ -53,12 +52,12 @@ export const sendVideo = async (
   await takeNewest()
   await sender.setParameters({ ...sender.getParameters(), degradationPreference: "maintain-resolution" })
   await gatherAddresses(connection)
-  const sdp = await answerTo(`float ${connection.localDescription?.sdp}`)
+  const sdp = await new Promise<string>((resolve) => ask("float", connection.localDescription?.sdp ?? "", resolve))
   if (sdp === "denied") return false
   await connection.setRemoteDescription({ type: "answer", sdp })
   const still = drawAgain(video)
   await sender.replaceTrack(still.track)
-  const isShown = (await answerTo("floating show")) === "granted"
+  const isShown = (await new Promise<string>((resolve) => ask("floating", "show", resolve))) === "granted"
   still.end()
   await takeNewest()
   return isShown

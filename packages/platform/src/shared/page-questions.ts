@@ -1,0 +1,45 @@
+export interface MediaReport {
+  readonly title: string
+  readonly artist: string
+  readonly album: string
+  readonly artwork: string | null
+  readonly playing: boolean
+  readonly canPlay: boolean
+  readonly canPause: boolean
+  readonly canPrevious: boolean
+  readonly canNext: boolean
+}
+
+/** What pages ask the main process, by subject, with what they say about it. Where there is nothing to say, it is `true`. */
+export interface PageQuestions {
+  /** The address of a window that the page may not open by itself. */
+  readonly blocked: string
+  readonly capturing: boolean
+  /** Where the page's own window is to lie. */
+  readonly card: { readonly [Side in "x" | "y" | "width" | "height"]?: number }
+  readonly check: "camera" | "microphone" | "geolocation" | "display" | "notifications"
+  readonly color: "pick" | "end"
+  /** How a video is sent. */
+  readonly float: string
+  readonly floating: "show" | "playing" | "paused" | "ended"
+  readonly forward: true
+  readonly location: true
+  readonly media: { readonly audio: boolean; readonly video: boolean }
+  readonly mediaAction: true
+  readonly mediaReport: MediaReport
+  readonly notifications: true
+  /** One that the application adds. */
+  readonly own: { readonly subject: string; readonly request: string }
+  readonly print: true
+  readonly screen: { readonly audio: boolean; readonly offer: string }
+  readonly step: true
+}
+
+/** One question under the number by which its answer is known. */
+export type PageQuestion = {
+  readonly [Subject in keyof PageQuestions]: {
+    readonly id: string
+    readonly subject: Subject
+    readonly details: PageQuestions[Subject]
+  }
+}[keyof PageQuestions]
