@@ -36,6 +36,8 @@ export type Request =
   | { readonly _tag: "HelperKey"; readonly keys: string }
   /** Clicks every notification that is on the screen. */
   | { readonly _tag: "ClickNotifications" }
+  /** As "Block all notifications" in the menu of one does. */
+  | { readonly _tag: "BlockNotifications" }
   /** What the code gives in the host document of each window beside the main one. */
   | { readonly _tag: "RunInOtherWindows"; readonly code: string }
   /** The keys of an extension's command went down. */
@@ -162,6 +164,11 @@ const addition = Layer.effectDiscard(
             const expression = `(async ({ getAll, onClicked }) => {
               for (const id of Object.keys(await getAll())) onClicked.dispatch(id)
             })(chrome.notifications)`
+            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+          })
+        case "BlockNotifications":
+          return Effect.tryPromise(async () => {
+            const expression = `chrome.notifications.onPermissionLevelChanged.dispatch("denied")`
             await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "RunInOtherWindows":

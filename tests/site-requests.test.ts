@@ -137,6 +137,9 @@ test("a click on a notification leads to its site: to the page that it is from, 
   await browser.until("the worker's page is shown", ({ tabs, activeTabId }) =>
     tabs.some(({ id, url }) => id === activeTabId && url.endsWith("/opened")),
   )
+
+  await browser.ask({ _tag: "BlockNotifications" })
+  await browser.until("the site panel tells", (state) => state.site?.permissions.Notifications === "Block")
 })
 
 test("Escape stops a page from loading, once that has no use for the key", async () => {

@@ -57,6 +57,10 @@ export const sessionHandlers = (browser: Cores, owner: () => ProfileRecord): Ses
     owner()
       .decisions.filter(({ permission, setting }) => permission === wanted && setting === "Allow")
       .map(({ origin }) => origin),
+  notificationsSilenced: (isSilenced) => {
+    owner().silenced = isSilenced
+    browser.window.publish()
+  },
   chooseDisplay: browser.permissions.chooseDisplay,
   chooseDevice: browser.permissions.chooseDevice,
   confirmPairing: browser.permissions.confirmPairing,

@@ -37,11 +37,13 @@ const lookOf = ({ sender, notice: { title, options } }: Shown) => ({
 /** The notifications that are on the screen. The helper extension shows them, each under its site's name. */
 export class NoticeBoard {
   readonly #devtools: DevTools
+  readonly #hearSilence: (isSilenced: boolean) => void
   readonly #shown = new Map<string, Shown>()
   readonly #heard = new WeakSet<DevToolsSession>()
 
-  constructor(devtools: DevTools) {
+  constructor(devtools: DevTools, hearSilence: (isSilenced: boolean) => void) {
     this.#devtools = devtools
+    this.#hearSilence = hearSilence
   }
 
   /** Every open page of a site passes the same wish on. */
@@ -90,7 +92,10 @@ export class NoticeBoard {
   #listen(page: DevToolsSession): void {
     this.#heard.add(page)
     page.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name === BINDING) this.#report(...(JSON.parse(payload) as [string, Outcome, number]))
+      if (name !== BINDING) return
+      const [id, news, button] = JSON.parse(payload) as [string, Outcome | "granted" | "denied", number]
+      if (news === "granted" || news === "denied") this.#hearSilence(news === "denied")
+      else this.#report(id, news, button)
     })
     page.send("Runtime.addBinding", { name: BINDING }).catch((cause) => console.error("Clicks go unheard", cause))
   }
