@@ -10,7 +10,7 @@ import type { PageQuestion, PageQuestions as Questions } from "../shared/page-qu
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
-import { LocationPasses } from "./location-passes.ts"
+import { LocationAnswers } from "./location-answers.ts"
 import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { type QuestionScript, questionScripts } from "./question-scripts.ts"
@@ -38,7 +38,6 @@ const LOOKED_UP = {
 
 const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
 
-/** Any of them could be the one that asks. */
 const hasForeignFrames = (page: NativePage): boolean =>
   page.frames.some((frame) => originOf(askerOf(page, frame).url) !== originOf(page.url))
 
@@ -57,7 +56,7 @@ export class PageQuestions {
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
   readonly #downloads = new DownloadAllowance()
-  readonly #locations = new LocationPasses()
+  readonly #locations = new LocationAnswers()
   readonly #floatingVideo = new FloatingVideo()
   readonly #hosts = new WeakSet<HostDocument>()
   /** Windows in which the user is choosing what to share. */
@@ -121,12 +120,17 @@ export class PageQuestions {
       // The user was asked before the page came this far, if it went the proper way.
       const holds = (name: keyof typeof LOOKED_UP) => this.#holds({ page, url, ...LOOKED_UP[name] })
       this.#captures.admit({ camera: holds("camera"), microphone: holds("microphone") }, answer)
-    } else if (permission === "geolocation" && this.#locations.take(page)) answer(true)
-    else if (permission === "geolocation" && hasForeignFrames(page)) answer(false)
-    else {
+    } else {
+      const known = permission === "geolocation" ? this.#mayLocate(page) : undefined
       const isMainFrame = originOf(url) === originOf(page.url)
-      void this.#ask({ page, permission: NAMES[permission] ?? permission, url, isMainFrame }).then(answer)
+      if (known !== undefined) answer(known)
+      else void this.#ask({ page, permission: NAMES[permission] ?? permission, url, isMainFrame }).then(answer)
     }
+  }
+
+  /** Nothing when the page alone can be the one that asks, and hasn't done so before. */
+  #mayLocate(page: NativePage): boolean | undefined {
+    return this.#locations.take(page) ?? (hasForeignFrames(page) ? false : undefined)
   }
 
   async #ask(request: Parameters<Permissions["ask"]>[0]): Promise<boolean> {
@@ -243,7 +247,7 @@ export class PageQuestions {
 
   async #allowLocation(page: NativePage, frame: PageFrame): Promise<string> {
     const isAllowed = await this.#ask({ ...askerOf(page, frame), permission: "geolocation" })
-    if (isAllowed) this.#locations.give(page)
+    this.#locations.give(page, isAllowed)
     return toAnswer(isAllowed)
   }
 
