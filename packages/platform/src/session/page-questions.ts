@@ -41,7 +41,7 @@ const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denie
 const hasForeignFrames = (page: NativePage): boolean =>
   page.frames.some((frame) => originOf(askerOf(page, frame).url) !== originOf(page.url))
 
-/** A question of somebody else's that pages may ask. */
+/** A question of the application's that pages may ask. */
 export interface OwnQuestion {
   readonly subject: string
   /** Runs in each document's own world. */

@@ -64,7 +64,7 @@ export class Dialogs {
     this.#tellDriver?.(this.#open)
   }
 
-  /** Without anybody to show it to, the dialog is cancelled. */
+  /** Without a handler to show it, the dialog is cancelled. */
   async show(
     id: number,
     ask: ((dialog: PageDialog, signal: AbortSignal) => Promise<string | undefined>) | undefined,

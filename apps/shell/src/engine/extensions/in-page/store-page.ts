@@ -29,7 +29,9 @@ export const usePort = ({ ask }: PagePort): void => {
     Object.defineProperty(chrome, name, { value, configurable: false, writable: false })
 
   const request = async (wanted: StoreRequest) => {
-    const answer = await new Promise<string>((resolve) => ask(`${STORE_SUBJECT} ${JSON.stringify(wanted)}`, resolve))
+    const answer = await new Promise<string>((resolve) =>
+      ask("own", { subject: STORE_SUBJECT, request: JSON.stringify(wanted) }, resolve),
+    )
     const found = JSON.parse(answer) as StoreAnswer
     if ("error" in found) throw new Error(found.error)
     return found
