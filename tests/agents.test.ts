@@ -198,16 +198,18 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
 })
 
-test("a click tells at once of the question that it leads to, in whatever tab", async () => {
-  for (const background of [false, true]) {
-    const { tab } = await agent.ask<Status>("tab_open", { url: open("shop"), background })
-    const ref = await refOf(tab, "Cancel all")
-    const start = performance.now()
-    expect(await agent.ask("click", { tab, ref })).toMatchObject({ dialog: "confirm: Sure?" })
-    expect(performance.now() - start).toBeLessThan(5000)
-    await agent.ask("dialog", { tab, accept: true })
-    expect(await refOf(tab, "true")).toMatch(/^e/)
-  }
+test("a click tells at once of the question that it leads to, also while the user types in the command bar", async () => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("shop") })
+  const ref = await refOf(tab, "Cancel all")
+  await user.press("Ctrl+T")
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await eventually(() => browser.run("document.activeElement.localName", "Overlay"), "input")
+  const start = performance.now()
+  expect(await agent.ask("click", { tab, ref })).toMatchObject({ dialog: "confirm: Sure?" })
+  expect(performance.now() - start).toBeLessThan(5000)
+  await agent.ask("dialog", { tab, accept: true })
+  expect(await refOf(tab, "true")).toMatch(/^e/)
+  await user.press("Escape")
 })
 
 test("a script makes many requests in one", async () => {
