@@ -109,7 +109,7 @@ test.each([
   ],
   ["clipboard-read", "the clipboard", "navigator.clipboard.readText().then(() => 'allowed')"],
   ["local-network-access", "this machine", `fetch("http://127.0.0.1:${machine.port}/").then(() => "allowed")`],
-])("of %s, no site gets at %s, and nobody is asked", async (name, _, code) => {
+])("of %s, no site gets at %s, and the user is not asked", async (name, _, code) => {
   const page = await open()
   expect(await run(page, code)).not.toBe("allowed")
   expect(await run(page, `navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`)).toBe("denied")

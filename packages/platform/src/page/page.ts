@@ -76,7 +76,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   isMuted = false
   zoom = 1
   readonly navigation = new PageNavigation(this)
-  /** Whoever drives the page agrees to where its main frame goes, one after the other. */
+  /** Each agrees to where the main frame goes, or keeps it where it is. */
   readonly requestGuards = new Set<(url: string) => Promise<boolean>>()
   readonly leaving = new LeaveQuestion((isClosing) => this.#mayLeave(isClosing))
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */

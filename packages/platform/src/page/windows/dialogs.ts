@@ -58,7 +58,7 @@ export class Dialogs {
     this.#inARow = 0
   }
 
-  /** Whoever drives the page hears of it at once, and may answer before its user can be asked. */
+  /** The agent that drives the page hears of it at once, and may answer before the user can be asked. */
   open(frame: ControlledFrame, opened: OpenedDialog): void {
     this.#open = { ...opened, frame, withdraw: new AbortController() }
     this.#tellDriver?.(this.#open)
