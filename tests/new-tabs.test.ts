@@ -165,8 +165,11 @@ test("a window that a page opens by itself is none, until the user agrees", asyn
   expect((await browser.state()).tabs).toHaveLength(tabs.length)
   const [width, height] = (await browser.run("[parent.innerWidth, parent.innerHeight]")) as [number, number]
   await vi.waitFor(async () => {
-    // The button is the last thing in the notice.
-    for (let x = width / 2 + 80; x < width / 2 + 200; x += 15) await user.click(x, height - 66)
+    // The button is the last thing in the notice, which is deaf to clicks that follow each other fast.
+    for (let x = width / 2 + 80; x < width / 2 + 200; x += 15) {
+      await wait(600)
+      await user.click(x, height - 66)
+    }
     expect(activeTabOf(await browser.state())?.title).toBe("/other")
   }, PATIENCE)
   expect(heard).toEqual([[`${HERE}/`, "cross-site", "lax=1"]])
