@@ -242,7 +242,7 @@ test("a tab's files are listed, tried again, and remembered over a restart", asy
   await browser.send({ _tag: "CancelDownload", id: downloads[0]!.id })
   await browser.until("it is cancelled", (state) => state.downloads[0]?.state === "Cancelled")
   await browser.send({ _tag: "RetryDownload", id: downloads[0]!.id })
-  await browser.until("it arrives again", (state) => state.downloads[0]?.state === "Progressing")
+  await browser.until("it arrives again", (state) => (state.downloads[0]?.receivedBytes ?? 0) > 0)
   server.finish()
   const done = await browser.until("it is whole", (state) => state.downloads[0]?.state === "Completed")
   expect(done.downloads[0]).toMatchObject({

@@ -67,7 +67,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   },
   pageState: (state, { page }) => page.navigation.history.describe({ state }),
   icons: (icons, { page, frame }) =>
-    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy: frame.url }),
+    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy: page.pages.toShown(frame.url) }),
   painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.document.endParsing(),
   focused: (isFocused, { page, frame }) => page.setFocus(frame, isFocused),
