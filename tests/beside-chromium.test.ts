@@ -148,7 +148,10 @@ const PERMISSIONS = [
 ]
 const STATES = `Promise.all(${JSON.stringify(PERMISSIONS)}.map((name) => navigator.permissions.query({ name }).then(({ state }) => state)))`
 
-test("a page and a frame in it hear of each permission what the installed Chromium tells them", async () => {
+/** No site gets these here. */
+const REFUSED = ["clipboard-read", "local-fonts"]
+
+test("a page and a frame in it hear of each permission what the installed Chromium tells them, or that they don't get it", async () => {
   const frame = `<script>onmessage = async ({ source }) => source.postMessage(await ${STATES}, "*")</script>`
   const [plain, ours] = await inBoth(async (open) => {
     const page = await open(withBody(`<iframe src="${OTHER}/frame?body=${encodeURIComponent(frame)}"></iframe>`))
@@ -156,6 +159,10 @@ test("a page and a frame in it hear of each permission what the installed Chromi
     const ofFrame = `new Promise((told) => { onmessage = ({ data }) => told(data); frames[0].postMessage("", "*") })`
     return [await run(page, STATES), await run(page, ofFrame)]
   })
-  expect(plain?.[0]).toContain("prompt")
-  expect(ours).toEqual(plain)
+  const [ofPage, ofFrame] = plain as ReadonlyArray<ReadonlyArray<string>>
+  expect(ofPage).toContain("prompt")
+  expect(ours).toEqual([
+    ofPage?.map((state, at) => (REFUSED.includes(PERMISSIONS[at] ?? "") ? "denied" : state)),
+    ofFrame,
+  ])
 })
