@@ -35,8 +35,8 @@ share(setUp, tearDown)
 const preview = async (port: number) => {
   await browser.run(`
     globalThis.previewed = null
-    vesk.onAgency((reply) => { previewed = reply })
-    vesk.agency({ id: "1", profile: "default", tab: "", scope: "", op: "Triple", text: "${port}" })`)
+    vesk.onAgency((reply) => { if (reply.id === "preview") previewed = reply })
+    vesk.agency({ id: "preview", profile: "default", tab: "", scope: "", op: "Triple", text: "${port}" })`)
   await vi.waitFor(async () => expect(await browser.run("previewed")).not.toBeNull(), PATIENCE)
   return browser.run("previewed.value ?? previewed.message")
 }
