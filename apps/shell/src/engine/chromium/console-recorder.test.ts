@@ -25,6 +25,7 @@ test.each([
   [`id ${"a1_".repeat(11)}`, "id [masqué]"],
   [`${"word ".repeat(100)}password: x`, "word ".repeat(100)],
   [`${"x ".repeat(246)}anna@mail.test`, `${"x ".repeat(246)}[e-mail]`],
+  ["a/".repeat(2_000), "a/".repeat(250)],
 ])("what a page says in its console is masked: %s", (said, shown) => {
   const { recorder, say } = record()
   say(said)

@@ -1,21 +1,14 @@
 import type { ConsoleLine } from "@ferrune/platform"
+import { cutBetweenWords } from "../../process/cut-between-words.ts"
 
 const MAX_LINES = 36
 const MAX_MESSAGE = 500
 const MAX_READ = 4 * MAX_MESSAGE
 const LISTENING = "En écoute…"
 
-/** The start of a text without the word at the cut, half of which would not be recognised and masked. */
-const cutBetweenWords = (text: string): string => {
-  if (text.length <= MAX_READ) return text
-  let end = MAX_READ
-  while (end > 0 && !/\s/.test(text.charAt(end))) end--
-  return text.slice(0, end)
-}
-
 /** What must not reach the assistant: addresses, logins and whatever looks like a key. */
 const mask = (text: string): string =>
-  cutBetweenWords(text)
+  cutBetweenWords(text, MAX_READ)
     .replace(/https?:\/\/\S+/gi, "[lien]")
     .replace(/[\w.+-]+@[\w.-]+/g, "[e-mail]")
     .replace(/(?:password|token|secret|authorization|cookie)\s*[:=].*/gi, "[masqué]")

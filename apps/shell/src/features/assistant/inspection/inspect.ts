@@ -2,9 +2,10 @@ import { createHash } from "node:crypto"
 import type { CaptureFailed, Page, ScriptFailed } from "@ferrune/engine"
 import { callOf } from "@ferrune/platform/script-call"
 import { Effect } from "effect"
+import { cutBetweenWords } from "../../../process/cut-between-words.ts"
 import { done, type Outcome, orElseTell, refused } from "../outcome.ts"
 import { INSPECTION_SCRIPT } from "./document-scripts.ts"
-import { cutBetweenWords, masked } from "./masked.ts"
+import { masked } from "./masked.ts"
 
 export type Inspection = "Capture" | "Inspect" | "Reader" | "Watch" | "Extract"
 

@@ -4,14 +4,3 @@ export const masked = (text: string): string =>
     .replace(/[\w.+-]+@[\w-]+(?:\.[\w-]+)*\.[a-z]+/gi, "[e-mail]")
     .replace(/https?:\/\/\S+/gi, "[lien]")
     .replace(/[\w-]{32,}/g, "[masqué]")
-
-/** Two characters that may stand in one address or key. */
-const TOGETHER = /^[\w.+@-]{2}$/
-
-/** The start of a text without an address or key at the cut, half of which would not be recognised and masked. */
-export const cutBetweenWords = (text: string, longest: number): string => {
-  if (text.length <= longest) return text
-  let end = longest
-  while (end > 0 && TOGETHER.test(text.slice(end - 1, end + 1))) end--
-  return text.slice(0, end || longest)
-}

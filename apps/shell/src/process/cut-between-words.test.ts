@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { cutBetweenWords } from "./masked.ts"
+import { cutBetweenWords } from "./cut-between-words.ts"
 
 test.each([
   ["write to claire@quai.example", 12, "write to "],
