@@ -1,4 +1,7 @@
 import { randomUUID } from "node:crypto"
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
@@ -44,6 +47,39 @@ test("a new page takes the process that waited for it, and no other site gets th
     vi.waitUntil(() => frame && processIdOf(frame.tree), PATIENCE),
   )
   expect(new Set([...(await Promise.all(processes)), second.after]).size).toBe(4)
+})
+
+const renderers = async () => {
+  const { processInfo } = await chromium.devtools.browser.send("SystemInfo.getProcessInfo")
+  return processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id)
+}
+
+test("a partition's first page gets the process that its frame began in, and no server hears of the blank one", async () => {
+  const heard: Array<string | undefined> = []
+  const released = Promise.withResolvers<void>()
+  const server = createServer(async ({ headers }, response) => {
+    heard.push(headers.host)
+    await released.promise
+    response.setHeader("content-type", "text/html").end(`<title>Here</title><link rel="icon" href="data:,">`)
+  })
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  const host = `first.localhost:${(server.address() as AddressInfo).port}`
+  const first = pages.create("persist:first", true)
+  first.view.setBounds(FILL)
+  const loaded = first.load(`http://${host}/`)
+  windows.all[0]?.addView(first.view)
+
+  await eventually(() => heard.length, 1)
+  const before = await renderers()
+  released.resolve()
+  await loaded
+  expect(before).toEqual(expect.arrayContaining(await renderers()))
+  expect(await run("[document.title, document.referrer, history.length]", first)).toEqual(["Here", "", 1])
+  expect(first.history.entries.map(({ url }) => url)).toEqual([`http://${host}/`])
+  await wait(500)
+  expect(heard).toEqual([host])
+  first.close()
+  server.close()
 })
 
 /** Gives how many more frames there are while a page loads, and soon after it. */

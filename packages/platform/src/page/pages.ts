@@ -4,6 +4,7 @@ import type { HostDocument } from "../host/host-document.ts"
 import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
+import { BlankDocuments } from "./frames/blank-documents.ts"
 import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./frames/controlled-frame.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
@@ -61,6 +62,7 @@ export class Pages extends Emitter<PagesEvents> {
   )
   readonly developerTools = new DeveloperTools(() => this.devtools)
   readonly #hangs = new HangWatch(() => this.all)
+  readonly #blanks = new BlankDocuments()
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
   /** Those that show the page of an extension. */
@@ -87,6 +89,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.onLed = ({ frameId, to }) => this.ofFrame(frameId)?.frame?.tree.lead(frameId, to)
     this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
+    this.interception.add((request) => this.#blanks.decide(request))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))
     this.interception.add((request) =>
@@ -113,8 +116,11 @@ export class Pages extends Emitter<PagesEvents> {
       this.#listen(host)
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
-      const make = async () =>
-        this.popups.standIn(page, await this.#spares.take(host, partition, staysAlone ? undefined : page.whenLoaded()))
+      // Frames after the first begin in its process, and wait for none.
+      const isFirst = this.all.every((other) => other.partition !== partition)
+      const destination = isFirst ? page.navigation.destination : undefined
+      const loaded = staysAlone ? undefined : page.whenLoaded()
+      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, loaded, destination))
       return this.#register(opened ?? (await this.#turns.take(() => page.isShown, make)), page)
     })
     return this.#hear(page)
@@ -160,6 +166,7 @@ export class Pages extends Emitter<PagesEvents> {
       devtools,
       whenFirstLoaded: () => this.#windows.whenFirstLoaded(),
       targets,
+      blanks: this.#blanks,
       scripts: this.scripts,
       prepareTarget: (session, partition, isTop) => {
         if (isTop) this.preparePartition?.(partition, session).catch(() => {})

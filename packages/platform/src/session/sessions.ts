@@ -1,6 +1,7 @@
 import type { DownloadRequest } from "@ferrune/engine"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { emptyDocument } from "../page/navigation/interception.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import type { Windows } from "../window/windows.ts"
@@ -11,7 +12,6 @@ import { HiddenFrame, STRANGER_URL } from "./hidden-frame.ts"
 import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
 import { NativeSession, returnCookies } from "./session.ts"
 
-const BLANK_PAGE = { _tag: "Fulfill", status: 200, headers: { "content-type": "text/html" }, body: "" } as const
 const WINDOW_TIMEOUT_MS = 20_000
 const WINDOW_PAUSE_MS = 25
 
@@ -57,7 +57,7 @@ export class Sessions {
       returned.catch(() => this.#visited.delete(partition))
       return returned
     }
-    pages.interception.add(({ url }) => (url === STRANGER_URL ? BLANK_PAGE : undefined))
+    pages.interception.add(({ url }) => (url === STRANGER_URL ? emptyDocument() : undefined))
     // Over a restart Chromium keeps such cookies for its first partition alone.
     windows.beforeLast = () => this.#keepCookies()
   }

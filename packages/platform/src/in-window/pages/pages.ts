@@ -312,9 +312,16 @@ const finish = async (): Promise<void> => {
 }
 
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
-const createFrame = async ({ frame, partition }: { frame: string; partition: string }): Promise<void> => {
+interface NewFrame {
+  readonly frame: string
+  readonly partition: string
+  /** The address of the document that it begins with. */
+  readonly blank?: string
+}
+
+const createFrame = async ({ frame, partition, blank = `about:blank#${frame}` }: NewFrame): Promise<void> => {
   const element = createElement(frame)
-  await loadBlank(element, `about:blank#${frame}`, partition)
+  await loadBlank(element, blank, partition)
   expectKept(element)
   // Before there is a document this call ends the window's renderer. It loads the document again.
   const reloaded = whenLoaded(element)

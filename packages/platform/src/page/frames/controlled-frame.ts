@@ -5,6 +5,7 @@ import type { FrameFunctionName, HostArgs, HostResult } from "../../host/host-fu
 import { callOf } from "../../script-call.ts"
 import { LAYOUT_SCRIPT } from "../scripts/document-scripts.ts"
 import type { PageScript } from "../scripts/page-scripts.ts"
+import type { BlankDocuments } from "./blank-documents.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageTargets } from "./page-targets.ts"
 
@@ -13,6 +14,7 @@ export interface FrameSurroundings {
   /** Before that, the interface would have to fetch its files again. */
   readonly whenFirstLoaded: () => Promise<void>
   readonly targets: PageTargets
+  readonly blanks: BlankDocuments
   readonly scripts: ReadonlyArray<PageScript>
   readonly prepareTarget: (session: DevToolsSession, partition: string, isTop: boolean) => void
   /** Of the page that has this target. */
@@ -45,16 +47,23 @@ export class ControlledFrame {
     this.tree = tree
   }
 
-  static async create(host: HostDocument, partition: string, around: FrameSurroundings): Promise<ControlledFrame> {
+  /** A partition's first page comes sooner when it is known where it will go. */
+  static async create(
+    host: HostDocument,
+    partition: string,
+    around: FrameSurroundings,
+    destination?: string,
+  ): Promise<ControlledFrame> {
     const name = randomUUID()
+    const blank = around.blanks.addressFor(name, destination)
     try {
-      const [targetId] = await Promise.all([
-        around.targets.find(name),
-        host.call("pages.create", { frame: name, partition }, PATIENCE),
-      ])
+      const target = around.targets.find(blank)
+      const created = host.call("pages.create", { frame: name, partition, blank }, PATIENCE)
       const [frame] = await Promise.all([
-        ControlledFrame.#prepare(name, host, targetId, partition, around),
-        around.whenFirstLoaded().then(() => host.call("pages.hearRequests", { frame: name }, PATIENCE)),
+        target.then((id) => ControlledFrame.#prepare(name, host, id, partition, around, { blank, shown: created })),
+        Promise.all([created, around.whenFirstLoaded()]).then(() =>
+          host.call("pages.hearRequests", { frame: name }, PATIENCE),
+        ),
       ])
       return frame
     } catch (cause) {
@@ -98,9 +107,11 @@ export class ControlledFrame {
     targetId: string,
     partition: string,
     { devtools, scripts, targets, prepareTarget }: FrameSurroundings,
+    options: { readonly blank?: string; readonly shown?: Promise<void> } = {},
   ): Promise<ControlledFrame> {
     const session = await devtools.attach(targetId)
     const tree = new FrameTree(devtools, session, targetId, scripts, {
+      ...options,
       prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop),
     })
     targets.watchWindows()

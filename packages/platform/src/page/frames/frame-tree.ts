@@ -24,6 +24,8 @@ const PUSH_BINDING = "ferrunePush"
 /** A document may be at work for any time before it answers, and has to be heard all the same. */
 const PATIENTLY = 0
 
+const addressOf = ({ url, urlFragment = "" }: Protocol.Page.Frame): string => url + urlFragment
+
 export type DocumentInfo = Pick<Protocol.Page.Frame, "loaderId" | "unreachableUrl">
 
 interface FrameTreeEvents {
@@ -65,6 +67,8 @@ export class PageFrame {
 }
 
 interface FrameTreeOptions {
+  /** The address of a document that is none yet. */
+  readonly blank?: string | undefined
   /** What our scripts say of the present document waits for this. */
   readonly shown?: Promise<void> | undefined
   /** Hears of each target of the page while whatever it is sent still comes before the next document. */
@@ -83,6 +87,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly #devtools: DevTools
   readonly #scripts: ReadonlyArray<PageScript>
   readonly #frames = new Map<string, PageFrame>()
+  readonly #blank: string | undefined
   readonly #prepareTarget: FrameTreeOptions["prepareTarget"]
 
   /**
@@ -93,9 +98,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session: DevToolsSession,
     id: string,
     scripts: ReadonlyArray<PageScript>,
-    { shown, prepareTarget }: FrameTreeOptions = {},
+    { blank, shown, prepareTarget }: FrameTreeOptions = {},
   ) {
     super()
+    this.#blank = blank
     this.#prepareTarget = prepareTarget
     this.#devtools = devtools
     this.#scripts = scripts
@@ -117,7 +123,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     this.#prepareTarget?.(session, session === this.main.session)
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
-    session.on("Page.frameNavigated", ({ frame }) => this.#navigate(frame, session))
+    session.on("Page.frameNavigated", ({ frame }) => addressOf(frame) !== this.#blank && this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
       if (!/sameDocument/i.test(navigationType)) this.lead(frameId, url)
@@ -159,7 +165,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #catchUp(): Promise<void> {
     const { main } = this
     const { frameTree } = await main.session.send("Page.getFrameTree")
-    const isMissed = main.url === "" && !/^(about:blank|$)/.test(frameTree.frame.url)
+    const address = addressOf(frameTree.frame)
+    const isMissed = main.url === "" && address !== this.#blank && !/^(about:blank|$)/.test(address)
     if (isMissed) this.#enterMissed(frameTree)
     else {
       const entered = this.#enter(main)
@@ -230,7 +237,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const frame = info.id === this.main.id ? this.main : this.#attach(info.id, info.parentId ?? this.main.id, session)
     if (frame.session !== session) frame.isRoot = false
     frame.session = session
-    frame.url = info.unreachableUrl ?? info.url + (info.urlFragment ?? "")
+    frame.url = info.unreachableUrl ?? addressOf(info)
     frame.world = undefined
     frame.document.endParsing()
     frame.document = new FrameDocument(frame)

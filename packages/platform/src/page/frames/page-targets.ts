@@ -20,7 +20,6 @@ interface PageTargetEvents {
   readonly destroyed: string
 }
 
-const BLANK = "about:blank#"
 /** What a page's target is until it has its element. */
 const UNBORN = { type: "other" }
 
@@ -45,12 +44,9 @@ const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> =
   await window.detach()
 }
 
-/** The pages' targets, by the names under which their frames were made. */
+/** The pages' targets, by the addresses of the blank documents that their frames were made with. */
 export class PageTargets extends Emitter<PageTargetEvents> {
-  readonly #named = new Map<string, string>()
-  readonly #known = new Set<string>()
   readonly #waiting = new Map<string, (targetId: string) => void>()
-  readonly #ready: Promise<unknown>
   readonly #browser: DevToolsSession
   #isWatching = false
 
@@ -68,12 +64,11 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     })
     browser.on("Target.targetInfoChanged", ({ targetInfo }) => this.#change(targetInfo))
     browser.on("Target.targetDestroyed", ({ targetId }) => {
-      this.#known.delete(targetId)
       this.emit("destroyed", targetId)
     })
     browser.on("Target.targetCrashed", ({ targetId }) => this.emit("crashed", targetId))
     const filter = [{ type: "webview" }, { type: "page" }, UNBORN]
-    this.#ready = browser.send("Target.setDiscoverTargets", { discover: true, filter }, { timeout: 0 })
+    void unlessGone(browser.send("Target.setDiscoverTargets", { discover: true, filter }, { timeout: 0 }))
   }
 
   /** From now on the windows that pages open are told of. The start has no time to spare for it. */
@@ -83,12 +78,9 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     this.#isWatching = true
   }
 
-  /** The target of the frame that was made blank under this name. */
-  async find(name: string): Promise<string> {
-    await this.#ready
-    const known = this.#named.get(name)
-    this.#named.delete(name)
-    return known ?? new Promise((resolve) => this.#waiting.set(name, resolve))
+  /** The target of a frame that is about to be made with this blank document. */
+  find(blank: string): Promise<string> {
+    return new Promise((resolve) => this.#waiting.set(blank, resolve))
   }
 
   /** Lets a new target go its way without us. */
@@ -104,12 +96,8 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   }
 
   #change({ type, url, targetId }: Protocol.Target.TargetInfo): void {
-    if (type !== "webview" || !url.startsWith(BLANK) || this.#known.has(targetId)) return
-    this.#known.add(targetId)
-    const name = url.slice(BLANK.length)
-    const wake = this.#waiting.get(name)
-    this.#waiting.delete(name)
-    if (wake) wake(targetId)
-    else this.#named.set(name, targetId)
+    if (type !== "webview") return
+    this.#waiting.get(url)?.(targetId)
+    this.#waiting.delete(url)
   }
 }

@@ -22,7 +22,12 @@ export class SpareFrames {
   }
 
   /** Another one is made once the page that gets this one has loaded, which settles `loaded`. Without that there is no other. */
-  async take(host: HostDocument, partition: string, loaded?: Promise<void>): Promise<ControlledFrame> {
+  async take(
+    host: HostDocument,
+    partition: string,
+    loaded?: Promise<void>,
+    destination?: string,
+  ): Promise<ControlledFrame> {
     const spares = this.#spares.get(host) ?? new Map<string, Promise<ControlledFrame>>()
     this.#spares.set(host, spares)
     const spare = spares.get(partition)
@@ -30,16 +35,16 @@ export class SpareFrames {
     const prepared = await spare?.catch(() => undefined)
     const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
     if (!isUsable) prepared?.tell("remove")
-    const frame = prepared && isUsable ? prepared : await this.#create(host, partition)
+    const frame = prepared && isUsable ? prepared : await this.#create(host, partition, destination)
     if (loaded) void this.#refillAfter(loaded, host, partition)
     return frame
   }
 
   /** On an overloaded machine Chromium may be silent for longer than a command waits. */
-  async #create(host: HostDocument, partition: string): Promise<ControlledFrame> {
+  async #create(host: HostDocument, partition: string, destination?: string): Promise<ControlledFrame> {
     for (let tries = 1; ; tries++) {
       try {
-        return await ControlledFrame.create(host, partition, await this.#around())
+        return await ControlledFrame.create(host, partition, await this.#around(), destination)
       } catch (cause) {
         if (tries === MAX_TRIES || !(cause instanceof DevToolsError && cause.failure === "TimedOut")) throw cause
       }

@@ -74,6 +74,6 @@ export class FrameHistory {
       title,
     }))
     // The frame's blank document is still there: the reset will tell again.
-    if (!entries.some(({ url }) => url === `about:blank#${name}`)) this.#tell({ entries, index: answer.currentIndex })
+    if (!entries.some(({ url }) => url.includes(name))) this.#tell({ entries, index: answer.currentIndex })
   }
 }

@@ -31,6 +31,14 @@ export type RequestAnswer =
       readonly body: string | Uint8Array
     }
 
+/** No server hears of it: for a document that names no icon, Chromium asks its site for one. */
+export const emptyDocument = (headers: Readonly<Record<string, string>> = {}): RequestAnswer => ({
+  _tag: "Fulfill",
+  status: 200,
+  headers: { "content-type": "text/html", ...headers },
+  body: '<link rel="icon" href="data:,">',
+})
+
 /** Says nothing when the request is none of its business. */
 type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<RequestAnswer | undefined>
 

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import { unlessGone } from "../answers.ts"
 import type { ControlledFrame, FrameSurroundings } from "../frames/controlled-frame.ts"
-import type { Interception } from "./interception.ts"
+import { emptyDocument, type Interception } from "./interception.ts"
 import { bypassWorkers, mayMeetWorker } from "./service-workers.ts"
 
 /** Who leads to an address, and what may be said of it there. */
@@ -24,10 +24,8 @@ export const standIn = async (
   { devtools }: FrameSurroundings,
 ): Promise<void> => {
   if (!/^https?:/.test(url)) return
-  const headers = { "content-type": "text/html", "referrer-policy": referrerPolicy }
-  const stop = interception.add(({ frameId }) =>
-    frameId === targetId ? { _tag: "Fulfill", status: 200, headers, body: "" } : undefined,
-  )
+  const document = emptyDocument({ "referrer-policy": referrerPolicy })
+  const stop = interception.add(({ frameId }) => (frameId === targetId ? document : undefined))
   const bypass = (await mayMeetWorker(session, url)) ? await unlessGone(bypassWorkers(devtools, targetId)) : undefined
   await bypass?.taken
   const navigated = unlessGone(session.send("Page.navigate", { url }, { timeout: STANDS_WITHIN_MS }))
