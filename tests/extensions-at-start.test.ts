@@ -9,12 +9,15 @@ import { share } from "./share.ts"
 
 const folder = freshFolder()
 const asked: Array<string | undefined> = []
-const server = createServer(({ url }, response) => {
+const hosts = new Set<string | undefined>()
+const server = createServer(({ url, headers }, response) => {
   asked.push(url)
+  hosts.add(headers.host)
   response.setHeader("content-type", "text/html").end(`<title>Restored</title><script src="/advert"></script>`)
 })
 let browser: DrivenBrowser
 let tab: string
+let host: string
 
 const install = (id: string, blocked: string, manifest: object, files: Readonly<Record<string, string>> = {}): void => {
   const declared = { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] }
@@ -34,6 +37,7 @@ const WORKER = `
     port.onMessage.addListener((message) => port.postMessage({ [message]: port.name })))`
 
 const CONTENT = `
+  navigator.sendBeacon("/ran")
   const heard = {}
   const hear = (answer) => { document.documentElement.dataset.heard = JSON.stringify(Object.assign(heard, answer)) }
   addEventListener("load", () => hear({ loaded: Date.now() }))
@@ -69,7 +73,8 @@ const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   await start()
-  await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/page` })
+  host = `restored.localhost:${(server.address() as AddressInfo).port}`
+  await browser.send({ _tag: "OpenTab", input: `http://${host}/page` })
   await whenThere()
   await browser.quit()
   await start()
@@ -95,6 +100,11 @@ test("at a start a page waits for an extension's rules alone, and its worker hea
   const { loaded, ready } = await heard()
   expect(loaded).toBeLessThan(ready as number)
   expect(asked).not.toContain("/advert")
+})
+
+test("an extension's scripts run in no document before the restored one", () => {
+  expect(asked).toContain("/ran")
+  expect([...hosts]).toEqual([host])
 })
 
 test("the rules of an extension that Chromium refuses don't count", async () => {

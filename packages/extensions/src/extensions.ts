@@ -63,7 +63,8 @@ export class Extensions {
     }
     forgetLeft(passing, this.#loading).catch((cause: unknown) => console.error("Extensions were left behind", cause))
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
-    pages.prepareTarget = (session, partition, isTop) => this.#partitions.get(partition)?.worlds.prepare(session, isTop)
+    pages.prepareTarget = (session, partition, isTop, isAtSite) =>
+      this.#partitions.get(partition)?.worlds.prepare(session, isTop, isAtSite)
     pages.nameOwner = (url) => this.#of(url)?.name
     pages.extensionPages.readsClipboard = (url) => this.#of(url)?.has("clipboardRead") === true
     pages.extensionPages.whenLoaded = async (url) => {

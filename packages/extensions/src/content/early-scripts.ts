@@ -89,12 +89,12 @@ export class EarlyScripts {
   #tidying: NodeJS.Timeout | undefined
 
   /** Has to be called before the target loads anything. */
-  prepare(session: DevToolsSession, isTop: boolean): void {
+  prepare(session: DevToolsSession, isTop: boolean, isAtSite: boolean): void {
     const target = { isTop, installed: new Map<string, Installed>() }
     this.#targets.set(session, target)
     void session.closed.then(() => this.#targets.delete(session))
     // What has run in the blank document is compiled: the next one in the same process gains that time.
-    void this.#adjust(session, target, false, isTop)
+    void this.#adjust(session, target, false, isTop && !isAtSite)
   }
 
   /** Replaces those of this owner, for the next documents of every target. */

@@ -92,8 +92,8 @@ export class PageWorlds {
   }
 
   /** A target of a page, before it loads anything. */
-  prepare(session: DevToolsSession, isTop: boolean): void {
-    this.#early.prepare(session, isTop)
+  prepare(session: DevToolsSession, isTop: boolean, isAtSite: boolean): void {
+    this.#early.prepare(session, isTop, isAtSite)
     session.on("Runtime.bindingCalled", (call) => this.#hear(session, call))
   }
 

@@ -5,7 +5,12 @@ import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
 import type { Windows } from "../window/windows.ts"
 import { unlessGone } from "./answers.ts"
 import { BlankDocuments } from "./frames/blank-documents.ts"
-import { type ControlledFrame, DENIED_URL, type FrameSurroundings } from "./frames/controlled-frame.ts"
+import {
+  type ControlledFrame,
+  DENIED_URL,
+  type FrameSurroundings,
+  type PrepareTarget,
+} from "./frames/controlled-frame.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
 import { Interception } from "./navigation/interception.ts"
@@ -42,7 +47,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** What runs in every frame of pages made from now on. */
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
-  prepareTarget: ((session: DevToolsSession, partition: string, isTop: boolean) => void) | undefined
+  prepareTarget: PrepareTarget | undefined
   /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
@@ -168,9 +173,9 @@ export class Pages extends Emitter<PagesEvents> {
       targets,
       blanks: this.#blanks,
       scripts: this.scripts,
-      prepareTarget: (session, partition, isTop) => {
+      prepareTarget: (session, partition, isTop, isAtSite) => {
         if (isTop) this.preparePartition?.(partition, session).catch(() => {})
-        this.prepareTarget?.(session, partition, isTop)
+        this.prepareTarget?.(session, partition, isTop, isAtSite)
       },
       partitionOf: (targetId) => this.#byTarget.get(targetId)?.partition,
     }

@@ -9,6 +9,9 @@ import type { BlankDocuments } from "./blank-documents.ts"
 import { FrameTree } from "./frame-tree.ts"
 import type { PageTargets } from "./page-targets.ts"
 
+/** Scripts of others may run at once in a top document that is blank, which none is meant for; not in one at a site. */
+export type PrepareTarget = (session: DevToolsSession, partition: string, isTop: boolean, isAtSite: boolean) => void
+
 export interface FrameSurroundings {
   readonly devtools: DevTools
   /** Before that, the interface would have to fetch its files again. */
@@ -16,7 +19,7 @@ export interface FrameSurroundings {
   readonly targets: PageTargets
   readonly blanks: BlankDocuments
   readonly scripts: ReadonlyArray<PageScript>
-  readonly prepareTarget: (session: DevToolsSession, partition: string, isTop: boolean) => void
+  readonly prepareTarget: PrepareTarget
   /** Of the page that has this target. */
   readonly partitionOf: (targetId: string) => string | undefined
 }
@@ -112,7 +115,8 @@ export class ControlledFrame {
     const session = await devtools.attach(targetId)
     const tree = new FrameTree(devtools, session, targetId, scripts, {
       ...options,
-      prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop),
+      prepareTarget: (target, isTop) =>
+        prepareTarget(target, partition, isTop, options.blank?.startsWith("http") ?? false),
     })
     targets.watchWindows()
     await tree.prepared

@@ -66,8 +66,11 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     if (!page.url.startsWith("chrome-extension:")) page.navigation.setTitle(title)
   },
   pageState: (state, { page }) => page.navigation.history.describe({ state }),
-  icons: (icons, { page, frame }) =>
-    page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy: page.pages.toShown(frame.url) }),
+  icons: (icons, { page, frame }) => {
+    const namedBy = page.pages.toShown(frame.url)
+    // A frame's blank document names one only so that no server is asked.
+    if (namedBy !== "") page.tell({ _tag: "FaviconsChanged", favicons: icons.filter(isOfTheWeb), namedBy })
+  },
   painted: (_, { page }) => page.view.setVeiled(false),
   ready: (_, { frame }) => frame.document.endParsing(),
   focused: (isFocused, { page, frame }) => page.setFocus(frame, isFocused),

@@ -63,7 +63,7 @@ export class HeldWindow {
     const partition = partitionOf(this.info.openerId) ?? ""
     return new FrameTree(devtools, this.info.session, this.info.targetId, scripts, {
       shown,
-      prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop),
+      prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop, false),
     })
   }
 }
