@@ -53,9 +53,9 @@ const hostWith = (content: string, ground: string | undefined): string => {
   return `<!doctype html><html lang="en"${style}><title>Ferrune Browser</title>${edge}<body>${content}`
 }
 
-/** The first view takes this frame for its own, and shows it. */
+/** The first view takes this frame for its own, and shows it. In a line of text it would have Chromium look for a font first. */
 const framed = (file: string): string =>
-  `<iframe name="${FIRST_VIEW}" src="${file}" allow="${FRAMING.allow}" sandbox="${FRAMING.sandbox}" style="visibility: hidden"></iframe>`
+  `<iframe name="${FIRST_VIEW}" src="${file}" allow="${FRAMING.allow}" sandbox="${FRAMING.sandbox}" style="position: fixed; visibility: hidden"></iframe>`
 
 const FETCH_TIMEOUT_MS = 10_000
 
