@@ -57,6 +57,8 @@ stagePages({
     `<input id="field"><script>onbeforeunload = (event) => field.value && event.preventDefault()</script>`,
   "/asks": () =>
     `<script>addEventListener("load", () => setTimeout(() => { document.title = confirm("Sure?") }))</script>`,
+  "/around": () => `<iframe src="${at("/between", "localhost")}"></iframe>`,
+  "/between": () => `<iframe id="asking" src="${at("/asks")}"></iframe>`,
   "/keys": () => `<input id="field"><script>heard = []; onkeydown = (event) => {
     heard.push(event.key)
     if (event.key === "p") event.preventDefault()
@@ -276,6 +278,30 @@ test("dialogs of pages on screen are answered, others cancelled, and too many si
   asked.mockClear()
   await run("for (let count = 0; count < 100; count++) alert(count)")
   expect(asked.mock.calls.length).toBeLessThan(10)
+})
+
+test("an open dialog ends with its document, and links of the next one lead on", async () => {
+  const shown = vi.fn((_page: NativePage, _dialog: unknown, signal: AbortSignal) => {
+    return new Promise<undefined>((resolve) => signal.addEventListener("abort", () => resolve(undefined)))
+  })
+  pages.dialogHandler = shown
+  const send = (method: string, path: string, parameters?: object) =>
+    page.frames.find(({ url }) => url.endsWith(path))?.session.send(method, parameters)
+  const ends = {
+    "/asks": () => page.load(at("/links", "localhost")),
+    "/asks?killed": () => send("Page.crash", "killed"),
+    "/around": () => send("Runtime.evaluate", "/between", { expression: "asking.remove()" }),
+  }
+  for (const [path, end] of Object.entries(ends)) {
+    shown.mockClear()
+    void page.load(at(path))
+    await vi.waitFor(() => expect(shown).toHaveBeenCalled(), PATIENCE)
+    end()?.catch(() => {})
+    await vi.waitFor(() => expect(shown.mock.lastCall?.[2].aborted).toBe(true), PATIENCE)
+    await page.load(at("/links", "localhost"))
+    await run("link.click()")
+    await eventually(() => page.title, "/there")
+  }
 })
 
 test("a page that objects is left only when its owner agrees", async () => {

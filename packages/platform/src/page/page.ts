@@ -291,10 +291,18 @@ export class NativePage extends Emitter<NativePageEvents> {
   crashed(): void {
     this.#toldAll()
     this.navigation.halt()
-    this.dialogs.drop()
+    // Chromium lets no page lead to the next one before its dialog is answered.
+    if (this.dialogs.drop()) this.#dropFrame()
     this.gaps.closeAll()
     this.view.setFocused(false)
     this.tell({ _tag: "RendererGone", crashed: true })
+  }
+
+  /** Loads the page anew, in a new frame. A popup has only the one that it was opened in. */
+  renew(): void {
+    if (this.isPopup) return
+    this.#dropFrame()
+    void this.navigation.reload()
   }
 
   /** The keyboard came to one of the page's frames, or left it for another or for good. */
@@ -389,10 +397,16 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.clear()
   }
 
-  #leaveFrame(): void {
+  /** The next load makes a new one. */
+  #dropFrame(): void {
+    if (this.#frame) this.#opening = undefined
     this.#frame?.tell("remove")
     this.#frame = undefined
     this.navigation.leave()
+  }
+
+  #leaveFrame(): void {
+    this.#dropFrame()
     if (!this.#isHosted) return
     this.#isHosted = false
     this.#opening = undefined
@@ -422,7 +436,10 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#isLost = false
     this.navigation.enter(frame)
     frame.tree.on("message", (message) => this.emit("message", message))
-    frame.tree.on("removed", (inner) => this.setFocus(inner, false))
+    frame.tree.on("removed", (inner) => {
+      this.setFocus(inner, false)
+      if (this.dialogs.isOpenIn(inner.id)) this.crashed()
+    })
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
     frame.tree.on("navigated", ({ frame: shown }) => shown === frame.tree.main && this.#toldAll())
     this.#collapsedFrames = new CollapsedFrames(frame.tree)

@@ -46,6 +46,9 @@ export class PageNavigation {
   isLoading = false
   /** On the way to another document, with the present one still there. */
   isLeaving = false
+  /** Whether the main frame's last start was our doing, and whether the next one is. */
+  #isTaken = false
+  #isTaking = false
   /** Of the main frame's last start. */
   kind: "New" | "Reload" | "History" = "New"
   readonly #page: NativePage
@@ -100,6 +103,8 @@ export class PageNavigation {
     this.#live = new FrameHistory(frame, (live) => this.#frame === frame && this.#takeHistory(live))
     this.#isFresh = true
     const { session, targetId, tree } = frame
+    const isTaken = () => this.isLeaving && this.#isTaken
+    this.#page.dialogs.watch(frame, isTaken, () => this.#frame === frame && this.#page.renew())
     const onMain = (method: string, run: (event: never) => void) =>
       session.on(method, (event: { frameId: string }) => {
         if (event.frameId === targetId) run(event as never)
@@ -242,7 +247,8 @@ export class PageNavigation {
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
   async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
-    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
+    this.#isTaking = this.#isFresh || this.isLeaving || (await this.#page.leaving.mayDepart(departure, destination))
+    return this.#isTaking
   }
 
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
@@ -301,6 +307,9 @@ export class PageNavigation {
       this.kind = navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
       this.#failure = undefined
       this.isLeaving = true
+      this.#isTaken = this.#isTaking
+      this.#isTaking = false
+      if (this.#isTaken && this.#frame) this.#page.dialogs.leaveBehind(this.#frame.session)
     }
     this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
     if (mainFrame) this.#setLoading(true)
@@ -344,6 +353,7 @@ export class PageNavigation {
     if (mainFrame) {
       this.#committedUrl = url
       this.#wanted = undefined
+      this.#isTaking = false
       // Nothing follows that would tell of the new entry.
       await Promise.race([this.#live?.read(), setTimeout(HISTORY_PATIENCE_MS)])
     }

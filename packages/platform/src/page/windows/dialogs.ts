@@ -1,3 +1,4 @@
+import { DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import type { OpenedDialog, PageDialog } from "../../shared/host-events.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 
@@ -16,6 +17,11 @@ const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
 
 /** The dialogs of one page. While one is open nothing of the page runs. */
 export class Dialogs {
+  /** In the page itself, which tells of its dialog sooner than the window that is to show it. */
+  #asking: { readonly frame: string; readonly message: string; isAnnounced: boolean } | undefined
+  /** What dialogs said that ended before the window told of them. */
+  #missed: Array<string> = []
+  #renew: (() => void) | undefined
   #open: (OpenedDialog & { readonly frame: ControlledFrame; readonly withdraw: AbortController }) | undefined
   #inARow = 0
   #tellDriver: TellDriver | undefined
@@ -58,8 +64,52 @@ export class Dialogs {
     this.#inARow = 0
   }
 
+  /**
+   * Follows the page in a new frame. `isTaken` says whether we are on the way elsewhere with it, `renew` loads it in yet
+   * another frame.
+   */
+  watch({ session }: ControlledFrame, isTaken: () => boolean, renew: () => void): void {
+    this.#asking = undefined
+    this.#missed = []
+    this.#renew = renew
+    session.on("Page.javascriptDialogOpening", ({ type, frameId, message }) => {
+      if (type === "beforeunload") return
+      this.#asking = { frame: frameId, message, isAnnounced: false }
+      if (isTaken()) this.leaveBehind(session)
+    })
+    session.on("Page.javascriptDialogClosed", () => {
+      this.#asking = undefined
+    })
+  }
+
+  /**
+   * We take the page elsewhere, and its dialog ends. Chromium as a whole would end with one that is answered when the document
+   * that asked is gone, and the window may be too busy to answer in time.
+   */
+  leaveBehind(session: DevToolsSession): void {
+    if (this.#asking === undefined) return
+    const renew = this.#renew
+    session.send("Page.handleJavaScriptDialog", { accept: false }).catch((cause: unknown) => {
+      // The next document is there already, and Chromium would have all its links wait for the answer.
+      if (cause instanceof DevToolsError && cause.failure === "Gone") renew?.()
+    })
+    if (!this.#asking.isAnnounced) this.#missed.push(this.#asking.message)
+    else this.#withdraw()
+    this.#asking = undefined
+  }
+
+  isOpenIn(frame: string): boolean {
+    return this.#asking?.frame === frame
+  }
+
   /** The agent that drives the page hears of it at once, and may answer before the user can be asked. */
   open(frame: ControlledFrame, opened: OpenedDialog): void {
+    const missed = this.#missed.indexOf(opened.message)
+    if (missed >= 0 && this.#asking?.message !== opened.message) {
+      this.#missed.splice(missed, 1)
+      return
+    }
+    if (this.#asking) this.#asking.isAnnounced = true
     this.#open = { ...opened, frame, withdraw: new AbortController() }
     this.#tellDriver?.(this.#open)
   }
@@ -90,23 +140,27 @@ export class Dialogs {
       return true
     }
     if (this.#open === undefined || this.#open.id !== id) return false
-    const { frame, withdraw } = this.#open
-    this.#close()
-    frame.host.tell("pages.answer", { id, answer })
-    withdraw.abort()
+    this.#open.frame.host.tell("pages.answer", { id, answer })
+    this.#withdraw()
     return true
   }
 
-  /** The page is gone and with it the question. */
-  drop(): void {
-    this.#open?.withdraw.abort()
-    this.#close()
+  /** The page is gone and with it the question. True when Chromium still waits for an answer. */
+  drop(): boolean {
+    const isAsking = this.#asking !== undefined
+    this.#asking = undefined
+    this.#withdraw()
     this.#leave?.(true)
     this.rest()
+    return isAsking
   }
 
-  #close(): void {
-    if (this.#open) this.#tellDriver?.(undefined)
+  /** The dialog is over, and needn't be shown any longer. */
+  #withdraw(): void {
+    if (this.#open === undefined) return
+    const { withdraw } = this.#open
     this.#open = undefined
+    this.#tellDriver?.(undefined)
+    withdraw.abort()
   }
 }
