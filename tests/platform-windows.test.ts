@@ -450,13 +450,16 @@ test("a window that closes while pages are being made in it takes nothing else a
   expect(devtools.browser.isClosed).toBe(false)
 })
 
-test("a window that closes doesn't wait for a page that was given up while it was made", async () => {
+test("a window that closes doesn't wait for the pages that are being made in it", async () => {
   const { window } = await openWindow()
-  const made = window.host?.call("pages.create", { frame: "given-up", partition: "given-up" })
-  window.host?.tell("pages.remove", { frame: "given-up" })
-  await expect(made).rejects.toThrow("given up")
+  const make = (frame: string) => window.host?.call("pages.create", { frame, partition: frame })
+  const isGivenUp = expect(make("one")).rejects.toThrow("given up")
+  const isClosed = expect(make("two")).rejects.toThrow("closed")
+  window.host?.tell("pages.remove", { frame: "one" })
+  await isGivenUp
   await window.host?.call("pages.finish")
   window.close()
+  await isClosed
 })
 
 test("a window that is closing doesn't come back when its document or Chromium dies meanwhile", async () => {

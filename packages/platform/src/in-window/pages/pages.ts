@@ -301,14 +301,16 @@ export const finishing =
     if (isLeaving) return new Promise(() => {})
     const made = Promise.withResolvers<void>()
     unfinished.set(args.frame, made)
-    make(args).then(made.resolve, made.reject)
+    make(args).then(made.resolve, (cause: unknown) => isLeaving || made.reject(cause))
     await made.promise.finally(() => unfinished.delete(args.frame))
   }
 
-/** From now on no frame is made any more. */
-const finish = async (): Promise<void> => {
+/** From now on no frame is made any more. Names those that are being made. */
+export const leave = (): ReadonlyArray<string> => {
   isLeaving = true
-  await Promise.allSettled(unfinished.values().map(({ promise }) => promise))
+  const given = [...unfinished.keys()]
+  unfinished.clear()
+  return given
 }
 
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
@@ -443,7 +445,6 @@ export const functions = register({
   "pages.lendKeyboard": ({ frame }: { frame: string }) => lendKeyboard(frameOf(frame)),
   "pages.returnKeyboard": () => frameNameOf(returnKeyboard()),
   "pages.create": finishing(createFrame),
-  "pages.finish": finish,
   "pages.hearRequests": hearRequests,
   "pages.attach": attachWindow,
   "pages.discard": ({ id }: { id: number }) => {

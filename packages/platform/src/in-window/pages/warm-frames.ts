@@ -5,6 +5,7 @@ import {
   expectKept,
   finishing,
   hearRequests,
+  leave,
   loadBlank,
   mayAnswer,
   type NewWindow,
@@ -85,4 +86,6 @@ export const functions = register({
   "pages.createOpener": finishing(createOpener),
   "pages.createWarm": finishing(createWarmFrame),
   "pages.abandon": abandon,
+  /** The user will never see what is still being made, and on a busy machine that takes seconds. */
+  "pages.finish": () => leave().forEach((frame) => abandon({ frame })),
 })
