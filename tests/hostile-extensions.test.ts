@@ -95,7 +95,19 @@ const placeHostile = (victim: string) =>
           setTimeout(resolve, 3000, "not framed")
           document.documentElement.append(Object.assign(document.createElement("iframe"), { src: "${victim}/page.html" }))
         })
+        // It speaks to the main process itself, as the browser's script does.
+        const ask = async (name, ...args) => {
+          const [, helper] = /helper\\W+([a-p]{32})/.exec(await (await fetch("ferrune-api.js")).text())
+          return (await chrome.runtime.sendMessage(helper, [name, args])).error ?? "done"
+        }
+        const openPanel = () => ask("sidePanel.open", { windowId: 1 })
+        setInterval(async () => (await openPanel()) === "done" && report("unasked", true), 100)
         ;(async () => report("page", {
+          unasked: [
+            await openPanel(),
+            await ask("permissions.request", { permissions: ["notifications"] }),
+            await ask("commands.pressed", "ferrune-action"),
+          ],
           settings: [typeof chrome.proxy, typeof chrome.privacy],
           notifications: typeof chrome.notifications,
           bank: await read(bank),
@@ -176,6 +188,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
   placeHostile(victim)
   browser = await DrivenBrowser.start(folder.path)
   expect(await told("page")).toEqual({
+    unasked: Array(3).fill(expect.stringContaining("user gesture")),
     settings: ["undefined", "undefined"],
     notifications: "undefined",
     bank: "TypeError",
@@ -259,6 +272,8 @@ test("what the user grants an extension holds at once, and Chromium follows once
   }, PAUSING)
   expect(await questions.answer("Allow")).toContain("localhost")
   expect(await told("asked")).toEqual([true, expect.stringContaining("The account of")])
+  // The click was for this extension alone.
+  expect([...reports.keys()]).not.toContain("unasked")
 
   const offeredAnew = async () => {
     reports.delete("offered")

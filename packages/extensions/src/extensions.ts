@@ -21,10 +21,9 @@ export class Extensions {
   constructor(windows: Windows, pages: Pages, passing: string) {
     const { chromium } = windows
     this.#chromium = chromium
-    const answer: Answer = async ({ id, url }, name, args) => {
+    const answer: Answer = async ({ id, ...sender }, name, args) => {
       const [partition, extension] = this.#find(id)
-      if (name === "commands.pressed") return this.press(extension.id, String(args[0]))
-      return partition.answer({ extension, url }, name, args)
+      return partition.answer({ extension, ...sender }, name, args)
     }
     const hub = new Hub(chromium, answer, (worker, causes) => {
       for (const partition of this.#partitions.values()) partition.workerFailed(worker, causes)
@@ -57,6 +56,7 @@ export class Extensions {
         })
         return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
       },
+      press: (id, command) => this.press(id, command),
       rules: pages.rules,
       requests: pages.requests,
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,

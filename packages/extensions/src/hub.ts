@@ -9,6 +9,8 @@ import { hearFailedWorkers } from "./worker-failures.ts"
 export interface Sender {
   readonly id: string
   readonly url?: string
+  /** The user's click or key led to the call. */
+  readonly isByUser: boolean
 }
 
 export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>

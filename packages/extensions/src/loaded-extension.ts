@@ -27,6 +27,8 @@ interface ExtensionPlace {
 }
 
 const FIRST_RUN_MS = 60_000
+/** As long as Chromium takes a click in a page for the cause of what follows. */
+export const GESTURE_MS = 5_000
 
 /** Files and documents without an address have none, though all of them say the same of it. */
 const siteOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
@@ -54,6 +56,8 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  /** When it last heard of what the user did. */
+  #calledAt = Number.NEGATIVE_INFINITY
   readonly #loaded = Promise.withResolvers<void>()
   readonly #firstRun = Promise.withResolvers<void>()
   readonly #hub: Hub
@@ -209,9 +213,26 @@ export class LoadedExtension {
 
   /** Wakes it only when it has ever listened. */
   tell(event: string, ...args: ReadonlyArray<unknown>): void {
-    void this.hears(event)
-      .then((isHeard) => (isHeard ? this.send({ _tag: "Events", events: [{ name: event, args }] }) : undefined))
-      .catch(() => {})
+    void this.#tell(event, args)
+  }
+
+  async #tell(name: string, args: ReadonlyArray<unknown>): Promise<void> {
+    const isHeard = await this.hears(name)
+    if (isHeard) await this.send({ _tag: "Events", events: [{ name, args }] }).catch(() => {})
+  }
+
+  /** The user clicked or pressed something of the extension's, and what it does then is in answer to that. */
+  tellOfUser(event: string, ...args: ReadonlyArray<unknown>): void {
+    const note = () => {
+      this.#calledAt = performance.now()
+    }
+    note()
+    // Its worker may take long to wake.
+    void this.#tell(event, args).then(note)
+  }
+
+  get answersUser(): boolean {
+    return performance.now() < this.#calledAt + GESTURE_MS
   }
 
   /** What lies in an area of its storage, all of it when no keys are given. Nothing when only its worker can tell. */

@@ -15,6 +15,8 @@ export interface NativeLoading {
   /** Its worker runs. */
   readonly isAwake: (nativeId: string) => Promise<boolean>
   readonly filesOf: (extension: LoadedExtension) => string
+  /** Keys of a command, for whichever profile they are meant. */
+  readonly press: (id: string, command: string) => void
   readonly rules: RequestRules
   readonly requests: RequestWatch
 }

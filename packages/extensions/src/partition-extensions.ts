@@ -20,6 +20,7 @@ import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { NativeLoading } from "./native-loading.ts"
 import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
+import { ONLY_BY_USER } from "./shared/only-by-user.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
 import { type ExtensionTab, Tabs } from "./tabs.ts"
 import { finishRemoval } from "./unfinished-removal.ts"
@@ -286,6 +287,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
     const { extension } = caller
     checkCall(extension, name)
+    const refusal = ONLY_BY_USER.get(name)
+    if (refusal !== undefined && !(await this.#isByUser(caller))) throw new Error(refusal)
     const answer = await run(caller, ...(args as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)
@@ -295,6 +298,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       )
     }
     return answer
+  }
+
+  /** By what Chromium and the main process know themselves: an extension could say anything. */
+  async #isByUser(caller: Caller): Promise<boolean> {
+    return caller.isByUser || caller.extension.answersUser || this.worlds.isByUser(caller)
   }
 
   /** Chromium learns of rights only as it loads an extension, which ends all that runs of it. So it has to rest. */
@@ -316,7 +324,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
     } else if (!this.apis.sidePanels.clicked(extension, extension.listened.has("action.onClicked")))
-      extension.tell("action.onClicked", tab && this.tabs.describe(tab, extension))
+      extension.tellOfUser("action.onClicked", tab && this.tabs.describe(tab, extension))
   }
 
   /** The keys of one of its commands. */
@@ -324,7 +332,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const tab = this.tabs.active
     if (tab) extension.call(tab.page.id, tab.page.url)
     if (command === ACTION_COMMAND) this.click(extension)
-    else extension.tell("commands.onCommand", command, tab && this.tabs.describe(tab, extension))
+    else extension.tellOfUser("commands.onCommand", command, tab && this.tabs.describe(tab, extension))
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

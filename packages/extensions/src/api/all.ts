@@ -39,7 +39,7 @@ import { makeWindows } from "./windows.ts"
 
 interface ApisOptions {
   readonly context: PartitionContext
-  readonly loading: Pick<NativeLoading, "rules" | "requests">
+  readonly loading: Pick<NativeLoading, "rules" | "requests" | "press">
   readonly popups: ActionPopups
   readonly logs: ExtensionLogs
   readonly sidePanels: SidePanelOptions
@@ -94,7 +94,7 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
     ...PLAIN.map((make) => make(context)),
     ...[identity, menus, navigation, popups, requests, rules, sidePanels, ...following].map(({ api }) => api),
     actionApi(context, popups, actionChanged),
-    commandsApi,
+    commandsApi(loading.press),
     consoleApi(logs),
     faviconsApi(favicon),
     makePageRules(context, actionChanged),

@@ -7,6 +7,8 @@ export interface Caller {
   /** The address of the calling document or worker. */
   readonly url?: string | undefined
   readonly content?: World
+  /** Chromium says that the user's click or key led to the call. */
+  readonly isByUser?: boolean
 }
 
 /** What is thrown reaches the extension with its text, as its own mistakes do. */

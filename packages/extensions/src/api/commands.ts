@@ -22,4 +22,8 @@ export const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =
     shortcut: keysOf(suggested_key),
   }))
 
-export const commandsApi: ApiFunctions = { "commands.getAll": ({ extension }) => commandsOf(extension) }
+export const commandsApi = (press: (id: string, command: string) => void): ApiFunctions => ({
+  "commands.getAll": ({ extension }) => commandsOf(extension),
+  /** Chromium gave the keys to this copy of the extension. */
+  "commands.pressed": ({ extension }, command: string) => press(extension.id, String(command)),
+})

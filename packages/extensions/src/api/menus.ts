@@ -99,7 +99,7 @@ export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
     const { page } = place
     extension.call(page.id, page.url)
     const info = clickInfo(toggle(extension, item), place, item.checked === true)
-    extension.tell("contextMenus.onClicked", info, tabs.describe(tabs.ofPage(page), extension))
+    extension.tellOfUser("contextMenus.onClicked", info, tabs.describe(tabs.ofPage(page), extension))
   }
 
   const shown = (extension: LoadedExtension, place: MenuPlace, parentId?: string | number): ReadonlyArray<ShownItem> =>

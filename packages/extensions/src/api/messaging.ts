@@ -42,6 +42,11 @@ const isGone = (end: End): boolean => "world" in end && (!end.world.isHere() || 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
   "world" in end ? end.world === content : end.extension === extension && content === undefined
 
+/** Whether the user really led to what a part in a web page sends, Chromium is asked once that matters. */
+const noteClaim = ({ content }: Caller): void => {
+  if (content) content.claimedAt = performance.now()
+}
+
 /** The worker runs from a file of ours. */
 const placeOf = ({ origin, manifest }: LoadedExtension, url: string | undefined): string | undefined =>
   url && isWorkerFile(url) ? `${origin}/${manifest.background?.service_worker?.replace(/^\/+/, "")}` : url
@@ -213,8 +218,10 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
   }
 
   return {
-    "runtime.sendMessage": (caller, message: unknown, isByUser?: boolean) =>
-      tell(caller.extension, { from: speakerOf(caller), message, sender: senderOf(caller), isByUser }),
+    "runtime.sendMessage": (caller, message: unknown, isByUser?: boolean) => {
+      if (isByUser) noteClaim(caller)
+      return tell(caller.extension, { from: speakerOf(caller), message, sender: senderOf(caller) })
+    },
     "runtime.sendToOther": (caller, id: string, message: unknown) =>
       tell(otherFor(caller, id), { from: "Stranger", message, sender: senderOf(caller) }),
     "runtime.sendFromPage": (caller, message: unknown) =>
@@ -237,8 +244,10 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       const wanted = { _tag: "Connect", from: "Own", port, name, sender: senderOf(caller) } as const
       return open(port, () => Promise.all(to.map((end) => sendTo(end, wanted))), [{ extension }, to], caller)
     },
-    "ports.post": (caller, port: string, message: unknown, isByUser?: boolean) =>
-      pass(caller, { _tag: "Post", port, message, isByUser }),
+    "ports.post": (caller, port: string, message: unknown, isByUser?: boolean) => {
+      if (isByUser) noteClaim(caller)
+      return pass(caller, { _tag: "Post", port, message })
+    },
     "ports.close": (caller, port: string) => pass(caller, { _tag: "Close", port }),
   }
 }

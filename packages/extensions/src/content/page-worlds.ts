@@ -3,6 +3,7 @@ import {
   AS_VALUE,
   type ControlledFrame,
   type DevToolsSession,
+  driverWorld,
   enterWorld,
   mainWorld,
   type NativePage,
@@ -12,9 +13,10 @@ import {
   runOn,
   unlessGone,
 } from "@ferrune/platform"
+import type { Caller } from "../api/api.ts"
 import { CONTENT_SCRIPT } from "../context-scripts.ts"
 import { literal } from "../hub.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import { GESTURE_MS, type LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../shared/content-setup.ts"
 import { isSite } from "../shared/match-pattern.ts"
 import type { CallAnswer, Sent } from "../shared/sent.ts"
@@ -44,6 +46,12 @@ type Received = { readonly value?: unknown } | undefined
 const BEGUN = "globalThis.ferruneBegun"
 
 const userOf = ({ world }: PageScript): string | undefined => (typeof world === "object" ? world.user : undefined)
+
+/** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
+const isActivated = async (frame: PageFrame): Promise<unknown> => {
+  const world = await driverWorld(frame)
+  return resultOf(await runOn(world, "return navigator.userActivation.isActive", AS_VALUE)).value
+}
 
 /** What extensions do within the pages of one partition. */
 export class PageWorlds {
@@ -83,6 +91,16 @@ export class PageWorlds {
         (page === undefined || world.page === page) &&
         world.isHere(),
     )
+  }
+
+  /** Whether the user has just clicked or typed where the call comes from, or what the extension heard of before. */
+  async isByUser({ extension, content }: Caller): Promise<boolean> {
+    const since = performance.now() - GESTURE_MS
+    const places = [...this.#here].filter(
+      (world) => world === content || (world.extension === extension && world.claimedAt > since),
+    )
+    const asked = places.map(({ frame }) => unlessGone(isActivated(frame)))
+    return (await Promise.all(asked)).includes(true)
   }
 
   watch(page: NativePage, { tree }: ControlledFrame): void {
@@ -262,6 +280,7 @@ export class PageWorlds {
       user,
       isOwnPage,
       listened: new Set<string>(),
+      claimedAt: Number.NEGATIVE_INFINITY,
       isHere: () => document.isHere,
     }
     this.#here.add(world)

@@ -20,6 +20,8 @@ export interface World {
   readonly isOwnPage: boolean
   /** The events that it listens to. */
   readonly listened: Set<string>
+  /** When it last sent the extension something that the user led to, by its own word. */
+  claimedAt: number
   /** Whether its document is still there. */
   readonly isHere: () => boolean
 }

@@ -13,7 +13,7 @@ import { namedValues } from "./named-values.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
 import { makePorts } from "./ports.ts"
-import { askOnlyAfterGesture, isActive } from "./user-gesture.ts"
+import { isActive } from "./user-gesture.ts"
 
 /** Runs in the extension's own world of a web page. */
 
@@ -107,7 +107,6 @@ if (!forUser)
 if (isOwnPage) {
   const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
   addNamespaces(chrome, all, events, call)
-  askOnlyAfterGesture(chrome, call, isActive)
   runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 

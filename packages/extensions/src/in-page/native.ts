@@ -1,5 +1,6 @@
 import { makeEvent } from "../shared/event.ts"
 import type { KeptAlarm } from "../shared/kept-alarm.ts"
+import { ONLY_BY_USER } from "../shared/only-by-user.ts"
 import { regexProblem } from "../shared/regex.ts"
 import type { Sent } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
@@ -17,7 +18,6 @@ import { addPageRules } from "./page-rules.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import { keepStorageInMemory, tellAccess, watchStorage } from "./storage.ts"
-import { askOnlyAfterGesture, makeGestures } from "./user-gesture.ts"
 import { addWebRequest } from "./web-request.ts"
 
 /** Runs in the extension's worker and in each of its own pages, before anything of its own. */
@@ -32,25 +32,26 @@ type Runtime = Record<string, NativeEvent> & {
   readonly connect: (...args: ReadonlyArray<unknown>) => unknown
 }
 type Store = (...args: ReadonlyArray<unknown>) => Promise<unknown>
-type Permissions = { readonly request: (wanted: object) => Promise<unknown> }
 
-const { chrome } = globalThis as unknown as {
-  chrome: Space & { readonly runtime: Runtime; readonly permissions?: Permissions }
-}
+const { chrome } = globalThis as unknown as { chrome: Space & { readonly runtime: Runtime } }
 const { runtime } = chrome
-const gestures = makeGestures(chrome.permissions?.request)
 const isWorker = typeof document === "undefined"
 const send = runtime.sendMessage.bind(runtime)
 const connect = runtime.connect.bind(runtime)
 
 const pass = makeLine<() => void>((calls) => calls.forEach((run) => run()))
 
+const turn = (): Promise<void> => {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  if (!pass(resolve)) throw new Error("There are too many calls")
+  return promise
+}
+
 const call: Call = async (name, args) => {
   // An extension that listens and then acts wants to hear what comes of it.
   if (name !== "events.listen") events.flush()
-  const turn = Promise.withResolvers<void>()
-  if (!pass(turn.resolve)) throw new Error("There are too many calls")
-  await turn.promise
+  // Chromium tells what the user's click or key led to, but of a worker only while that hears of it.
+  if (!ONLY_BY_USER.has(name)) await turn()
   const answer = (await send(SETUP.helper, [name, args])) as { value?: unknown; error?: string } | undefined
   if (answer === undefined) throw new Error("The browser did not answer")
   if (answer.error !== undefined) throw new Error(answer.error)
@@ -98,13 +99,9 @@ let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
 /** Nothing when this context has no answer. */
 const receive = (sent: Sent): Promise<unknown> | undefined => {
-  if ("isByUser" in sent && sent.isByUser) gestures.note()
   switch (sent._tag) {
     case "Events":
-      for (const { name, args } of sent.events) {
-        gestures.hear(name)
-        events.fire(name, args)
-      }
+      for (const { name, args } of sent.events) events.fire(name, args)
       return sent.isAwaited ? Promise.resolve(true) : undefined
     case "SignIn":
       return signIn(sent.details as never)
@@ -255,7 +252,6 @@ if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)
   if (manifest.action === undefined) delete chrome.action
   mendFunctions()
-  askOnlyAfterGesture(chrome, call, gestures.isByUser)
   addPageRules(chrome, call)
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }

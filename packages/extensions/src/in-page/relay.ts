@@ -22,14 +22,28 @@ const answers = new Map<number, Respond>()
 const lines = new Map<string, (ask: string) => boolean>()
 let lastId = 0
 
+/**
+ * With each message that the user's click or key led to, Chromium lets this page act for the user as well, for five seconds. Who
+ * hands that on has it no longer: so it counts for the one message.
+ */
+const isByUser = (): boolean => {
+  try {
+    postMessage(undefined, { targetOrigin: origin, delegate: "fullscreen" } as WindowPostMessageOptions)
+    return true
+  } catch {
+    return false
+  }
+}
+
 runtime.onMessageExternal.addListener((message, sender, respond) => {
+  const from = { id: sender.id, url: sender.url, isByUser: isByUser() }
   if (!Array.isArray(message)) return false
   const id = ++lastId
   const line = lines.get(sender.id) ?? makeLine((asks: ReadonlyArray<string>) => tell(`[${asks.join()}]`))
   lines.set(sender.id, line)
   answers.set(id, respond)
   try {
-    if (line(textToSend([id, { id: sender.id, url: sender.url }, ...message]))) return true
+    if (line(textToSend([id, from, ...message]))) return true
     respond({ error: "There are too many calls" })
   } catch (cause) {
     respond({ error: (cause as Error).message })

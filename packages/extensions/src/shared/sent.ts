@@ -16,7 +16,6 @@ export type Sent =
       readonly from: Speaker
       readonly message: unknown
       readonly sender: object
-      readonly isByUser?: boolean | undefined
     }
   | {
       readonly _tag: "Connect"
@@ -29,7 +28,6 @@ export type Sent =
       readonly _tag: "Post"
       readonly port: string
       readonly message: unknown
-      readonly isByUser?: boolean | undefined
     }
   | { readonly _tag: "Close"; readonly port: string }
   /** Runs a function of the extension's own storage. */
