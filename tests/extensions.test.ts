@@ -4,6 +4,7 @@ import type { BrowserState } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
 import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
@@ -373,4 +374,28 @@ test("after a restart the extension has what it stored, and isn't installed agai
     alarms: [...before.alarms, `soon ${before.alarms.length}`],
   })
   expect(after).not.toMatchObject({ events: expect.arrayContaining(["install"]) })
+})
+
+test("an extension keeps its functions when another one is loaded", async () => {
+  await browser.quit()
+  const other = "b".repeat(32)
+  placeExtension(
+    folder.path,
+    other,
+    { name: "Other", background: { service_worker: "worker.js" } },
+    {
+      "worker.js": `chrome.commands.onCommand.addListener(() => chrome.runtime.reload()); chrome.tabs.create({ url: "started.html" })`,
+      "started.html": "<title>Started</title>",
+    },
+  )
+  browser = await DrivenBrowser.start(folder.path)
+  const hasStarted = (times: number) =>
+    browser.until("the other one", ({ tabs }) => tabs.filter(({ title }) => title === "Started").length === times)
+  await hasStarted(1)
+  const sendsMessages = async (path: string) =>
+    expect(await check(await openPage(path))).toMatchObject({ "tabs.sendMessage": ROWS["tabs.sendMessage"] })
+  await sendsMessages("framed?beside")
+  await browser.ask({ _tag: "ExtensionKey", id: other, command: "load" })
+  await hasStarted(2)
+  await sendsMessages("framed?still")
 })

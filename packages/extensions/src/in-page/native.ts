@@ -1,3 +1,4 @@
+import { API } from "../shared/api-table.ts"
 import { makeEvent } from "../shared/event.ts"
 import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import { ONLY_BY_USER } from "../shared/only-by-user.ts"
@@ -255,6 +256,9 @@ if (isWorker || chrome.i18n !== undefined) {
   addPageRules(chrome, call)
   signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
 }
+// Whenever an extension is loaded, Chromium puts its own back in those that run, except for what can't be taken away.
+for (const name of [...Object.keys(API), "storage"])
+  if (Object.hasOwn(chrome, name)) Object.defineProperty(chrome, name, { configurable: false })
 define(globalThis, "browser", chrome)
 if (!isWorker) {
   preparePage(call)
