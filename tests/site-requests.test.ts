@@ -139,7 +139,14 @@ test("a click on a notification leads to its site: to the page that it is from, 
   )
 
   await browser.ask({ _tag: "BlockNotifications" })
-  await browser.until("the site panel tells", (state) => state.site?.permissions.Notifications === "Block")
+  const isTold = (state: BrowserState) => state.site?.permissions.Notifications === "Block"
+  await browser.until("the site panel tells", isTold)
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.until("another profile", ({ profiles, overlay }) => profiles.length === 2 && overlay !== null)
+  await browser.send({ _tag: "CloseOverlay" })
+  await open("/", (state) => state.profiles.length === 2 && isShown(state) && isTold(state))
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await browser.until("its end", ({ profiles }) => profiles.length === 1)
 })
 
 test("Escape stops a page from loading, once that has no use for the key", async () => {

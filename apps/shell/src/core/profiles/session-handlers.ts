@@ -58,7 +58,7 @@ export const sessionHandlers = (browser: Cores, owner: () => ProfileRecord): Ses
       .decisions.filter(({ permission, setting }) => permission === wanted && setting === "Allow")
       .map(({ origin }) => origin),
   notificationsSilenced: (isSilenced) => {
-    owner().silenced = isSilenced
+    browser.profiles.areNoticesBlocked = isSilenced
     browser.window.publish()
   },
   chooseDisplay: browser.permissions.chooseDisplay,

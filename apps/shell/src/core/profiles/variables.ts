@@ -12,6 +12,8 @@ export const profileVariables = ({ profiles, themes, raded }: Settings) => ({
   lastPublic: profiles.active,
   /** The page of the tab that the start brought back. */
   firstPage: undefined as Page | undefined,
+  /** The user has blocked the notifications of all sites, in every profile, where Chromium draws them. */
+  areNoticesBlocked: false,
   themes,
   /** What each profile shows on its home page. */
   radedPreferences: new Map<ProfileId, RadedPreferences>(raded),

@@ -80,8 +80,6 @@ export interface ProfileRecord extends Readonly<BrowserStoreState> {
   history: History
   pinned: ReadonlySet<string>
   decisions: ReadonlyArray<SitePermissionDecision>
-  /** Whatever was decided for a site, its notifications are blocked. */
-  silenced?: boolean
   boosts: ReadonlyArray<Boost>
   /** The tab being announced to the session's extensions, whose echo is ignored. */
   adding: TabId | null

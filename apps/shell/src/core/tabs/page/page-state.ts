@@ -4,13 +4,16 @@ import type { Cores } from "../../cores.ts"
 import { originOf, permissionsFor } from "../../profiles/site-permissions.ts"
 
 const siteOf = (browser: Cores, page: Page): Site => {
-  const { decisions, boosts, silenced } = browser.tabs.ownerOf(page)
+  const { decisions, boosts } = browser.tabs.ownerOf(page)
   const url = page.url()
   const capture = browser.pictures.lastCapture()
   const origin = originOf(url)
   return {
     origin,
-    permissions: { ...permissionsFor(decisions, origin), ...(silenced && { Notifications: "Block" }) },
+    permissions: {
+      ...permissionsFor(decisions, origin),
+      ...(browser.profiles.areNoticesBlocked && { Notifications: "Block" }),
+    },
     muted: page.isMuted(),
     zoom: Math.round(page.zoom() * 100),
     boostHost: boostHostFor(url),
