@@ -130,14 +130,18 @@ test("what an extension stored for a private profile is gone at the start after 
 
 test("a pinned tab that leads to a file downloads it when it is asked for, not at each start, and rests", async () => {
   await browser.quit()
-  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify([{ url: site.url("saved"), zone: "Pinned" }]))
+  const pins = ["saved", "saved#again"].map((path) => ({ url: site.url(path), zone: "Pinned" }))
+  writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify(pins))
   const rested = () => browser.until("the resting tab", ({ activeTabId }) => activeTabId === null)
   await restart()
   const { tabs } = await rested()
   expect((await browser.state()).downloads).toEqual([])
   await browser.send({ _tag: "SelectTab", id: tabs[0]!.id })
   await browser.until("the file", ({ downloads }) => downloads[0]?.state === "Completed")
-  expect((await rested()).tabs).toMatchObject([{ url: site.url("saved"), asleep: true }])
+  // It hands on to the other one, which the user has not asked for.
+  await browser.until("both rest", (state) => state.activeTabId === null && state.tabs.every(({ asleep }) => asleep))
+  const { tabs: after, downloads } = await browser.state()
+  expect([after.map(({ url }) => url), downloads.length]).toEqual([pins.map(({ url }) => url), 1])
 })
 
 test("after Chromium dies a hidden page loads when it is shown, with what was filled in; that is never on the disk", async () => {

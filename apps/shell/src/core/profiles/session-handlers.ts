@@ -5,16 +5,15 @@ import type { ProfileRecord } from "../state/records.ts"
 import { live, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
-/**
- * A tab that leads to a file shows nothing. It closes, or rests when it is pinned, and the start that brings it back doesn't
- * download the file again.
- */
+/** A tab that leads to a file shows nothing. It closes, or rests when it is pinned; then it downloads only when it is asked for. */
 const receive = (browser: Cores, owner: ProfileRecord, download: DownloadHandle) => {
   const { page } = download
   const tab = page?.history().entries.length === 0 ? browser.tabs.idOf(page) : undefined
   const isPinned = tab !== undefined && browser.tabs.keepsPlace(tab)
-  if (!isPinned || page !== browser.profiles.firstPage)
-    browser.downloads.track(download, owner.id, owner.private ? owner.id : null)
+  const isUnasked = isPinned && page !== undefined && browser.tabs.unasked.has(page)
+  if (!isUnasked) browser.downloads.track(download, owner.id, owner.private ? owner.id : null)
+  // The next tab may lead to a file too, and hand on to this one again.
+  else if (owner.activeTabId === tab) owner.dispatch({ _tag: "Home" })
   if (isPinned) browser.tabs.closeAsking(tab, false)
   else if (tab !== undefined) browser.tabs.close(tab, false)
 }

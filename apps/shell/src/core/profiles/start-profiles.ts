@@ -33,10 +33,8 @@ export const restoreProfiles = Effect.fn("Browser.restoreProfiles")(function* (b
   const incomplete = new Set<ProfileId>()
   for (const profile of browser.profiles.all) {
     if (!(yield* browser.persistence.restore(profile))) incomplete.add(profile.id)
-    if (profile === browser.profiles.shown && profile.activeTabId !== null) {
-      browser.tabs.select(profile.activeTabId)
-      browser.profiles.firstPage = browser.tabs.pageOf(profile.activeTabId)
-    } else browser.window.publish()
+    if (profile === browser.profiles.shown && profile.activeTabId !== null) browser.tabs.showActive(profile)
+    else browser.window.publish()
   }
   browser.persistence.finishRestoring()
   return incomplete

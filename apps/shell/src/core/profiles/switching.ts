@@ -10,7 +10,7 @@ export const makeProfileSwitching = (browser: Cores) => ({
     if (next === browser.profiles.shown) return
     browser.overlays.closeIfShowing("Peek")
     browser.profiles.show(next)
-    if (next.activeTabId !== null) return browser.tabs.select(next.activeTabId)
+    if (next.activeTabId !== null) return browser.tabs.showActive(next)
     browser.window.showTabs()
     browser.overlays.closeIfShowing("SiteControls", "Find")
     browser.window.ui.page.focus()

@@ -1,4 +1,3 @@
-import type { Page } from "@ferrune/engine"
 import type { ClearingState, ProfileId, RadedPreferences, SyncStatus } from "@ferrune/protocol"
 import { Semaphore } from "effect"
 import type { ProfileRecord } from "../state/records.ts"
@@ -10,8 +9,6 @@ export const profileVariables = ({ profiles, themes, raded }: Settings) => ({
   /** Every public profile in the saved order, the private one last. */
   all: [] as ReadonlyArray<ProfileRecord>,
   lastPublic: profiles.active,
-  /** The page of the tab that the start brought back. */
-  firstPage: undefined as Page | undefined,
   /** The user has blocked the notifications of all sites, in every profile, where Chromium draws them. */
   areNoticesBlocked: false,
   themes,

@@ -151,7 +151,7 @@ export const makeClosing = (browser: Cores) => {
   const handOn = ({ id, profile }: TabRecord, wasActive: boolean) => {
     if (browser.window.peek?.opener === id) browser.overlays.closeIfShowing("Peek")
     if (profile === browser.profiles.shown) {
-      if (wasActive && profile.activeTabId !== null) browser.tabs.select(profile.activeTabId)
+      if (wasActive && profile.activeTabId !== null) browser.tabs.showActive(profile)
       else {
         if (wasActive) browser.overlays.closeIfShowing("SiteControls", "Find")
         browser.window.layout()

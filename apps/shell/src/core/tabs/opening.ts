@@ -119,6 +119,15 @@ export const makeOpening = (browser: Cores) => {
     browser.window.publish()
   }
 
+  /** Shows the tab that is active in a profile by now, as after a start or when another one has closed. */
+  const showActive = ({ activeTabId: id }: ProfileRecord) => {
+    if (id === null) return
+    const before = browser.tabs.pageOf(id)
+    select(id)
+    const page = browser.tabs.pageOf(id)
+    if (page && page !== before) browser.tabs.unasked.add(page)
+  }
+
   const focusPane = (id: TabId) => {
     const tab = browser.tabs.get(id)
     const page = tab && live(tab)
@@ -144,6 +153,7 @@ export const makeOpening = (browser: Cores) => {
     open,
     reopenClosed,
     select,
+    showActive,
     focusPane,
   }
 }

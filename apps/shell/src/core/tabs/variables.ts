@@ -1,3 +1,4 @@
+import type { Page } from "@ferrune/engine"
 import type { AgentState, FolderId, TabGroup, TabId } from "@ferrune/protocol"
 import type { TabRecord } from "../state/records.ts"
 
@@ -13,6 +14,8 @@ export const tabVariables = (agentEnabled: boolean) => ({
   finding: null as Finding | null,
   /** Tabs whose page is shown narrower, as on a phone or a tablet. */
   previewWidths: new WeakMap<TabRecord, number>(),
+  /** Pages that loaded because their tab was next, and not because the user asked for them. */
+  unasked: new WeakSet<Page>(),
   /** The tab whose capture is being edited in the interface. */
   editingCapture: null as TabId | null,
   fullScreenTab: null as TabId | null,
