@@ -9,6 +9,7 @@ import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { opensField } from "../shared/keyboard/taken-keys.ts"
 import { giveKey } from "./given-keys.ts"
+import { Holder } from "./holder.ts"
 import { hearProbe, shownAt, whenMoved } from "./keyboard-place.ts"
 import { reservedKeysHeard } from "./reserved-keys.ts"
 import { RestOfWord } from "./rest-of-word.ts"
@@ -19,6 +20,7 @@ import { type WaitingKey, WaitingKeys } from "./waiting-keys.ts"
 const UNDECIDED_MS = 5_000
 /** A page that hangs says nothing more when the keyboard leaves it. */
 const TELLS_WITHIN_MS = 2_000
+/** What documents tell of keys from a program's turn comes no later than that. */
 const LATE_MS = 2_000
 /** A shortcut that was taken before any document is told of later than what is typed after it. */
 const HEARD_WITHIN_MS = 1_000
@@ -36,110 +38,91 @@ export const keyboardOf = (host: HostDocument): Keyboard => {
   return keyboard
 }
 
+/** What is typed waits for a field that a shortcut opens. */
+interface AwaitedField {
+  /** While it is only expected, the page may still use the shortcut itself. */
+  phase: "Expected" | "Opening"
+  /** When the shortcut was pressed, or a moment before. */
+  readonly since: number
+  /** Settles when it is known whom the keys are meant for. */
+  readonly decided: PromiseWithResolvers<void>
+  /** Settles when the page that loses the keyboard has told of all that was typed there. */
+  readonly told: PromiseWithResolvers<void>
+}
+
 /**
  * Knows whom the keys of a window are meant for, and has those that wait. Each is given to one place, in the order of typing. What
  * a document tells too late for that is lost.
  */
 export class Keyboard {
   readonly #host: HostDocument
-  #page: NativePage | undefined
-  readonly #cameAt = new WeakMap<NativePage, number>()
-  /** When a shortcut ran that may have brought another page. */
-  #ranAt = 0
-  /** Whom the application last gave the keyboard, and when. */
-  #given: KeyboardOwner | undefined
-  #movedAt = 0
+  readonly holder: Holder
+  /** None while the document that has the keyboard may have what is typed. */
+  #field: AwaitedField | undefined
+  #decidedAt = 0
+  /** When the shortcut was pressed that ran last. */
+  #pressedAt = 0
+  /** The last shortcut alone decides whom the keys are meant for. */
+  #turn = 0
   readonly #waiting = new WaitingKeys()
   readonly #rest = new RestOfWord()
   /** Settles when the keys that were given last have arrived. */
   #arrived: Promise<unknown> = Promise.resolve()
   /** Settles when the page that asked last knows that what is typed there is its own. */
   #answered: Promise<unknown> = Promise.resolve()
-  /** A program has it for a moment. Settles when that is over. */
-  #loan: PromiseWithResolvers<void> | undefined
+  /** Settles when the program that has the keyboard gives it back. */
+  #loan: Promise<void> | undefined
   #returnedAt = Number.NEGATIVE_INFINITY
-  /** A shortcut that opens a field went down, and its field isn't there yet. */
-  #undecided: PromiseWithResolvers<void> | undefined
-  #isRunning = false
-  /** Settles when a page that lost the keyboard has told of all that was typed there. */
-  #hasTold = Promise.withResolvers<void>()
-  #turn = 0
-  /** When the user last clicked, or pressed a shortcut that opens a field. */
-  #wordEndedAt = 0
-  #decidedAt = 0
-  /** When a shortcut was pressed that opens a field. */
-  #expectedAt = 0
-  /** When the one was pressed that ran last. */
-  #pressedAt = 0
 
   constructor(host: HostDocument) {
     this.#host = host
-    this.toldAll()
+    this.holder = new Holder(host)
     host.on("keyboard.typed", (key) => this.take(key))
-    host.on("keyboard.given", (owner) => {
-      this.#given = owner
-      this.#movedAt = Date.now()
-    })
     host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
     host.on("keyboard.expected", (time) => this.suspect(time))
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
-  }
-
-  /** The page that had it last. */
-  get page(): NativePage | undefined {
-    return this.#page
-  }
-
-  cameTo(page: NativePage): void {
-    this.#page = page
-    this.#cameAt.set(page, Date.now())
-  }
-
-  /** The application has just given it to another document, and Chromium would send it what was typed in this page. */
-  hasLeft(page: NativePage): boolean {
-    const isGiven = this.#given && "frame" in this.#given && this.#given.frame === page.frame?.name
-    const isLate = this.#movedAt > (this.#cameAt.get(page) ?? 0) && Date.now() < this.#movedAt + LATE_MS
-    return isLate && !isGiven
   }
 
   take(key: TypedKey, page?: NativePage): void {
     const isLate = !this.#loan && performance.now() < this.#returnedAt + LATE_MS
     if (key.isStray && isLate) void giveKey(this.#host.session, key, "Anyone")
     // The window's own document tells of a loan's first keys before it answers that there is one. A page could invent them.
-    else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page ?? this.#page)
+    else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page ?? this.holder.page)
   }
 
-  beginLoan(): void {
-    this.#loan = Promise.withResolvers()
-  }
-
-  endLoan(): void {
-    this.#loan?.resolve()
-    this.#loan = undefined
-    this.#returnedAt = performance.now()
-    for (const key of this.#waiting.takeStrays()) this.take(key)
+  /** For a program, until it calls the answer. */
+  lend(): () => void {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    this.#loan = promise
+    return () => {
+      resolve()
+      this.#loan = undefined
+      this.#returnedAt = performance.now()
+      for (const key of this.#waiting.takeStrays()) this.take(key)
+    }
   }
 
   toldAll(): void {
-    this.#hasTold.resolve()
+    this.#field?.told.resolve()
   }
 
-  /** A shortcut that opens a field went down, at that time or a moment before. Maybe the page uses it itself. */
-  expect(time?: number): void {
+  /** A shortcut that opens a field went down, at that time or a moment before. */
+  expect(time?: number): AwaitedField {
     // A page that hears a later one has the keyboard again: the user no longer types into the field of the last one.
-    if (this.#isRunning && time !== undefined && time > this.#pressedAt) {
+    if (this.#isOpening && time !== undefined && time > this.#pressedAt) {
       this.#turn++
       this.#waiting.drop(time)
       this.decide()
     }
-    if (this.#undecided) return
-    this.#rest.end()
-    this.#expectedAt = time ?? Date.now() - HEARD_WITHIN_MS
-    const undecided = Promise.withResolvers<void>()
-    this.#undecided = undecided
-    this.#hasTold = Promise.withResolvers()
-    this.page?.gaps.letIn()
-    setTimeout(() => this.#undecided === undecided && !this.#isRunning && this.#lose(), UNDECIDED_MS).unref()
+    if (this.#field) return this.#field
+    const since = time ?? Date.now() - HEARD_WITHIN_MS
+    const [decided, told] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+    const field: AwaitedField = { phase: "Expected", since, decided, told }
+    this.#field = field
+    this.#rest.end(since)
+    this.holder.page?.gaps.letIn()
+    setTimeout(() => this.#field === field && !this.#isOpening && this.#lose(), UNDECIDED_MS).unref()
+    return field
   }
 
   /** A document heard only how the key of such a shortcut came up. Mostly more is known by then. */
@@ -147,52 +130,59 @@ export class Keyboard {
     if (time > this.#decidedAt) this.expect()
   }
 
+  get #isOpening(): boolean {
+    return this.#field?.phase === "Opening"
+  }
+
+  get #undecided(): Promise<void> | undefined {
+    return this.#field?.decided.promise
+  }
+
   /** Until it has left the page, that has to keep the document which tells what is typed there. */
   get leaving(): Promise<unknown> | undefined {
-    return this.#undecided && Promise.race([this.#hasTold.promise, wait(LEAVES_WITHIN_MS)])
+    return this.#field && Promise.race([this.#field.told.promise, wait(LEAVES_WITHIN_MS)])
   }
 
   /** What was typed for a field that has gone missing is for no page: one could send it. */
   #lose(): void {
     this.#waiting.drop()
-    this.#cut(Date.now())
+    this.#rest.cut(Date.now())
     this.decide()
   }
 
   /** The document that has the keyboard now may have what is typed. */
   decide(): void {
-    this.#isRunning = false
     this.#decidedAt = Date.now()
     this.toldAll()
-    this.#undecided?.resolve()
-    this.#undecided = undefined
+    this.#field?.decided.resolve()
+    this.#field = undefined
   }
 
   /** The page used a shortcut itself, unless a later one runs by now. */
   leaveToPage(): void {
-    if (!this.#isRunning) this.#serve(() => this.#leaveField())
+    if (!this.#isOpening) this.#serve(() => this.#leaveField())
   }
 
   /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
   run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
     if (!opensField(press)) {
       const isShortcut = shortcuts.run(press, this.#host)
-      if (isShortcut && press.key !== "Escape") this.#ranAt = Date.now()
+      if (isShortcut && press.key !== "Escape") this.holder.ranAt = Date.now()
       return isShortcut
     }
     const pressedAt = press.time ?? Date.now()
     // A page that hangs leaves open for a while whether it uses a shortcut, and a later one has its field by now. The clock may
     // have been set back since.
     if (pressedAt < this.#pressedAt && this.#pressedAt <= Date.now()) {
-      if (!this.#isRunning) this.decide()
+      if (!this.#isOpening) this.decide()
       return true
     }
     this.#pressedAt = pressedAt
-    this.#wordEndedAt = pressedAt
     // What waits was typed for the field of an earlier shortcut.
-    if (this.#isRunning) this.#waiting.drop(pressedAt)
-    this.expect()
-    this.#isRunning = true
+    if (this.#isOpening) this.#waiting.drop(pressedAt)
+    const field = this.expect()
+    field.phase = "Opening"
+    this.#rest.end(pressedAt, field.since)
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
     this.#serve((turn) => this.#follow(turn))
@@ -208,18 +198,18 @@ export class Keyboard {
     release: (isLast: boolean) => Promise<unknown>,
     decision = () => this.#undecided,
   ): Promise<void> {
-    const isFor = (key: WaitingKey) => page === "Interface" || (this.#isFor(page, key) && !this.#rest.has(key))
+    const isFor = (key: WaitingKey) => page === "Interface" || (this.holder.isFor(page, key) && !this.#rest.has(key))
     const recipient = page === "Interface" ? page : "Page"
     while ((await release(this.#waiting.isEmpty)) === false) {
       // A document that hands the keyboard on to a frame in it has no use for a key.
       if (page !== "Interface" && !this.#waiting.isEmpty && !decision())
         await whenMoved(this.#host, (place) => shownAt(place) === page.frame)
-      const mayBeOthers = decision() || (page !== "Interface" && this.hasLeft(page))
+      const mayBeOthers = decision() || (page !== "Interface" && this.holder.hasLeft(page))
       const keys = mayBeOthers ? [] : this.#waiting.takeAll().filter(isFor)
       const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, recipient)))
       this.#arrived = Promise.race([given, wait(DEALS_WITHIN_MS)])
       await this.#arrived
-      await decision()?.promise
+      await decision()
     }
   }
 
@@ -238,31 +228,20 @@ export class Keyboard {
 
   /** Settles when a page has what was typed there, unless a shortcut's field may get that. */
   async hasGiven(): Promise<void> {
-    const isOwing = !this.#waiting.isEmpty && !this.#undecided
+    const isOwing = !this.#waiting.isEmpty && !this.#field
     await (isOwing ? Promise.race([this.#answered, wait(TELLS_WITHIN_MS)]) : this.#arrived)
-  }
-
-  /** A field is gone that was typed into then. */
-  #cut(time: number): void {
-    if (time > this.#wordEndedAt) this.#rest.cut(time, this.#expectedAt)
   }
 
   /** Until now that page took no input. */
   missed(frame: ControlledFrame, since: number): void {
-    if (this.page?.frame === frame) this.#rest.missed(since)
-  }
-
-  /** Chromium moves the keyboard late: what is typed after the order for it can still reach the page before. */
-  #isFor(page: NativePage, { page: typedIn = page, time }: WaitingKey): boolean {
-    return typedIn === page || time >= this.#movedAt || this.#ranAt > (this.#cameAt.get(typedIn) ?? 0)
+    if (this.holder.page?.frame === frame) this.#rest.missed(since)
   }
 
   /** The user clicked into a page, and so says whom the keys are meant for. */
   clicked(): void {
     if (this.#loan) return
-    this.#wordEndedAt = Date.now()
-    this.#rest.end()
-    if (!this.#undecided) return
+    this.#rest.end(Date.now())
+    if (!this.#field) return
     this.#waiting.drop()
     this.#serve(() => this.#leaveField())
   }
@@ -271,12 +250,11 @@ export class Keyboard {
     await reservedKeysHeard()
     // Another shortcut may come meanwhile.
     do {
-      await this.#undecided?.promise
-      this.#cut(await this.#host.call("typing.cutAt"))
-    } while (this.#undecided)
+      await this.#undecided
+      this.#rest.cut(await this.#host.call("typing.cutAt"))
+    } while (this.#field)
   }
 
-  /** The last shortcut alone decides whom the keys are meant for. */
   #serve(work: (turn: number) => Promise<void>): void {
     const turn = ++this.#turn
     work(turn).then(
@@ -311,7 +289,8 @@ export class Keyboard {
   }
 
   async #giveToField(turn: number): Promise<void> {
-    await Promise.race([this.#hasTold.promise, wait(TELLS_WITHIN_MS)])
+    const { since = 0, told } = this.#field ?? {}
+    await Promise.race([told?.promise, wait(TELLS_WITHIN_MS)])
     let isOpened = false
     while (turn === this.#turn) {
       // Not before the field is there: what it can't take is lost.
@@ -319,10 +298,10 @@ export class Keyboard {
       const owner = await this.#host.call("typing.open", isTyped)
       if (turn !== this.#turn) return
       // One that was there closed with a key that it was given.
-      if (owner !== "Field" && !isOpened) this.#cut(Date.now())
+      if (owner !== "Field" && !isOpened) this.#rest.cut(Date.now())
       isOpened ||= owner === "Field"
       if (owner === "Page") return this.#leaveField()
-      const keys = isTyped ? this.#waiting.takeAll().filter(({ isUp, time }) => !isUp && time >= this.#expectedAt) : []
+      const keys = isTyped ? this.#waiting.takeAll().filter(({ isUp, time }) => !isUp && time >= since) : []
       if (owner === "Field") await this.#host.call("typing.type", keys)
       const isReleased = await this.#host.call("typing.release", this.#waiting.isEmpty)
       if (isReleased && turn === this.#turn) return this.#waiting.drop()

@@ -26,7 +26,7 @@ export const decideKey = (
     page.handlers.keyDown?.(keyName(key)) ||
     (isReserved(key) && runShortcut())
   if (isTaken) return
-  const hearsIt = frame && !frame.session.isCrashed && !page.gaps.isOpen && !keyboardOf(frame.host).hasLeft(page)
+  const hearsIt = frame && !frame.session.isCrashed && !page.gaps.isOpen && !keyboardOf(frame.host).holder.hasLeft(page)
   if (!hearsIt) runShortcut()
   else page.offers.make(frame.session, key, { accept: pageUsesIt, decline: runShortcut })
 }

@@ -52,7 +52,7 @@ test("a page that asks for its own keys meanwhile gets none that were typed else
   keyboard.giveToPage(pageIn(host, ask), {} as PageFrame, 1)
   await vi.waitFor(() => expect(ask).toHaveBeenCalled())
 
-  keyboard.beginLoan()
+  keyboard.lend()
   keyboard.take(stray)
   hasAll.resolve(false)
   await new Promise(setImmediate)
@@ -125,7 +125,7 @@ test.each([
   const ask = vi.fn(async () => true).mockResolvedValueOnce(false)
   const [before, next] = [pageIn(host, ask), pageIn(host, ask)]
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 100 })
-  keyboard.cameTo(before)
+  keyboard.holder.cameTo(before)
   vi.advanceTimersByTime(10)
   keyboard.run({ run: () => true } as unknown as Shortcuts, { ...stray, key }, true)
   keyboard.take({ ...stray, isStray: false, time: Date.now() }, before)

@@ -45,6 +45,7 @@ interface Loan {
   readonly frames: ReadonlyArray<ControlledFrame>
   /** Where the user's keyboard was. */
   readonly home: Place | undefined
+  readonly end: () => void
 }
 
 const bringBack = async ({ host, frames, home }: Loan): Promise<void> => {
@@ -95,7 +96,7 @@ const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan 
   const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const around = shownAt(home)
   if (!(await host.call("pages.keepKeyboard", { holder: around?.name }))) return undefined
-  keyboardOf(host).beginLoan()
+  const end = keyboardOf(host).lend()
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
   const told = frames.flatMap(({ tree }) =>
     tree.all.map((frame) => {
@@ -104,7 +105,7 @@ const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan 
     }),
   )
   await Promise.all(told)
-  return { host, frames, home }
+  return { host, frames, home, end }
 }
 
 /** Whether the keyboard is in this page and nowhere else. */
@@ -134,7 +135,7 @@ const lend = async (
     await Promise.race([answer.catch(() => {}), wait(LENT_FOR_MS)])
     if (key !== undefined && isDown) await comesUp(page, key)
   } finally {
-    await bringBack(loan).finally(() => keyboardOf(loan.host).endLoan())
+    await bringBack(loan).finally(loan.end)
     returnedAt.set(frame, performance.now())
   }
 }

@@ -9,7 +9,8 @@ let rest: RestOfWord
 beforeEach(() => {
   vi.useFakeTimers({ now: START })
   rest = new RestOfWord()
-  rest.cut(START, START - 100)
+  rest.end(START - 100)
+  rest.cut(START)
   return () => vi.useRealTimers()
 })
 
@@ -22,9 +23,9 @@ test("while a page takes no input, no pause ends a word", () => {
   vi.setSystemTime(START + 900)
   rest.missed(START + 200)
   expect(rest.has(letterAt(1_000))).toBe(true)
-  rest.end()
+  rest.end(START + 50)
   expect(rest.has(letterAt(1_000))).toBe(false)
   // It is told later that a field is gone.
-  rest.cut(START + 100, START - 100)
+  rest.cut(START + 100)
   expect(rest.has(letterAt(1_000))).toBe(true)
 })

@@ -285,7 +285,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The document that had the keyboard is gone, with whatever it hasn't told. */
   #toldAll(): void {
     const keyboard = this.#frame && keyboardOf(this.#frame.host)
-    if (keyboard?.page === this) keyboard.toldAll()
+    if (keyboard?.holder.page === this) keyboard.toldAll()
   }
 
   crashed(): void {
@@ -310,7 +310,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!isFocused && this.#frame) void noteLeft(this.#frame.tree, frame)
     if (!isFocused && frame !== this.#focused) return
     const hadFocus = this.view.isFocused
-    if (isFocused && this.#frame) keyboardOf(this.#frame.host).cameTo(this)
+    if (isFocused && this.#frame) keyboardOf(this.#frame.host).holder.cameTo(this)
     this.#focused = isFocused ? frame : undefined
     this.view.setFocused(isFocused)
     if (isFocused && !hadFocus) this.tell({ _tag: "Focused" })
