@@ -44,8 +44,8 @@ export const keepKeys = (
   const LATE_MS = 1_000
   /** A page has to ask whom the keys are meant for that arrive there. */
   let isAnswered = recipient === "Interface"
-  /** A later question makes the answer to this one worthless. */
-  let question = 0
+  /** A later question makes the answer to this one worthless, also that of the next document in the same frame. */
+  let question = performance.timeOrigin
   let isAsking = false
   let cutWord: CutWord | undefined
   let loan: Loan | undefined
