@@ -28,7 +28,7 @@ export const TAKEN_KEYS: Readonly<Record<string, TakenKey>> = {
   "Ctrl+D": {},
   "Ctrl+F": { opensField: true },
   "Ctrl+G": {},
-  "Ctrl+K": {},
+  "Ctrl+K": { opensField: true },
   "Ctrl+O": {},
   "Ctrl+P": {},
   "Ctrl+R": {},
