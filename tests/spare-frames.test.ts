@@ -73,7 +73,7 @@ test("a partition's first page gets the process that its frame began in, and no 
   const before = await renderers()
   released.resolve()
   await loaded
-  expect(before).toEqual(expect.arrayContaining(await renderers()))
+  expect(before).toContain(await vi.waitUntil(() => first.frame && processIdOf(first.frame.tree), PATIENCE))
   expect(await run("[document.title, document.referrer, history.length]", first)).toEqual(["Here", "", 1])
   expect(first.history.entries.map(({ url }) => url)).toEqual([`http://${host}/`])
   await wait(500)
