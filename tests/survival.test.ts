@@ -132,15 +132,15 @@ test("a pinned tab that leads to a file downloads it when it is asked for, not a
   await browser.quit()
   const pins = ["saved", "saved#again"].map((path) => ({ url: site.url(path), zone: "Pinned" }))
   writeFileSync(join(folder.path, "sidebar.json"), JSON.stringify(pins))
-  const rested = () => browser.until("the resting tab", ({ activeTabId }) => activeTabId === null)
+  const rested = () =>
+    browser.until("rest", ({ activeTabId, tabs }) => activeTabId === null && tabs.every(({ asleep }) => asleep))
   await restart()
   const { tabs } = await rested()
   expect((await browser.state()).downloads).toEqual([])
   await browser.send({ _tag: "SelectTab", id: tabs[0]!.id })
   await browser.until("the file", ({ downloads }) => downloads[0]?.state === "Completed")
   // It hands on to the other one, which the user has not asked for.
-  await browser.until("both rest", (state) => state.activeTabId === null && state.tabs.every(({ asleep }) => asleep))
-  const { tabs: after, downloads } = await browser.state()
+  const { tabs: after, downloads } = await rested()
   expect([after.map(({ url }) => url), downloads.length]).toEqual([pins.map(({ url }) => url), 1])
 })
 
