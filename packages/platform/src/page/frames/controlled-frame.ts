@@ -60,8 +60,8 @@ export class ControlledFrame {
     const name = randomUUID()
     const blank = around.blanks.addressFor(name, destination)
     try {
-      const target = around.targets.find(blank)
       const created = host.call("pages.create", { frame: name, partition, blank }, PATIENCE)
+      const target = around.targets.find(blank, created)
       const [frame] = await Promise.all([
         target.then((id) => ControlledFrame.#prepare(name, host, id, partition, around, { blank, shown: created })),
         Promise.all([created, around.whenFirstLoaded()]).then(() =>

@@ -79,8 +79,18 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   }
 
   /** The target of a frame that is about to be made with this blank document. */
-  find(blank: string): Promise<string> {
+  find(blank: string, made: Promise<void>): Promise<string> {
+    made.then(
+      () => unlessGone(this.#lookAround()),
+      () => {},
+    )
     return new Promise((resolve) => this.#waiting.set(blank, resolve))
+  }
+
+  /** Chromium doesn't always tell that a target has become a page's. */
+  async #lookAround(): Promise<void> {
+    const { targetInfos } = await this.#browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
+    for (const info of targetInfos) this.#change(info)
   }
 
   /** Lets a new target go its way without us. */
