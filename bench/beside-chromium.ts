@@ -19,11 +19,11 @@ const FRAME_MS = 1000 / 60
 const PAUSE_MS = { start: 2_000, open: 1_000, switch: 500, key: 50, memory: 5_000 }
 
 const ROWS = {
-  window: { label: "Start to first window", unit: "ms", goal: 1.45 },
-  page: { label: "Start to first page", unit: "ms", goal: 1.85 },
-  open: { label: "Opening a small page", unit: "ms", goal: 0.7 },
+  window: { label: "Start to first window", unit: "ms", goal: 1.5 },
+  page: { label: "Start to first page", unit: "ms", goal: 1.75 },
+  open: { label: "Opening a small page", unit: "ms", goal: 0.75 },
   drawn: { label: "Opening to first paint", unit: "ms", goal: undefined },
-  switch: { label: "Switching pages", unit: "ms", goal: 0.7 },
+  switch: { label: "Switching pages", unit: "ms", goal: 0.8 },
   memory: { label: `Memory of ${PAGES} pages`, unit: "MB", goal: 1.35 },
   key: { label: "Key press", unit: "ms", goal: 1.2 },
 } as const
