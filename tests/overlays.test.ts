@@ -139,17 +139,6 @@ test("what is typed right after a shortcut goes to its field, or to a page that 
   await eventually(() => inPage("field.value"), "own")
 })
 
-test("what is typed right after Control+K goes to the command field, from a page and from the sidebar", async () => {
-  await open("hasty")
-  for (const text of ["page", "sidebar"]) {
-    await typeAfter("Ctrl+K", text)
-    await eventually(() => browser.run("document.activeElement.value"), text)
-    await press("Escape")
-    await eventually(() => browser.run("document.activeElement.localName"), "button")
-  }
-  expect(await inPage("heard")).toBe("")
-})
-
 test("a key that is pressed as another tab comes is not for the page there", async () => {
   await open("hasty")
   const { activeTabId: next } = await browser.state()

@@ -73,7 +73,6 @@ test("a command leads to the assistant, which answers until the user is signed o
   await user.press("Ctrl+K")
   await browser.untilShown("Épinglés")
   await user.press("Escape")
-  await vi.waitFor(async () => expect(await browser.run("document.activeElement.localName")).toBe("button"), PATIENCE)
   await user.press("Ctrl+K")
   await browser.untilShown("Épinglés")
   await user.type("copilot")

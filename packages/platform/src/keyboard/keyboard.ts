@@ -81,10 +81,6 @@ export class Keyboard {
     host.on("keyboard.probe", (probe) => hearProbe(probe, "Interface"))
     host.on("keyboard.expected", (time) => this.suspect(time))
     host.on("keyboard.started", () => this.#serve((turn) => this.#giveToField(turn)))
-    host.on("keyboard.used", (pressedAt) => {
-      if (this.#isOpening) this.#waiting.drop(pressedAt)
-      this.#serve(() => this.#leaveToInterface())
-    })
   }
 
   take(key: TypedKey, page?: NativePage): void {
@@ -168,7 +164,7 @@ export class Keyboard {
   }
 
   /** Runs a shortcut. After one that opens a field, what is typed waits until that is there. */
-  run(shortcuts: Pick<Shortcuts, "run">, press: KeyPress, wasInPage: boolean): boolean {
+  run(shortcuts: Shortcuts, press: KeyPress, wasInPage: boolean): boolean {
     if (!opensField(press)) {
       const isShortcut = shortcuts.run(press, this.#host)
       if (isShortcut && press.key !== "Escape") this.holder.ranAt = Date.now()
@@ -190,10 +186,7 @@ export class Keyboard {
     if (!wasInPage) this.toldAll()
     this.#host.tell("typing.begin")
     this.#serve((turn) => this.#follow(turn))
-    const isShortcut = shortcuts.run(press, this.#host)
-    // Nothing opens, and what is typed is the page's.
-    if (!isShortcut && wasInPage) this.#serve(() => this.#leaveField())
-    return isShortcut
+    return shortcuts.run(press, this.#host)
   }
 
   /**
@@ -293,11 +286,6 @@ export class Keyboard {
   /** A page that has the keyboard asks for what was typed. */
   async #leaveField(): Promise<void> {
     while (!(await this.#host.call("typing.release")));
-  }
-
-  async #leaveToInterface(): Promise<void> {
-    const release = (isLast: boolean) => this.#host.call("typing.release", isLast)
-    await this.give("Interface", release, () => undefined)
   }
 
   async #giveToField(turn: number): Promise<void> {

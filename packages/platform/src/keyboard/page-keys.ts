@@ -10,13 +10,6 @@ const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 
 const keyName = (held: HeldKey): string =>
   (held.control || held.meta) && !held.shift && !held.alt && keysOf(held).includes("k") ? "FerruneCommand" : held.key
 
-/** What is typed after a shortcut of the owner's waits for its field too. */
-const ownerTakes = ({ frame, handlers }: NativePage, key: HeldKey): boolean => {
-  const isTaken = handlers.keyDown?.(keyName(key)) === true
-  if (isTaken && frame) keyboardOf(frame.host).run({ run: () => true }, key, true)
-  return isTaken
-}
-
 /**
  * A key that waits outside the page: its owner may take it, then the page, then the application's shortcuts. `runShortcut` is
  * false when it means none.
@@ -29,7 +22,9 @@ export const decideKey = (
 ): void => {
   const { frame } = page
   const isTaken =
-    (key.key === "Escape" && page.freePointer()) || ownerTakes(page, key) || (isReserved(key) && runShortcut())
+    (key.key === "Escape" && page.freePointer()) ||
+    page.handlers.keyDown?.(keyName(key)) ||
+    (isReserved(key) && runShortcut())
   if (isTaken) return
   const hearsIt = frame && !frame.session.isCrashed && !page.gaps.isOpen && !keyboardOf(frame.host).holder.hasLeft(page)
   if (!hearsIt) runShortcut()

@@ -89,7 +89,7 @@ export class Shortcuts {
   /** Runs what the press means; false when it means nothing. */
   run(press: KeyPress, heardIn?: HostDocument): boolean {
     if (press.key === "Control") this.onControl?.()
-    const run = this.find(press)
+    const run = this.#find(press)
     this.heardIn = heardIn
     try {
       run?.()
@@ -99,8 +99,7 @@ export class Shortcuts {
     return run !== undefined
   }
 
-  /** What the press means. */
-  find(press: KeyPress): (() => void) | undefined {
+  #find(press: KeyPress): (() => void) | undefined {
     for (const meaning of meaningsOf(press)) {
       const run = this.#runs.get(meaning)
       if (run) return run

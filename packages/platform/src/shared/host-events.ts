@@ -49,8 +49,6 @@ export interface HostEvents extends FrameEvents {
   readonly "keyboard.expected": number
   readonly "keyboard.probe": HeardProbe
   readonly "keyboard.started": null
-  /** A document of the interface opened a field itself, for a shortcut that was pressed then. */
-  readonly "keyboard.used": number
   readonly "keyboard.typed": TypedKey
   readonly "pages.loud": null
   readonly "requests.seen": ReadonlyArray<SeenRequest>

@@ -205,8 +205,7 @@ export class Windows extends Emitter<WindowsEvents> {
   async #passOn(key: HeldKey, host: HostDocument): Promise<void> {
     const keyboard = keyboardOf(host)
     // No page has a say in this one: it may not have the key, or is between two documents and hears nothing.
-    const isMissed = keyboard.holder.page?.gaps.isOpen === true && this.shortcuts.find(key) !== undefined
-    const isOurs = opensField(key) && (isReserved(key) || isMissed)
+    const isOurs = opensField(key) && (isReserved(key) || keyboard.holder.page?.gaps.isOpen === true)
     if (opensField(key)) keyboard.expect()
     const holder = await host.call(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
     if (holder === "Modal") keyboard.decide()

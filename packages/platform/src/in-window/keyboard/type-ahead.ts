@@ -199,7 +199,7 @@ const goesDown = (target: Window, event: KeyboardEvent): void => {
   const starter = isShortcut ? undefined : starterFor(target, key)
   if (!isShortcut && starter === undefined) return
   begin()
-  if (starter === undefined) return void setTimeout(() => event.defaultPrevented && emit("keyboard.used", key.time))
+  if (starter === undefined) return
   keys.take(event)
   start(starter)
   emit("keyboard.started")

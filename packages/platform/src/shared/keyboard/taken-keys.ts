@@ -28,7 +28,7 @@ export const TAKEN_KEYS: Readonly<Record<string, TakenKey>> = {
   "Ctrl+D": {},
   "Ctrl+F": { opensField: true },
   "Ctrl+G": {},
-  "Ctrl+K": { opensField: true },
+  "Ctrl+K": {},
   "Ctrl+O": {},
   "Ctrl+P": {},
   "Ctrl+R": {},
