@@ -119,11 +119,11 @@ export class PreviewPage {
 
   async click(selector: string, button: MouseButton = "left", times = 1): Promise<void> {
     const point = await this.find(selector)
-    await this.#mouse("mouseMoved", point)
-    for (let count = 1; count <= times; count += 1) {
-      await this.#mouse("mousePressed", point, button, count)
-      await this.#mouse("mouseReleased", point, button, count)
-    }
+    // In one go: what moves would be gone by the time that each is answered.
+    const sent = [this.#mouse("mouseMoved", point)]
+    for (let count = 1; count <= times; count += 1)
+      sent.push(this.#mouse("mousePressed", point, button, count), this.#mouse("mouseReleased", point, button, count))
+    await Promise.all(sent)
   }
 
   /**
