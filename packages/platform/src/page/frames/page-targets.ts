@@ -78,13 +78,10 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     this.#isWatching = true
   }
 
-  /** The target of a frame that is about to be made with this blank document. */
+  /** The target of a frame that is about to be made with this blank document. Fails when Chromium can't be asked for it. */
   find(blank: string, made: Promise<void>): Promise<string> {
-    made.then(
-      () => unlessGone(this.#lookAround()),
-      () => {},
-    )
-    return new Promise((resolve) => this.#waiting.set(blank, resolve))
+    const found = new Promise<string>((resolve) => this.#waiting.set(blank, resolve))
+    return Promise.race([found, made.then(() => this.#lookAround()).then(() => found)])
   }
 
   /** Chromium doesn't always tell that a target has become a page's. */
