@@ -11,7 +11,7 @@ import { startPlainChromium } from "./plain-chromium.ts"
 const FILL = { x: 0, y: 0, width: 800, height: 600 }
 const PATIENCE = { timeout: 20_000, interval: 50 }
 
-/** The cookies that came with each request for a frame or a post. */
+/** The cookies that came with each request for a frame or a post, and who asked for what is shared. */
 let heard: Array<string> = []
 
 const COOKIES = ["shared=1; SameSite=None; Secure", "own=1; SameSite=None; Secure; Partitioned"]
@@ -19,6 +19,12 @@ const COOKIES = ["shared=1; SameSite=None; Secure", "own=1; SameSite=None; Secur
 /** Two sites from one server: one is reached by its number, the other by its name. */
 const answer = ({ url = "/", headers, method }: IncomingMessage, response: ServerResponse) => {
   const { pathname, searchParams } = new URL(url, "http://site")
+  if (pathname === "/moved") return response.writeHead(307, { location: `${OTHER}/shared` }).end()
+  if (pathname === "/shared") {
+    heard.push(`${headers["sec-fetch-dest"]} ${method} ${headers.origin}`)
+    if (headers.origin) response.setHeader("access-control-allow-origin", headers.origin)
+    return response.end("shared")
+  }
   response.setHeader("content-type", "text/html")
   if (pathname === "/frame") response.setHeader("set-cookie", COOKIES)
   if (pathname === "/frame" || method === "POST") heard.push(`${method} ${headers.cookie ?? ""}`)
@@ -111,6 +117,34 @@ test("frames of other sites get the cookies that the installed Chromium gives th
   })
   expect(plain).toHaveLength(3)
   expect(plain?.at(-1)).toContain("own=1")
+  expect(ours).toEqual(plain)
+})
+
+const FETCHES = `Promise.all(["GET", "POST"].map((method) =>
+  fetch(origin + "/moved", { method }).then((answer) => answer.text()))).catch(String)`
+const LOADS = `Promise.allSettled([
+  new FontFace("moved", "url(/moved)").load(),
+  import(origin + "/moved"),
+  Object.assign(new Image(), { crossOrigin: "", src: "/moved" }).decode(),
+]).then(() => 1)`
+
+test("what a page or a worker asks for comes from another site too, when a redirect leads there", async () => {
+  const worker = `URL.createObjectURL(new Blob([${JSON.stringify(`${FETCHES}.then(postMessage)`)}]))`
+  const [plain, ours] = await inBoth(async (open) => {
+    const page = await open(withBody(""))
+    await whenAt(page, "/start")
+    const ofPage = await run(page, FETCHES)
+    const ofWorker = await run(
+      page,
+      `new Promise((told) => { new Worker(${worker}).onmessage = ({ data }) => told(data) })`,
+    )
+    await run(page, LOADS)
+    return { ofPage, ofWorker, heard: heard.toSorted() }
+  })
+  const fetched = ["shared", "shared"]
+  const asked = ["empty GET", "empty GET", "empty POST", "empty POST", "font GET", "image GET", "script GET"]
+  const heardOf = asked.map((request) => `${request} http://127.0.0.1:${port}`)
+  expect(plain).toEqual({ ofPage: fetched, ofWorker: fetched, heard: heardOf })
   expect(ours).toEqual(plain)
 })
 

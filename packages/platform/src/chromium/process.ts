@@ -101,7 +101,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   "--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,DeferSpeculativeRFHCreation:create_speculative_rfh_delay_ms/50,DesktopPWAsAdditionalWindowingControls,ConnectionAllowlists,BlockingFocusWithoutUserActivation",
   // Chromium gives its spare renderer to nothing that has a partition of its own, as all of ours do.
   // A page takes a second click on a link for a double as long as it hasn't noticed that the first was denied.
-  `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess,IgnoreDuplicateNavs`,
+  // While the protocol may pause requests, one that a redirect leads to another site loses its "Origin" unless it starts anew.
+  `--disable-features=${SERVICE_FEATURES},PictureInPictureMuteControl,SpareRendererForSitePerProcess,IgnoreDuplicateNavs,AvoidCorsURLLoaderRestartOnRedirect`,
   "--enable-unsafe-extension-debugging",
   // Chromium shows the pages of its store in no frame. Those that it takes for the store's are elsewhere now.
   "--apps-gallery-url=https://store.invalid/",
