@@ -8,6 +8,7 @@ import {
   type NativeSession,
   Pages,
   runInFrame,
+  runIsolated,
   Sessions,
   startChromium,
   Windows,
@@ -70,6 +71,7 @@ beforeAll(async () => {
       asked.push(`${permission} ${origin}`)
       return permission !== "clipboard-read" && origin !== refused
     },
+    checkPermission: ({ url }) => new URL(url).origin !== refused,
   }
   open = async (url = `${SITE}/`) => {
     const page = pages.create("persist:test")
@@ -118,9 +120,16 @@ test.each([
   page.close()
 })
 
-test("a frame of another site asks for the location in its own name", async () => {
+const LOCATE = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 3000 }))`
+const DENIED = 1
+
+/** A page that lets a frame of another site ask for the location, which the machine knows. */
+const openWithFrame = async () => {
   const page = await open()
-  const locate = `new Promise((done) => navigator.geolocation.getCurrentPosition(() => done("found"), ({ code }) => done(code), { timeout: 3000 }))`
+  const { main } = (await page.opened()).tree
+  const place = { latitude: 1, longitude: 2, accuracy: 3 }
+  const move = (latitude: number) => main.session.send("Emulation.setGeolocationOverride", { ...place, latitude })
+  await move(1)
   await run(
     page,
     `document.body.append(Object.assign(document.createElement("iframe"), { src: "${BANK}/", allow: "geolocation" }))`,
@@ -130,12 +139,100 @@ test("a frame of another site asks for the location in its own name", async () =
     if (found === undefined) throw new Error("There is no frame yet")
     return found
   }, PATIENCE)
-  const [DENIED, TIMED_OUT] = [1, 3]
+  return { page, inner, move }
+}
+
+test("the location is had by the frame that the user allowed it, however many ask at once", async () => {
+  const { page, inner } = await openWithFrame()
   refused = BANK
-  expect(await runInFrame(inner, locate, true)).toBe(DENIED)
-  // Nothing on this machine knows where it is.
-  expect([TIMED_OUT, 2]).toContain(await run(page, locate))
-  expect(asked).toEqual([`geolocation ${BANK}`, `geolocation ${SITE}`])
+  for (let round = 0; round < 12; round++) {
+    const answers = [runInFrame(inner, LOCATE, true), run(page, LOCATE)]
+    expect(await Promise.all(answers)).toEqual([DENIED, "found"])
+  }
+  expect(new Set(asked)).toEqual(new Set([`geolocation ${BANK}`, `geolocation ${SITE}`]))
+  page.close()
+})
+
+test("a frame that gets at Chromium's own function doesn't get the answer that is meant for the page", async () => {
+  const { page, inner } = await openWithFrame()
+  refused = BANK
+  // Our functions aren't in this world.
+  const tryOn = `(globalThis.answers = [], (async () => { for (;;) answers.push(await ${LOCATE}) })(), 1)`
+  await runIsolated(inner, "other", tryOn)
+  for (let round = 0; round < 10; round++) await run(page, LOCATE)
+  const answers = await runIsolated(inner, "other", "answers")
+  expect(new Set(answers as ReadonlyArray<unknown>)).toEqual(new Set([DENIED]))
+  page.close()
+})
+
+test("a frame that is too busy to be refused in time isn't taken for the page", async () => {
+  const { page, inner } = await openWithFrame()
+  refused = BANK
+  // Chromium doesn't ask for the page's next call.
+  await run(page, "new Promise((done) => navigator.geolocation.watchPosition(done))")
+  const beBusy = "setTimeout(() => { for (const end = Date.now() + 3150; Date.now() < end; ); })"
+  const answer = runInFrame(inner, `(() => { const answer = ${LOCATE}; ${beBusy}; return answer })()`, true)
+  await vi.waitFor(() => expect(asked).toHaveLength(2), PATIENCE)
+  await run(page, "{ navigator.geolocation.getCurrentPosition(() => {}) }")
+  expect(await answer).toBe(DENIED)
+  page.close()
+})
+
+test("a page goes on hearing where it is after it was hidden", async () => {
+  const { page, move } = await openWithFrame()
+  await run(
+    page,
+    "{ globalThis.heard = []; navigator.geolocation.watchPosition(({ coords }) => heard.push(coords.latitude)) }",
+  )
+  const hears = (latitude: number) =>
+    vi.waitFor(async () => expect(await run(page, "heard.at(-1)")).toBe(latitude), PATIENCE)
+  await hears(1)
+  page.view.setVisible(false)
+  await vi.waitFor(async () => expect(await run(page, "document.hidden")).toBe(true), PATIENCE)
+  await move(5)
+  page.view.setVisible(true)
+  await hears(5)
+  page.close()
+})
+
+test("a call for the location that Chromium would refuse is refused by it, and the user isn't asked", async () => {
+  const page = await open()
+  const wrong = [
+    "getCurrentPosition()",
+    "getCurrentPosition(f, 4)",
+    "getCurrentPosition(f, null, 4)",
+    "getCurrentPosition(f, null, { timeout: Symbol() })",
+    "getCurrentPosition.call({}, f)",
+    "watchPosition(f, 4)",
+  ]
+  const failures = `[${wrong.map((call) => `(f) => navigator.geolocation.${call}`)}].map((call) => { try { call(() => {}) } catch (error) { return error.message } })`
+  const FAILED = "Failed to execute 'getCurrentPosition' on 'Geolocation':"
+  expect(await run(page, failures)).toEqual([
+    `${FAILED} 1 argument required, but only 0 present.`,
+    `${FAILED} parameter 2 is not of type 'Function'.`,
+    `${FAILED} The provided value is not of type 'PositionOptions'.`,
+    "Cannot convert a Symbol value to a number",
+    "Illegal invocation",
+    "Failed to execute 'watchPosition' on 'Geolocation': parameter 2 is not of type 'Function'.",
+  ])
+  page.close()
+
+  const insecure = await open("http://insecure.test/")
+  expect(await run(insecure, LOCATE)).toBe(DENIED)
+  insecure.close()
+  expect(asked).toEqual([])
+})
+
+test("a page that our functions call on their way can't get hold of them", async () => {
+  const page = await open()
+  const lookAround = `new Promise((done) => {
+    const options = { get timeout() {
+      Error.prepareStackTrace = (_, sites) => sites.slice(1).map((site) => typeof site.getFunction())
+      done(new Error().stack)
+    } }
+    navigator.geolocation.getCurrentPosition(() => {}, () => {}, options)
+  })`
+  expect(new Set((await run(page, lookAround)) as ReadonlyArray<string>)).toEqual(new Set(["undefined"]))
   page.close()
 })
 

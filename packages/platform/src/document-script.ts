@@ -15,5 +15,7 @@ export const documentScript = async <Exports>(path: string): Promise<DocumentScr
     write: false,
     tsconfigRaw: {},
   })
-  return (outputFiles[0]?.text ?? "").replace(/^var exported=|;\s*$/g, "")
+  const text = (outputFiles[0]?.text ?? "").replace(/^var exported=|;\s*$/g, "")
+  // As modules are. A page that one of them calls could get hold of its functions by the stack otherwise.
+  return text.replace("{", '{"use strict";')
 }

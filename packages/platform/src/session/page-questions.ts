@@ -10,7 +10,7 @@ import type { PageQuestion, PageQuestions as Questions } from "../shared/page-qu
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
-import { LocationAnswers } from "./location-answers.ts"
+import { LocationGate } from "./location-gate.ts"
 import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { type QuestionScript, questionScripts } from "./question-scripts.ts"
@@ -38,9 +38,6 @@ const LOOKED_UP = {
 
 const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
 
-const hasForeignFrames = (page: NativePage): boolean =>
-  page.frames.some((frame) => originOf(askerOf(page, frame).url) !== originOf(page.url))
-
 /** A question of the application's that pages may ask. */
 export interface OwnQuestion {
   readonly subject: string
@@ -56,7 +53,7 @@ export class PageQuestions {
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
   readonly #downloads = new DownloadAllowance()
-  readonly #locations = new LocationAnswers()
+  readonly #locations: LocationGate
   readonly #floatingVideo = new FloatingVideo()
   readonly #hosts = new WeakSet<HostDocument>()
   /** Windows in which the user is choosing what to share. */
@@ -76,6 +73,7 @@ export class PageQuestions {
     this.#sessionOf = sessionOf
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
+    this.#locations = new LocationGate(permissions)
     this.#notifications = new NotificationGrants(chromium, pages, permissions, sessionOf)
     new OutsideLinks(pages, permissions, openExternal)
     pages.scripts.push(...questionScripts(own.map(({ script }) => script)))
@@ -101,7 +99,7 @@ export class PageQuestions {
     const pageOf = (name: string) => this.#pages.all.find(({ frame }) => frame?.name === name)
     host.on("pages.permission", ({ frame, id, ...asked }) => {
       const page = pageOf(frame)
-      if (page) this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
+      if (page) void this.#decide(page, asked, (answer) => host.tell("pages.answer", { id, answer }))
     })
     host.on("pages.cardPlaced", ({ frame, place }) => {
       const tree = pageOf(frame)?.frame?.tree
@@ -113,7 +111,7 @@ export class PageQuestions {
     })
   }
 
-  #decide(page: NativePage, asked: Asked, answer: (isAllowed: boolean) => void): void {
+  async #decide(page: NativePage, asked: Asked, answer: (isAllowed: boolean) => void): Promise<void> {
     const { permission, url } = asked
     if (permission === "download") answer(!this.#unattended.has(page) && this.#downloads.take(page))
     else if (permission === "media") {
@@ -121,16 +119,11 @@ export class PageQuestions {
       const holds = (name: keyof typeof LOOKED_UP) => this.#holds({ page, url, ...LOOKED_UP[name] })
       this.#captures.admit({ camera: holds("camera"), microphone: holds("microphone") }, answer)
     } else {
-      const known = permission === "geolocation" ? this.#mayLocate(page) : undefined
+      const known = permission === "geolocation" ? await this.#locations.decide(page) : undefined
       const isMainFrame = originOf(url) === originOf(page.url)
       if (known !== undefined) answer(known)
       else void this.#ask({ page, permission: NAMES[permission] ?? permission, url, isMainFrame }).then(answer)
     }
-  }
-
-  /** Nothing when the page alone can be the one that asks, and hasn't done so before. */
-  #mayLocate(page: NativePage): boolean | undefined {
-    return this.#locations.take(page) ?? (hasForeignFrames(page) ? false : undefined)
   }
 
   async #ask(request: Parameters<Permissions["ask"]>[0]): Promise<boolean> {
@@ -176,7 +169,8 @@ export class PageQuestions {
       case "media":
         return this.#allowMedia(page, frame, details)
       case "location":
-        return this.#allowLocation(page, frame)
+        void this.#locations.ask(page, frame, question.id)
+        return undefined
       case "notifications":
         return this.#notifications.request(page, frame)
       case "color":
@@ -243,12 +237,6 @@ export class PageQuestions {
   async #allowMedia(page: NativePage, frame: PageFrame, wanted: Questions["media"]): Promise<string> {
     const mediaTypes = (["video", "audio"] as const).filter((kind) => wanted[kind])
     return (await this.#ask({ ...askerOf(page, frame), permission: "media", mediaTypes })) ? "granted" : "denied"
-  }
-
-  async #allowLocation(page: NativePage, frame: PageFrame): Promise<string> {
-    const isAllowed = await this.#ask({ ...askerOf(page, frame), permission: "geolocation" })
-    this.#locations.give(page, isAllowed)
-    return toAnswer(isAllowed)
   }
 
   /** The window's document has the user choose, and captures for the page. */

@@ -45,6 +45,8 @@ export interface FromPage {
 /** What our scripts in a document are told or asked, with what their first listener answers. */
 export interface ToPage {
   readonly answer: (answer: { readonly id: string; readonly answer: string }) => void
+  /** The answer about the location, which the document has to use at once. */
+  readonly locate: (turn: { readonly id: string; readonly answer: string; readonly until: number }) => void
   readonly buried: () => void
   readonly carrier: () => HTMLInputElement
   readonly control: () => void

@@ -33,7 +33,7 @@ export const relayQuestions = (): void => {
       case "color":
         return isActive || details === "end"
       case "location":
-        return allows("geolocation")
+        return isSecureContext && allows("geolocation")
       case "media":
         return (!details.video || allows("camera")) && (!details.audio || allows("microphone"))
       default:
@@ -43,7 +43,10 @@ export const relayQuestions = (): void => {
   const relay = (question: PageQuestion) => {
     const { id, subject, details } = question
     if (subject === "mediaAction" || (subject === "check" && details === "notifications")) first.set(subject, question)
-    if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
+    // Chromium asks for a hidden document only once it is seen.
+    if (subject === "location" && document.hidden)
+      addEventListener("visibilitychange", () => relay(question), { once: true })
+    else if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
     else if (mayAsk(question)) ferrune.send("ask", question)
     else tell({ id, answer: "denied" })
   }
@@ -57,6 +60,10 @@ export const relayQuestions = (): void => {
     port?.addEventListener("ask", (question) => relay(JSON.parse((question as CustomEvent<string>).detail)))
   })
   ferrune.on("answer", tell)
+  ferrune.on("locate", ({ id, answer, until }) => {
+    if (Date.now() > until || document.hidden) relay({ id, subject: "location", details: true })
+    else tell({ id, answer })
+  })
 }
 
 /** Other applications are opened by the main process, when the user allows it. */
