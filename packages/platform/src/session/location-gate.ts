@@ -2,12 +2,16 @@ import { setTimeout as wait } from "node:timers/promises"
 import { unlessGone } from "../page/answers.ts"
 import type { FrameTree, PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
+import type { PageQuestion } from "../shared/page-questions.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 
-const CALLS_WITHIN_MS = 2_000
-/** Chromium doesn't ask about a document that is still being told where it is, as only one that was allowed to know can be. */
-const ASKS_WITHIN_MS = { granted: 300, denied: 1_000 }
+const CALLS_WITHIN_MS = 1_000
+const ASKS_WITHIN_MS = 2_000
+/** Chromium seldom asks about a document that it is telling where it is. */
+const ASKS_AGAIN_WITHIN_MS = 300
 const OTHERS_ASK_WITHIN_MS = 30
+
+type LocationQuestion = Extract<PageQuestion, { readonly subject: "location" }>
 
 interface Turn {
   readonly hear: () => void
@@ -41,18 +45,18 @@ export class LocationGate {
   }
 
   /** Answers the frame's question when its turn comes. */
-  async ask(page: NativePage, frame: PageFrame, id: string): Promise<void> {
+  async ask(page: NativePage, frame: PageFrame, question: LocationQuestion): Promise<void> {
     const { document } = frame
     const tree = page.frame?.tree
     const isAllowed = await this.#permissions.ask({ ...askerOf(page, frame), permission: "geolocation" })
     if (!tree) return
     const take = async () => {
-      if (document.isHere) await this.#passOn(tree, frame, id, isAllowed ? "granted" : "denied")
+      if (document.isHere) await this.#passOn(tree, frame, question, isAllowed)
     }
     this.#last.set(tree, (this.#last.get(tree) ?? Promise.resolve()).then(take))
   }
 
-  async #passOn(tree: FrameTree, frame: PageFrame, id: string, answer: "granted" | "denied"): Promise<void> {
+  async #passOn(tree: FrameTree, frame: PageFrame, question: LocationQuestion, isAllowed: boolean): Promise<void> {
     const { document } = frame
     const asked = Promise.withResolvers<void>()
     const decided = Promise.withResolvers<boolean>()
@@ -62,12 +66,13 @@ export class LocationGate {
       asked.resolve()
     }
     this.#turns.set(tree, { hear, answer: decided.promise })
-    const call = tree.ask(frame, "locate", { id, answer, until: Date.now() + CALLS_WITHIN_MS }, 0)
+    const answer = isAllowed ? "granted" : "denied"
+    const call = tree.ask(frame, "locate", { question, answer, until: Date.now() + CALLS_WITHIN_MS }, 0)
     await Promise.race([call, wait(CALLS_WITHIN_MS)])
-    await Promise.race([asked.promise, wait(ASKS_WITHIN_MS[answer])])
+    await Promise.race([asked.promise, wait(question.details.isWatching ? ASKS_AGAIN_WITHIN_MS : ASKS_WITHIN_MS)])
     if (questions > 0) await wait(OTHERS_ASK_WITHIN_MS)
     this.#turns.delete(tree)
-    decided.resolve(answer === "granted" && document.isHere && questions === 1)
+    decided.resolve(isAllowed && document.isHere && questions === 1)
   }
 
   /** What Chromium is told. Nothing when the page alone can be the one that asks, and it isn't its turn. */

@@ -169,7 +169,7 @@ export class PageQuestions {
       case "media":
         return this.#allowMedia(page, frame, details)
       case "location":
-        void this.#locations.ask(page, frame, question.id)
+        void this.#locations.ask(page, frame, question)
         return undefined
       case "notifications":
         return this.#notifications.request(page, frame)

@@ -46,7 +46,7 @@ export interface FromPage {
 export interface ToPage {
   readonly answer: (answer: { readonly id: string; readonly answer: string }) => void
   /** The answer about the location, which the document has to use at once. */
-  readonly locate: (turn: { readonly id: string; readonly answer: string; readonly until: number }) => void
+  readonly locate: (turn: { readonly question: PageQuestion; readonly answer: string; readonly until: number }) => void
   readonly buried: () => void
   readonly carrier: () => HTMLInputElement
   readonly control: () => void

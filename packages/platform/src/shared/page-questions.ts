@@ -23,7 +23,8 @@ export interface PageQuestions {
   readonly float: string
   readonly floating: "show" | "playing" | "paused" | "ended"
   readonly forward: true
-  readonly location: true
+  /** Whether the document has asked to be told of each move already. */
+  readonly location: { readonly isWatching: boolean }
   readonly media: { readonly audio: boolean; readonly video: boolean }
   readonly mediaAction: true
   readonly mediaReport: MediaReport

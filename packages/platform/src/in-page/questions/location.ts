@@ -31,6 +31,8 @@ export const askForLocation = ({ ask, replace, apply }: PagePort): void => {
     return [args[0], args[1], { __proto__: null, enableHighAccuracy, maximumAge: +maximumAge, timeout: +timeout }]
   }
 
+  /** Chromium's number of each watch by the one that the page got, which could not wait for it. */
+  const watches = new Map<number, number | undefined>()
   /** Chromium asks once for all calls that a document makes together. */
   let callAll: (() => void) | undefined
   // What the user refuses, Chromium refuses too, with the error that pages expect.
@@ -41,7 +43,7 @@ export const askForLocation = ({ ask, replace, apply }: PagePort): void => {
       call()
     }
     if (callEarlier) return
-    ask("location", true, () => {
+    ask("location", { isWatching: watches.size > 0 }, () => {
       const callWaiting = callAll
       callAll = undefined
       callWaiting?.()
@@ -54,15 +56,13 @@ export const askForLocation = ({ ask, replace, apply }: PagePort): void => {
     whenAnswered(() => apply(native, self, wanted))
   })
 
-  /** Chromium's number of each watch by the one that the page got, which could not wait for it. */
-  const watches = new Map<number, number | undefined>()
   let last = 0
   replace(Geolocation.prototype, "watchPosition", (native, self, args) => {
     check(native, self, args)
     const wanted = read(args)
     const id = ++last
-    watches.set(id, undefined)
     whenAnswered(() => watches.has(id) && watches.set(id, apply(native, self, wanted) as number))
+    watches.set(id, undefined)
     return id
   })
   replace(Geolocation.prototype, "clearWatch", (native, self, args) => {

@@ -60,9 +60,9 @@ export const relayQuestions = (): void => {
     port?.addEventListener("ask", (question) => relay(JSON.parse((question as CustomEvent<string>).detail)))
   })
   ferrune.on("answer", tell)
-  ferrune.on("locate", ({ id, answer, until }) => {
-    if (Date.now() > until || document.hidden) relay({ id, subject: "location", details: true })
-    else tell({ id, answer })
+  ferrune.on("locate", ({ question, answer, until }) => {
+    if (Date.now() > until || document.hidden) relay(question)
+    else tell({ id: question.id, answer })
   })
 }
 
