@@ -82,6 +82,17 @@ test("a partition's first page gets the process that its frame began in, and no 
   server.close()
 })
 
+test("a partition's first page opens also where its host has no subdomains", async () => {
+  for (const host of ["[fd00::a]", "[::1]:1", "127.0.0.1:1", "*.test"]) {
+    const first = pages.create(`persist:${host}`, true)
+    first.view.setBounds(FILL)
+    void first.load(`http://${host}/`)
+    windows.all[0]?.addView(first.view)
+    await first.opened()
+    first.close()
+  }
+})
+
 /** Gives how many more frames there are while a page loads, and soon after it. */
 const framesMadeBy = async (partition: string) => {
   const slow = pages.create(partition)

@@ -1,5 +1,8 @@
 import { emptyDocument, type PausedRequest, type RequestAnswer } from "../navigation/interception.ts"
 
+/** An IP address has no subdomains, and Chromium may write other signs in another way. */
+const NAMED_HOST = /^[\w.-]*[a-z][\w-]*$/
+
 /**
  * The empty documents that frames begin with. Each address holds the frame's name, which tells its target from others. One in the
  * site that the page will be in starts the process that the page then gets; no server hears of it.
@@ -10,8 +13,7 @@ export class BlankDocuments {
 
   addressFor(name: string, destination = ""): string {
     const { protocol = "", hostname = "", host = "" } = URL.parse(destination) ?? {}
-    const hasSubdomains = /[a-z][^.:]*$/.test(hostname)
-    if (!/^https?:$/.test(protocol) || !hasSubdomains) return `about:blank#${name}`
+    if (!/^https?:$/.test(protocol) || !NAMED_HOST.test(hostname)) return `about:blank#${name}`
     const address = `${protocol}//${name}.${host}/`
     this.#expected.add(address)
     return address
