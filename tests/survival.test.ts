@@ -1,4 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
@@ -161,6 +163,19 @@ test("after Chromium dies a hidden page loads when it is shown, with what was fi
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "field.value")).toBe(text), PATIENCE)
   await browser.quit()
   expect(filesHolding(text)).toEqual([])
+})
+
+test("a tab that was on its way to a server that never answers goes there again after a kill", async () => {
+  const silent = createServer(() => {}).listen(0, "127.0.0.1")
+  const id = await open("home")
+  const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/`
+  await browser.send({ _tag: "NavigateTab", id, input: url })
+  await vi.waitFor(() => expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain(url), PATIENCE)
+  await browser.quit("SIGKILL")
+  await restart()
+  await browser.until("the address", (state) => activeTabOf(state)?.url === url)
+  silent.closeAllConnections()
+  silent.close()
 })
 
 test("what was on the disk when the main process was killed comes back, also from damaged files", async () => {

@@ -68,6 +68,13 @@ export const makePageEvents = (browser: Cores) => {
         : Effect.void,
     )
 
+    let address = urlOf(tab)
+    /** Also where a page is only on its way to: it may never get there. */
+    const keepAddress = () => {
+      if (urlOf(tab) !== address) browser.persistence.changed(tab.profile)
+      address = urlOf(tab)
+    }
+
     return {
       Destroyed: () => {
         browser.tabs.stopAskingAboutHang(id)
@@ -76,6 +83,7 @@ export const makePageEvents = (browser: Cores) => {
       StartedLoading: browser.window.publish,
       StoppedLoading: () => {
         browser.tabs.woke(tab, view)
+        keepAddress()
         browser.window.publish()
         return Effect.all([
           sampleEdge,
@@ -108,12 +116,13 @@ export const makePageEvents = (browser: Cores) => {
         browser.window.publish()
         return mainFrame ? sampleEdge : undefined
       },
-      // Until another page is there, Chromium still shows its own account of the failure.
-      StartedNavigation: () => {},
+      // A problem stays: until another page is there, Chromium still shows its own account of the failure.
+      StartedNavigation: keepAddress,
       FrameNavigated: ({ mainFrame }) => {
         if (!mainFrame) browser.permissions.dropLeftFrames(id)
       },
       LoadFailed: ({ code, description, mainFrame, aborted }) => {
+        keepAddress()
         if (!mainFrame || aborted) return
         browser.tabs.woke(tab, view)
         setProblem(tab, { _tag: "LoadFailed", code, description })
