@@ -57,6 +57,11 @@ stagePages({
     `<input id="field"><script>onbeforeunload = (event) => field.value && event.preventDefault()</script>`,
   "/asks": () =>
     `<script>addEventListener("load", () => setTimeout(() => { document.title = confirm("Sure?") }))</script>`,
+  "/asks-anew": () => `<script>addEventListener("load", () => setTimeout(() => {
+    document.open()
+    document.write("<script>confirm('Sure?')<" + "/script>")
+  }))</script>`,
+  "/button": () => `<script>onmousedown = () => { document.title = 'Pressed' }</script>`,
   "/around": () => `<iframe src="${at("/between", "localhost")}"></iframe>`,
   "/between": () => `<iframe id="asking" src="${at("/asks")}"></iframe>`,
   "/keys": () => `<input id="field"><script>heard = []; onkeydown = (event) => {
@@ -280,11 +285,17 @@ test("dialogs of pages on screen are answered, others cancelled, and too many si
   expect(asked.mock.calls.length).toBeLessThan(10)
 })
 
-test("an open dialog ends with its document, and links of the next one lead on", async () => {
+/** Leaves every dialog open until it is withdrawn. */
+const leaveDialogsOpen = () => {
   const shown = vi.fn((_page: NativePage, _dialog: unknown, signal: AbortSignal) => {
     return new Promise<undefined>((resolve) => signal.addEventListener("abort", () => resolve(undefined)))
   })
   pages.dialogHandler = shown
+  return shown
+}
+
+test("an open dialog ends with its document, and links of the next one lead on", async () => {
+  const shown = leaveDialogsOpen()
   const send = (method: string, path: string, parameters?: object) =>
     page.frames.find(({ url }) => url.endsWith(path))?.session.send(method, parameters)
   const ends = {
@@ -302,6 +313,32 @@ test("an open dialog ends with its document, and links of the next one lead on",
     await run("link.click()")
     await eventually(() => page.title, "/there")
   }
+})
+
+test("a page goes on when a frame of it is removed whose dialog is open, and so do other frames of that site", async () => {
+  const shown = leaveDialogsOpen()
+  for (const [path, host] of [
+    ["/asks-anew", "other.localhost"],
+    ["/asks", "localhost"],
+  ] as const) {
+    shown.mockClear()
+    const button = `<iframe src="${at("/button", host)}" style="position: fixed; inset: 0"></iframe>`
+    void page.load(
+      withBody(`${button}<iframe id="advert" src="${at(path, host)}"></iframe><iframe id="next"></iframe>`),
+    )
+    await vi.waitFor(() => expect(shown).toHaveBeenCalled(), PATIENCE)
+    await run("advert.remove()")
+    await vi.waitFor(() => expect(shown.mock.lastCall?.[2].aborted).toBe(true), PATIENCE)
+    await run(`next.src = "/there"`)
+    await eventually(() => run("next.contentDocument.title"), "/there")
+  }
+  const button = page.frames.find(({ url }) => url.endsWith("/button"))
+  await eventually(async () => {
+    const press = { type: "mousePressed", x: 50, y: 50, button: "left", clickCount: 1 } as const
+    await page.frame?.session.send("Input.dispatchMouseEvent", press)
+    return button && runInFrame(button, "document.title")
+  }, "Pressed")
+  expect(events.filter(({ _tag }) => _tag === "RendererGone")).toEqual([])
 })
 
 test("a page that objects is left only when its owner agrees", async () => {

@@ -14,6 +14,7 @@ import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
 import { noteLeft, returnLate } from "./frames/focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
+import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
 import type { PausedRequest, RequestAnswer } from "./navigation/interception.ts"
 import { LeaveQuestion } from "./navigation/leave-question.ts"
 import { guardNavigations, mayNavigate } from "./navigation/navigation-guard.ts"
@@ -436,10 +437,8 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.#isLost = false
     this.navigation.enter(frame)
     frame.tree.on("message", (message) => this.emit("message", message))
-    frame.tree.on("removed", (inner) => {
-      this.setFocus(inner, false)
-      if (this.dialogs.isOpenIn(inner.id)) this.crashed()
-    })
+    frame.tree.on("removed", (inner) => this.setFocus(inner, false))
+    endDialogsOfRemoved(frame, this.dialogs)
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
     frame.tree.on("navigated", ({ frame: shown }) => shown === frame.tree.main && this.#toldAll())
     this.#collapsedFrames = new CollapsedFrames(frame.tree)

@@ -4,6 +4,7 @@ import { followCapture } from "./captured-pointer.ts"
 import { carryFiles } from "./carried-file.ts"
 import { describeMenus } from "./context-menu.ts"
 import { installDriver } from "./driver.ts"
+import { outlastRemoval } from "./lasting.ts"
 import { holdDepartures } from "./leaving.ts"
 import { observeDocument } from "./observer.ts"
 import { witnessOpenings } from "./openings.ts"
@@ -30,3 +31,4 @@ refuseClicks()
 holdDepartures()
 keepPageState()
 holdKeys()
+outlastRemoval()

@@ -36,6 +36,8 @@ interface FrameTreeEvents {
   /** A frame is on its way to another document, which may never come. */
   readonly leaving: { readonly frame: PageFrame; readonly url: string }
   readonly movedInPage: { readonly frame: PageFrame; readonly url: string }
+  /** The document of that session is taking a frame out, which may last half a second longer in its own process. */
+  readonly removing: { readonly frame: PageFrame; readonly session: DevToolsSession }
   readonly removed: PageFrame
   /** A frame from another site got a target of its own, in which nothing has run yet. */
   readonly target: DevToolsSession
@@ -122,6 +124,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   async #prepare(session: DevToolsSession): Promise<void> {
     this.#prepareTarget?.(session, session === this.main.session)
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) => this.#attach(frameId, parentFrameId, session))
+    session.on("Page.frameSubtreeWillBeDetached", ({ frameId }) => this.#expectRemoval(frameId, session))
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
     session.on("Page.frameNavigated", ({ frame }) => addressOf(frame) !== this.#blank && this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
@@ -221,6 +224,12 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const frame = new PageFrame(id, parentId, session)
     this.#frames.set(id, frame)
     return frame
+  }
+
+  #expectRemoval(id: string, session: DevToolsSession): void {
+    for (const child of this.all) if (child.parentId === id) this.#expectRemoval(child.id, session)
+    const frame = this.#frames.get(id)
+    if (frame) this.emit("removing", { frame, session })
   }
 
   #remove(id: string): void {
