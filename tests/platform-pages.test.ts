@@ -341,6 +341,14 @@ test("a page goes on when a frame of it is removed whose dialog is open, and so 
   expect(events.filter(({ _tag }) => _tag === "RendererGone")).toEqual([])
 })
 
+test("a page that goes elsewhere by itself may ask on the way, also when its user was refused an address before", async () => {
+  const asked = vi.fn(async () => "")
+  pages.dialogHandler = asked
+  for (const refused of ["chrome://version/", "no address", "mailto:someone@site.test"]) await page.load(refused)
+  await run(`location = "/never"; void setTimeout(() => confirm("Sure?"), 300)`)
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled(), PATIENCE)
+})
+
 test("a page that objects is left only when its owner agrees", async () => {
   const answers = [false, true, false, true]
   page.handlers = { beforeUnload: async () => answers.shift() ?? false }

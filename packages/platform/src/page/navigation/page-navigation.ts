@@ -46,9 +46,10 @@ export class PageNavigation {
   isLoading = false
   /** On the way to another document, with the present one still there. */
   isLeaving = false
-  /** Whether the main frame's last start was our doing, and whether the next one is. */
+  /** Whether the main frame's last start was our doing. */
   #isTaken = false
-  #isTaking = false
+  /** The command that takes the page elsewhere, until the page has started or won't. */
+  #taking: Promise<unknown> | undefined
   /** Of the main frame's last start. */
   kind: "New" | "Reload" | "History" = "New"
   readonly #page: NativePage
@@ -172,7 +173,7 @@ export class PageNavigation {
     // A step to the same address is one of a frame within the page.
     if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url))) return
     this.#ownLoads.add(withoutFragment(url))
-    await this.#live?.goTo(step.entry.id)
+    if (this.#live) await this.#take(this.#live.goTo(step.entry.id))
   }
 
   async reload(ignoringCache = false): Promise<void> {
@@ -186,7 +187,7 @@ export class PageNavigation {
     if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
     this.#ownLoads.add(withoutFragment(this.#committedUrl))
     // Reloading by protocol reloads the whole window.
-    if (this.#frame === frame) frame.tell("reload")
+    if (this.#frame === frame) await this.#take(unlessGone(frame.call("reload")))
   }
 
   /** Gives up the load that is under way; what has come of it stays. */
@@ -247,8 +248,17 @@ export class PageNavigation {
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
   async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
-    this.#isTaking = this.#isFresh || this.isLeaving || (await this.#page.leaving.mayDepart(departure, destination))
-    return this.#isTaking
+    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
+  }
+
+  /** Chromium answers such a command after it has told of the start: whatever starts later is the page's own doing. */
+  async #take<Result>(command: Promise<Result>): Promise<Result> {
+    this.#taking = command
+    try {
+      return await command
+    } finally {
+      if (this.#taking === command) this.#taking = undefined
+    }
   }
 
   async #navigate({ session }: ControlledFrame, url: string): Promise<void> {
@@ -262,9 +272,9 @@ export class PageNavigation {
     if (isLed && /^https?:/.test(url)) return this.#follow(session, url)
     try {
       const address = { url: this.#page.pages.toLoaded(url) }
-      const { errorText, loaderId } = await session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, {
-        timeout: 0,
-      })
+      const { errorText, loaderId } = await this.#take(
+        session.send<Protocol.Page.NavigateResponse>("Page.navigate", address, { timeout: 0 }),
+      )
       if (loaderId !== undefined && errorText !== "net::ERR_ABORTED") await this.#settled()
       // Nothing else tells of a load that Chromium refuses from the start.
       else if (loaderId === undefined && errorText) refuseScheme()
@@ -307,8 +317,8 @@ export class PageNavigation {
       this.kind = navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
       this.#failure = undefined
       this.isLeaving = true
-      this.#isTaken = this.#isTaking
-      this.#isTaking = false
+      this.#isTaken = this.#taking !== undefined
+      this.#taking = undefined
       if (this.#isTaken && this.#frame) this.#page.dialogs.leaveBehind(this.#frame.session)
     }
     this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
@@ -353,7 +363,6 @@ export class PageNavigation {
     if (mainFrame) {
       this.#committedUrl = url
       this.#wanted = undefined
-      this.#isTaking = false
       // Nothing follows that would tell of the new entry.
       await Promise.race([this.#live?.read(), setTimeout(HISTORY_PATIENCE_MS)])
     }
