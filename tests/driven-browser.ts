@@ -156,7 +156,7 @@ const addition = Layer.effectDiscard(
           return Effect.tryPromise(async () => {
             const tab = { windowId: windows.all[0]?.chromiumId }
             const expression = `chrome.commands.onCommand.dispatch(...${JSON.stringify([request.keys, tab])})`
-            await windows.reserveKeys()
+            await windows.takeKeys()
             await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "ClickNotifications":

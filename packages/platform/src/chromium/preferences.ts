@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { RESERVED_KEY_SETTINGS } from "../keyboard/reserved-keys.ts"
+import { TAKEN_KEY_SETTINGS } from "../keyboard/hear-taken-keys.ts"
 import { keepFile } from "./keep-file.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }
@@ -12,7 +12,7 @@ const settingsFor = (origin: string): Settings => ({
   },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
-  extensions: { commands: RESERVED_KEY_SETTINGS },
+  extensions: { commands: TAKEN_KEY_SETTINGS },
   translate: { enabled: false },
   download: { prompt_for_download: false },
 })

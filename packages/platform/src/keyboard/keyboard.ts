@@ -9,9 +9,9 @@ import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { opensField } from "../shared/keyboard/taken-keys.ts"
 import { giveKey } from "./given-keys.ts"
+import { takenKeysHeard } from "./hear-taken-keys.ts"
 import { Holder } from "./holder.ts"
 import { hearProbe, shownAt, whenMoved } from "./keyboard-place.ts"
-import { reservedKeysHeard } from "./reserved-keys.ts"
 import { RestOfWord } from "./rest-of-word.ts"
 import type { Shortcuts } from "./shortcuts.ts"
 import { type WaitingKey, WaitingKeys } from "./waiting-keys.ts"
@@ -247,7 +247,7 @@ export class Keyboard {
   }
 
   async #meantForPage(): Promise<void> {
-    await reservedKeysHeard()
+    await takenKeysHeard()
     // Another shortcut may come meanwhile.
     do {
       await this.#undecided

@@ -1,7 +1,7 @@
 import type { NativePage } from "../page/page.ts"
 import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
+import { isReserved } from "./hear-taken-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
-import { isReserved } from "./reserved-keys.ts"
 import { keysOf } from "./shortcuts.ts"
 
 const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]

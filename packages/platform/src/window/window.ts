@@ -179,7 +179,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.isArriving = this.isVisible && !this.hasFocus
     if (frame) setTimeout(() => this.#arrive(), ARRIVES_WITHIN_MS).unref()
     this.#awaitsKeyboard = this.isVisible && frame === undefined
-    if (this.isVisible && frame) void this.#windows.reserveKeys().then(() => frame.focus())
+    if (this.isVisible && frame) void this.#windows.takeKeys().then(() => frame.focus())
   }
 
   /** Has the window draw, also while others cover it, until the answer is called. */

@@ -3,8 +3,8 @@ import type { Chromium } from "../chromium/chromium.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { giveToDeveloperTools, hearTakenKeys, isReserved } from "../keyboard/hear-taken-keys.ts"
 import { keyboardOf } from "../keyboard/keyboard.ts"
-import { giveToDeveloperTools, hearReservedKeys, isReserved } from "../keyboard/reserved-keys.ts"
 import { sendKey } from "../keyboard/send-key.ts"
 import { Shortcuts } from "../keyboard/shortcuts.ts"
 import { unlessGone } from "../page/answers.ts"
@@ -27,7 +27,7 @@ interface WindowsEvents {
   readonly pageKey: { readonly frame: string; readonly key: HeldKey }
 }
 
-const RESERVES_WITHIN_MS = 5_000
+const TAKES_WITHIN_MS = 5_000
 const KEEPS_WITHIN_MS = 2_500
 
 /** Every window of the application, and every view. */
@@ -48,7 +48,7 @@ export class Windows extends Emitter<WindowsEvents> {
   bridge: string
   #firstDrawn: Promise<unknown> | undefined
   readonly #firstLoaded = Promise.withResolvers<void>()
-  readonly #reservations = new WeakMap<DevTools, Promise<unknown>>()
+  readonly #keyHearings = new WeakMap<DevTools, Promise<unknown>>()
   readonly #interfaces = new Map<number, InterfaceView>()
   readonly #worked = collectInPauses(ownHeap)
 
@@ -103,7 +103,7 @@ export class Windows extends Emitter<WindowsEvents> {
       )
       host.on("frames.loaded", () => {
         this.#firstLoaded.resolve()
-        void this.reserveKeys()
+        void this.takeKeys()
       })
       // Its views come to the document right after this.
       this.#firstDrawn ??= Promise.resolve().then(() => host.call("frames.whenDrawn").catch(() => {}))
@@ -168,13 +168,13 @@ export class Windows extends Emitter<WindowsEvents> {
    * Settles when the helper extension hears its keys, or when that takes too long. It is started no sooner than a window
    * has loaded something or wants the keyboard.
    */
-  reserveKeys(): Promise<unknown> {
+  takeKeys(): Promise<unknown> {
     const { devtools } = this.chromium
-    const reservation =
-      this.#reservations.get(devtools) ??
-      Promise.race([this.#hearKeys(devtools), wait(RESERVES_WITHIN_MS, undefined, { ref: false })])
-    this.#reservations.set(devtools, reservation)
-    return reservation
+    const hearing =
+      this.#keyHearings.get(devtools) ??
+      Promise.race([this.#hearKeys(devtools), wait(TAKES_WITHIN_MS, undefined, { ref: false })])
+    this.#keyHearings.set(devtools, hearing)
+    return hearing
   }
 
   #runShortcut(key: KeyPress, host: HostDocument | undefined, wasInPage = this.#isInPage(host)): void {
@@ -189,7 +189,7 @@ export class Windows extends Emitter<WindowsEvents> {
   async #hearKeys(devtools: DevTools): Promise<void> {
     await this.whenFirstDrawn()
     try {
-      const { closed } = await hearReservedKeys(devtools, (key, windowId) => {
+      const { closed } = await hearTakenKeys(devtools, (key, windowId) => {
         const host = this.#windows.find(({ chromiumId }) => chromiumId === windowId)?.host
         void unlessGone(host ? this.#passOn(key, host) : giveToDeveloperTools(devtools, key))
       })
@@ -197,7 +197,7 @@ export class Windows extends Emitter<WindowsEvents> {
         if (!devtools.browser.isClosed) void this.#hearKeys(devtools)
       })
     } catch (cause) {
-      if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be reserved", cause)
+      if (!devtools.browser.isClosed && !this.chromium.isStopping) console.error("No keys could be taken", cause)
     }
   }
 

@@ -34,7 +34,7 @@ const settingOf = (keys: string): string =>
 const COMMANDS = Object.keys(TAKEN_KEYS).filter((keys) => !isMac || !/Tab|Alt/.test(keys))
 
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
-export const RESERVED_KEY_SETTINGS = Object.fromEntries(
+export const TAKEN_KEY_SETTINGS = Object.fromEntries(
   COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
 )
 
@@ -49,12 +49,12 @@ const keyOf = (keys: string, time: number): HeldKey => {
 
 let listening: DevToolsSession | undefined
 
-/** Settles when every reserved key that was pressed until now has been heard. */
-export const reservedKeysHeard = async (): Promise<unknown> =>
+/** Settles when every taken key that was pressed until now has been heard. */
+export const takenKeysHeard = async (): Promise<unknown> =>
   listening && unlessGone(listening.send("Runtime.evaluate", { expression: "0" }, { timeout: HEARD_WITHIN_MS }))
 
 /** Until this has succeeded, and whenever the extension's page is gone, the keys reach the documents like all others. */
-export const hearReservedKeys = async (
+export const hearTakenKeys = async (
   devtools: DevTools,
   hear: (key: HeldKey, windowId: number | null) => void,
 ): Promise<DevToolsSession> => {
