@@ -46,6 +46,8 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   delete (settings.browser as Record<string, unknown> | undefined)?.app_window_placement
   // Frames of other sites get the cookies that they get in the installed Chromium. Older profiles hold another setting.
   delete (settings.profile as Record<string, unknown> | undefined)?.cookie_controls_mode
+  // Nothing could set these back, and they name sites that may have been private.
+  delete (settings.partition as Record<string, unknown> | undefined)?.per_host_zoom_levels
   const after = JSON.stringify(merge(settings, settingsFor(origin)))
   if (after !== before) keepFile(path, after)
 }

@@ -17,6 +17,7 @@ import "./sessions.ts"
 import "./boxes/suggestions.ts"
 import "./pages/warm-frames.ts"
 import "./pages/whole-pages.ts"
+import "./pages/window-zoom.ts"
 import { openDocument } from "./registry.ts"
 
 document.adoptedStyleSheets.push(look)

@@ -13,15 +13,21 @@ const queries = STATES.map((state) => [state, matchMedia(`(display-state: ${stat
 let minimum = { width: 0, height: 0 }
 let isFocused = document.hasFocus()
 let last = ""
+let frame = 0
+
+/** Chromium has made everything in the window larger or smaller. */
+export const isZoomed = (): boolean =>
+  [outerWidth - innerWidth, outerHeight - innerHeight].every((edges) => edges < 0 || edges > 2 * MAX_FRAME)
 
 const read = (): WindowReading => {
+  const isSized = !isZoomed()
   // While the window changes its size, the two are told at different times.
-  const frame = Math.min(MAX_FRAME, Math.max(0, (outerWidth - innerWidth) / 2))
+  if (isSized) frame = Math.min(MAX_FRAME, Math.max(0, (outerWidth - innerWidth) / 2))
   return {
     x: screenX + frame,
     y: screenY + frame,
-    width: innerWidth,
-    height: innerHeight,
+    width: isSized ? innerWidth : outerWidth - 2 * frame,
+    height: isSized ? innerHeight : outerHeight - 2 * frame,
     frame,
     state: queries.find(([, query]) => query.matches)?.[0] ?? "normal",
     isHidden: document.hidden,

@@ -30,6 +30,7 @@ export interface FromPage {
   readonly pageState: string
   readonly painted: true
   readonly playing: number
+  readonly printing: true
   readonly probe: HeardProbe
   readonly ready: true
   readonly signSeen: true

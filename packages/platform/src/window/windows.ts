@@ -10,11 +10,13 @@ import { Shortcuts } from "../keyboard/shortcuts.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { HeldKey, KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { opensField } from "../shared/keyboard/taken-keys.ts"
+import { guardFrames } from "./foreign-documents.ts"
 import { collectInPauses, heapOf, ownHeap } from "./idle-collection.ts"
 import { InterfaceFrames } from "./interface-frames.ts"
 import { InterfaceView } from "./interface-view.ts"
 import { Schemes } from "./schemes.ts"
 import { closeStrays } from "./stray-windows.ts"
+import { unzoom } from "./unzoom.ts"
 import { NativeView } from "./view.ts"
 import { NativeWindow, type NativeWindowOptions } from "./window.ts"
 
@@ -101,6 +103,7 @@ export class Windows extends Emitter<WindowsEvents> {
         "window.pinched",
         () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),
       )
+      host.on("window.zoomed", () => void unzoom(host))
       host.on("frames.loaded", () => {
         this.#firstLoaded.resolve()
         void this.takeKeys()
@@ -161,6 +164,9 @@ export class Windows extends Emitter<WindowsEvents> {
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     const installed = frames.install(this.bridge)
     this.chromium.carryFirstFile()
+    guardFrames(this.chromium.devtools, session, (key) =>
+      this.#runShortcut(key, this.#windows.find(({ host }) => host?.session === session)?.host),
+    )
     await Promise.all([installed, this.schemes.watch(this.chromium.devtools, session)])
   }
 

@@ -2,7 +2,7 @@ import type {} from "./driver.ts"
 
 /** With a frame from another site in it, Chromium never finishes a page's print preview: such frames stay blank on paper. */
 export const leaveOutForeignFrames = (): void => {
-  const { listen } = ferrune
+  const { listen, push } = ferrune
   let hidings: ReadonlyArray<Animation> = []
 
   const framesIn = (root: Document | ShadowRoot): ReadonlyArray<HTMLIFrameElement> =>
@@ -18,6 +18,7 @@ export const leaveOutForeignFrames = (): void => {
   const hide = (frame: Element) => frame.animate({ visibility: ["hidden", "hidden"] }, { fill: "both" })
 
   listen(window, "beforeprint", () => {
+    push("printing", true)
     show()
     hidings = framesIn(document)
       .filter(({ contentDocument }) => contentDocument === null)

@@ -30,7 +30,7 @@ export interface ControlledFrame extends HTMLElement {
   readonly setAudioMuted: (muted: boolean) => void
   readonly getZoom: () => Promise<number>
   readonly setZoom: (factor: number) => Promise<void>
-  readonly setZoomMode: (mode: "per-view") => Promise<void>
+  readonly setZoomMode: (mode: "per-view" | "disabled") => Promise<void>
   readonly setClientHintsUABrandEnabled: (enabled: boolean) => void
   readonly contextMenus: EventTarget
   readonly request: {
@@ -245,6 +245,8 @@ const listen = (frame: string, element: ControlledFrame): void => {
   })
   on("close", () => emit("pages.close", { frame }))
   on("audiostatechanged", ({ audible }) => emit("pages.audio", { frame, audible }))
+  // Else a zoom of the window would be the site's from then on, and its name would be written to the disk.
+  element.addEventListener("loadcommit", () => void element.setZoomMode("disabled"), { once: true })
   on("loadcommit", ({ isTopLevel }) => {
     if (!isTopLevel) return
     silenced.delete(frame)

@@ -6,6 +6,8 @@ import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
 import type { HeldKey } from "../../shared/keyboard/pressed-key.ts"
 import { opensField } from "../../shared/keyboard/taken-keys.ts"
 import type { FromPage, TypingQuestion } from "../../shared/page-channels.ts"
+import { guardPreview } from "../../window/foreign-documents.ts"
+import { unlessGone } from "../answers.ts"
 import type { PageFrame, PageMessage } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 
@@ -90,6 +92,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   keyHeard: (number, { page, frame }) => page.offers.heard(number, frame),
   keyUsed: (number, { page }) => page.offers.answer(number, true),
   keyUnused: (number, { page }) => page.offers.answer(number, false),
+  printing: (_, { page }) => void unlessGone(guardPreview(page.pages.devtools)),
   probe: (probe, place) => hearProbe(probe, place),
   typed: takeTyped,
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),

@@ -1,3 +1,5 @@
+import { TO_CHROMIUM } from "./signs.ts"
+
 /** Whether Chromium or the application may act on a key, unlike those that type and edit. */
 export const isCommandKey = (event: KeyboardEvent): boolean => {
   const EDITING = /^(a|b|c|i|v|x|y|z|backspace|delete|insert|enter|home|end|arrow\w+)$/
@@ -5,7 +7,7 @@ export const isCommandKey = (event: KeyboardEvent): boolean => {
   const BARE = /^(F\d+|Browser\w+|Launch\w+|Zoom\w+|GoBack|GoHome|New|Close|Print|Open|Save|Find|Help)$/
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
   const { key, keyCode, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event
-  if (isComposing || MODIFIER.test(key) || event.getModifierState("AltGraph")) return false
+  if (isComposing || key === TO_CHROMIUM || MODIFIER.test(key) || event.getModifierState("AltGraph")) return false
   // It opens the menu of what has the keyboard, like the key that most keyboards have for that.
   if (key === "F10" && shiftKey && !ctrlKey && !metaKey && !altKey) return false
   if (BARE.test(key) || (key === "Escape" && shiftKey)) return true

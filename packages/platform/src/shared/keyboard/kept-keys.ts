@@ -1,7 +1,7 @@
 import { isCommandKey } from "./command-key.ts"
 import { type CutWord, goesOn } from "./cut-word.ts"
 import type { HeldKey } from "./pressed-key.ts"
-import { MARK, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "./signs.ts"
+import { MARK, TO_CHROMIUM, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "./signs.ts"
 
 /** A key that a document may not have, or not yet. It waits in the main process. */
 export interface TypedKey extends HeldKey {
@@ -200,6 +200,10 @@ export const keepKeys = (
      * document hears nothing.
      */
     ownerOf: (event: KeyboardEvent): "User" | "Program" | "Nobody" | number => {
+      if (event.key === TO_CHROMIUM) {
+        event.stopImmediatePropagation()
+        return "Nobody"
+      }
       if (event.keyCode === MARK) {
         hide(event)
         readMark(event)

@@ -28,11 +28,14 @@ export const TAKEN_KEYS: Readonly<Record<string, TakenKey>> = {
   "Ctrl+D": {},
   "Ctrl+F": { opensField: true },
   "Ctrl+G": {},
+  "Ctrl+H": {},
+  "Ctrl+J": {},
   "Ctrl+K": {},
   "Ctrl+O": {},
   "Ctrl+P": {},
   "Ctrl+R": {},
   "Ctrl+S": {},
+  "Ctrl+U": {},
   "Ctrl+Comma": {},
   "Ctrl+Shift+C": {},
   "Ctrl+Shift+G": {},
@@ -40,6 +43,14 @@ export const TAKEN_KEYS: Readonly<Record<string, TakenKey>> = {
   "Ctrl+Shift+R": {},
   "Alt+Left": {},
   "Alt+Right": {},
+}
+
+const NAMES: Readonly<Record<number, string>> = { 9: "Tab", 37: "Left", 39: "Right", 188: "Comma" }
+
+/** For documents that hear a key before the extension can. */
+export const isTaken = ({ keyCode, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean => {
+  const modifiers = [(ctrlKey || metaKey) && "Ctrl", altKey && "Alt", shiftKey && "Shift"].filter(Boolean)
+  return [...modifiers, NAMES[keyCode] ?? String.fromCharCode(keyCode)].join("+") in TAKEN_KEYS
 }
 
 const lettersOf = (mark: keyof TakenKey): ReadonlyArray<string> =>

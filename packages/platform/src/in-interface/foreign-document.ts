@@ -1,0 +1,30 @@
+import { isCommandKey } from "../shared/keyboard/command-key.ts"
+import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
+import { isTaken } from "../shared/keyboard/taken-keys.ts"
+
+// Runs in frames of other origins in our documents, and in Chromium's print preview. What these leave to Chromium, it does to
+// the whole window: it zooms that, opens others, and shows its own menu.
+
+declare global {
+  var ferruneKey: ((key: string) => void) | undefined
+}
+
+const isPreview = /^chrome(-untrusted)?:$/.test(location.protocol)
+
+addEventListener(
+  "keydown",
+  (event) => {
+    if (!event.isTrusted || !isCommandKey(event) || isTaken(event)) return
+    // It opens the list of a field.
+    if (isPreview && event.key.startsWith("Arrow")) return
+    event.preventDefault()
+    const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
+    globalThis.ferruneKey?.(JSON.stringify({ key, code, control, shift, alt, meta } satisfies KeyPress))
+  },
+  { capture: true },
+)
+
+if (!isPreview) {
+  addEventListener("contextmenu", (event) => event.preventDefault(), { capture: true })
+  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
+}
