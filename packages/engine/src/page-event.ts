@@ -54,5 +54,7 @@ export type PageEvent =
   | { readonly _tag: "Focused" }
   /** The page wants to come forward, and its user did something to that end. */
   | { readonly _tag: "Summoned" }
+  /** By one step, with the wheel over the page. */
+  | { readonly _tag: "ZoomedByWheel" }
   | { readonly _tag: "EnteredFullScreen" }
   | { readonly _tag: "LeftFullScreen" }

@@ -4,8 +4,6 @@ import { isReserved } from "./hear-taken-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
 import { keysOf } from "./shortcuts.ts"
 
-const ZOOM_STEPS = [0.3, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
-
 /** The key's name for a page's owner. */
 const keyName = (held: HeldKey): string =>
   (held.control || held.meta) && !held.shift && !held.alt && keysOf(held).includes("k") ? "FerruneCommand" : held.key
@@ -21,11 +19,11 @@ export const decideKey = (
   pageUsesIt: () => unknown,
 ): void => {
   const { frame } = page
-  const isTaken =
+  const isSettled =
     (key.key === "Escape" && page.freePointer()) ||
     page.handlers.keyDown?.(keyName(key)) ||
     (isReserved(key) && runShortcut())
-  if (isTaken) return
+  if (isSettled) return
   const hearsIt = frame && !frame.session.isCrashed && !page.gaps.isOpen && !keyboardOf(frame.host).holder.hasLeft(page)
   if (!hearsIt) runShortcut()
   else page.offers.make(frame.session, key, { accept: pageUsesIt, decline: runShortcut })
@@ -39,6 +37,3 @@ export const runInPopup = (popup: NativePage, held: HeldKey): boolean => {
   else return false
   return true
 }
-
-export const nextZoom = (zoom: number, isCloser: boolean): number =>
-  (isCloser ? ZOOM_STEPS.find((step) => step > zoom + 0.01) : ZOOM_STEPS.findLast((step) => step < zoom - 0.01)) ?? zoom

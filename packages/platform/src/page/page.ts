@@ -33,6 +33,8 @@ interface NativePageEvents {
   readonly event: NativePageEvent
   /** What our scripts in the page say. */
   readonly message: PageMessage
+  /** The user turned the wheel with Control. How far that zooms is the application's to say. */
+  readonly wheelZoom: "In" | "Out"
   readonly zoomed: { readonly from: number; readonly to: number }
 }
 

@@ -13,11 +13,13 @@ export const makeSiteControls = (browser: Cores) => {
     return (id !== undefined && browser.tabs.get(id)?.profile) || browser.profiles.shown
   }
 
-  const zoom = (page: Page, direction: ZoomDirection) => {
-    const percent = zoomed(Math.round(page.zoom() * 100), direction)
-    page.setZoom(percent / 100)
+  const zoom = (page: Page, direction: ZoomDirection) =>
+    page.setZoom(zoomed(Math.round(page.zoom() * 100), direction) / 100)
+
+  /** A page beside the active one has no place for the toast. */
+  const tellZoom = (page: Page) => {
     browser.window.publish()
-    return percent
+    if (page === browser.tabs.activePage()) browser.overlays.showZoom(Math.round(page.zoom() * 100))
   }
 
   const setSiteMuted = (page: Page, muted: boolean) => {
@@ -46,12 +48,17 @@ export const makeSiteControls = (browser: Cores) => {
       browser.permissions.save(withSetting(owner.decisions, origin, permission, setting), owner)
     },
     zoomSite: (direction: ZoomDirection, page: Page | undefined = browser.tabs.activePage()) => {
-      if (page) zoom(page, direction)
+      if (!page) return
+      zoom(page, direction)
+      browser.window.publish()
     },
     zoomShown: (direction: ZoomDirection) => {
       const page = browser.tabs.activePage()
-      if (page) browser.overlays.showZoom(zoom(page, direction))
+      if (!page) return
+      zoom(page, direction)
+      tellZoom(page)
     },
+    tellZoom,
     setSiteMuted,
     toggleSiteMuted: () => {
       const page = browser.tabs.activePage()

@@ -20,7 +20,7 @@ import {
   ShownClient,
   unlessGone,
 } from "@ferrune/platform"
-import { Channel } from "@ferrune/protocol"
+import { Channel, zoomed } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { ConsoleRecorder } from "./console-recorder.ts"
 import { devToolsOf } from "./devtools-client.ts"
@@ -127,6 +127,13 @@ const passOnMessages = (native: NativePage, page: Page): void => {
   native.activity.on("backToTab", () => tell(Channel.backToTab, undefined))
 }
 
+const zoomByWheel = (native: NativePage): void => {
+  native.on("wheelZoom", (direction) => {
+    native.setZoom(zoomed(Math.round(native.zoom * 100), direction) / 100)
+    native.tell({ _tag: "ZoomedByWheel" })
+  })
+}
+
 /** The engine-neutral record of a page: the same one for as long as the page lives. */
 export const pageOf = (native: NativePage): Page => {
   const known = pages.recordOf(native)
@@ -167,5 +174,6 @@ export const pageOf = (native: NativePage): Page => {
   }
   pages.register(page, native)
   passOnMessages(native, page)
+  zoomByWheel(native)
   return page
 }

@@ -44,7 +44,7 @@ export const holdKeys = (): void => {
     if (!event.ctrlKey) stopZooming()
     if (!event.isTrusted || !event.ctrlKey || event.defaultPrevented) return
     event.preventDefault()
-    send("wheelZoom", event.deltaY < 0)
+    if (event.deltaY !== 0) send("wheelZoom", event.deltaY < 0)
   }
   const awaitZoom = () => {
     if (zooming) return

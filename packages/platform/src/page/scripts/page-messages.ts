@@ -1,6 +1,6 @@
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
-import { decideKey, nextZoom, runInPopup } from "../../keyboard/page-keys.ts"
+import { decideKey, runInPopup } from "../../keyboard/page-keys.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
 import type { HeldKey } from "../../shared/keyboard/pressed-key.ts"
@@ -101,7 +101,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   playing: (count, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),
   narrowed: (factor, { page }) => void page.magnifier.change(factor),
-  wheelZoom: (isCloser, { page }) => page.setZoom(nextZoom(page.zoom, isCloser)),
+  wheelZoom: (isCloser, { page }) => page.emit("wheelZoom", isCloser ? "In" : "Out"),
 }
 
 /** False for messages that other modules listen for. The text is the page's: only its own affairs may depend on it. */

@@ -157,6 +157,7 @@ export const makePageEvents = (browser: Cores) => {
       MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
       Focused: () => browser.tabs.focusPane(id),
       Summoned: () => browser.tabs.isDriven(id) || browser.tabs.select(id),
+      ZoomedByWheel: () => browser.tabs.tellZoom(page),
       EnteredFullScreen: () => browser.tabs.enterPageFullScreen(tab, view),
       LeftFullScreen: () => browser.tabs.leavePageFullScreen(id),
     }
