@@ -4,9 +4,11 @@ import { promisify } from "node:util"
 
 const TOOLS = ["Xvfb", "openbox", "xdotool"]
 
+export const missingTools = (): ReadonlyArray<string> => TOOLS.filter((tool) => spawnSync("which", [tool]).status !== 0)
+
 /** Ends the measurement where there is no way to press keys of the system. */
 export const needTools = (): void => {
-  const missing = TOOLS.filter((tool) => spawnSync("which", [tool]).status !== 0)
+  const missing = missingTools()
   if (missing.length === 0) return
   console.log(`Not measured: this needs ${missing.join(", ")}.`)
   process.exit()

@@ -14,12 +14,12 @@ const openDocument = (): Port => {
   keepFocus()
   moveWindow()
   takeKeys((key) => port.send(KEY_CHANNEL, key))
-  addEventListener("contextmenu", (event) => event.preventDefault())
   return port
 }
 
 // This runs first in every frame of a window. Only the interface documents, right below the top, are given a port.
 const isInterface = window !== top && parent === top
 if (parent !== top) delete globalThis.ferruneSend
+addEventListener("contextmenu", (event) => event.preventDefault())
 
 export const port = isInterface ? openDocument() : undefined

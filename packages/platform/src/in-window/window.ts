@@ -6,6 +6,7 @@ import { emit, register } from "./registry.ts"
 
 const STATES = ["minimized", "maximized", "fullscreen"] as const
 const MAX_FRAME = 8
+const ZOOMED_BY = 4 * MAX_FRAME
 /** Nothing tells that a window moved, or that its colours changed. */
 const CHECK_MS = 1_000
 
@@ -17,7 +18,7 @@ let frame = 0
 
 /** Chromium has made everything in the window larger or smaller. */
 export const isZoomed = (): boolean =>
-  [outerWidth - innerWidth, outerHeight - innerHeight].every((edges) => edges < 0 || edges > 2 * MAX_FRAME)
+  [outerWidth - innerWidth, outerHeight - innerHeight].every((edges) => edges < 0 || edges > ZOOMED_BY)
 
 const read = (): WindowReading => {
   const isSized = !isZoomed()

@@ -30,8 +30,8 @@ export const isReserved = (press: KeyPress): boolean =>
 const settingOf = (keys: string): string =>
   isMac ? `mac:${keys.replace("Ctrl", "Command")}` : `${process.platform === "win32" ? "windows" : "linux"}:${keys}`
 
-/** On a Mac, Command with Tab or H is the system's, and Option with an arrow moves by words. */
-const COMMANDS = Object.keys(TAKEN_KEYS).filter((keys) => !isMac || !/Tab|Alt|\+H$/.test(keys))
+/** On a Mac, Command with Tab is the system's, and Option with an arrow moves by words. */
+const COMMANDS = Object.keys(TAKEN_KEYS).filter((keys) => !isMac || !/Tab|Alt/.test(keys))
 
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
 export const TAKEN_KEY_SETTINGS = Object.fromEntries(

@@ -15,7 +15,7 @@ const LOOK_MS = 100
 const guard = (devtools: DevTools, session: DevToolsSession, hear: Hear): Promise<unknown> => {
   guardFrames(devtools, session, hear)
   session.on("Runtime.bindingCalled", ({ name, payload }) => name === BINDING && hear(JSON.parse(payload) as KeyPress))
-  // A script context that is still to come would get it only in return for every word on the console.
+  // Script contexts to come would get it by themselves only where Chromium also tells every word on the console.
   const bind = () => void unlessGone(session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }))
   session.on("Page.frameNavigated", bind)
   const script = { source: FOREIGN_SCRIPT, worldName: WORLD, runImmediately: true }
