@@ -6,6 +6,7 @@ import type { ModManifest, ModView } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -133,4 +134,30 @@ setInterval(() => { field.focus(); focus(); mod.save(field.value || "asking") },
   const typed = () => browser.run("document.querySelector('input')?.value", "Overlay")
   await vi.waitFor(async () => expect(await typed()).toBe("secret"))
   expect(await untilShared("greedy", () => true)).toBe("asking")
+})
+
+test("a mod's frame shows no menu of Chromium's, and the browser's shortcuts work in it", async () => {
+  await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/` })
+  await browser.until("a page", ({ site }) => site?.zoom === 100)
+  const telling = `addEventListener("contextmenu", (event) => mod.save(event.defaultPrevented))
+document.body.innerHTML = "<textarea></textarea>"`
+  await install(inSidebar("telling", telling))
+  const frames = `[...document.querySelectorAll(".mod-widget-sidebar > iframe")]`
+  const place = `(({ x, y }) => [x, y])(${frames}.at(-1).getBoundingClientRect())`
+  const press = async (button: "left" | "right") => {
+    const [x, y] = (await browser.run(place)) as [number, number]
+    for (const type of ["mousePressed", "mouseReleased"]) {
+      const parameters = { type, x: x + 20, y: y + 20, button, clickCount: 1 }
+      await browser.ask({ _tag: "Input", method: "Input.dispatchMouseEvent", parameters })
+    }
+  }
+  await vi.waitFor(async () => {
+    await press("right")
+    const { mods } = await browser.state()
+    expect(mods.find(({ manifest }) => manifest.id === "telling")?.shared).toBe("true")
+  }, PATIENCE)
+  await press("left")
+  await user.press("Ctrl+=")
+  await browser.until("the page is larger", ({ site }) => site?.zoom === 110)
+  expect(await browser.run("parent.outerWidth - parent.innerWidth")).toBeLessThan(20)
 })
