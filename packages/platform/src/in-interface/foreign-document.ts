@@ -25,6 +25,8 @@ addEventListener(
 )
 
 if (!isPreview) {
-  addEventListener("contextmenu", (event) => event.preventDefault(), { capture: true })
+  // Pages of extensions have no other menu to copy and paste with.
+  if (location.protocol !== "chrome-extension:")
+    addEventListener("contextmenu", (event) => event.preventDefault(), { capture: true })
   addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
 }
