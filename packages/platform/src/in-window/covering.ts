@@ -47,8 +47,12 @@ export const isBuried = (view: HTMLElement): boolean =>
   view.style.visibility === "visible" && [...document.querySelectorAll("iframe")].some((frame) => liesOver(frame, view))
 
 /** Whether another page lies over all of it: programs work in pages behind the one that the user is on. */
-export const isBehindPage = (page: HTMLElement): boolean =>
+const isBehindPage = (page: HTMLElement): boolean =>
   [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].some((other) => liesOver(other, page))
+
+/** Whether this page is what the user has before him. */
+export const isInFront = (page: HTMLElement): boolean =>
+  page.style.visibility === "visible" && !isCovered(page) && !isBuried(page) && !isBehindPage(page)
 
 const buried = new WeakSet<HTMLElement>()
 

@@ -12,6 +12,7 @@ import type { NativeView } from "../window/view.ts"
 import { unlessGone } from "./answers.ts"
 import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
+import { tellDriven } from "./frames/driven-documents.ts"
 import { noteLeft, returnLate } from "./frames/focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
 import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
@@ -92,6 +93,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #host = withoutWarning(Promise.withResolvers<HostDocument>())
   #handlers: PageHandlers = {}
   #isThrottled = true
+  #sight: Promise<void> | undefined
   /** The frame that holds the pointer. */
   #capturing: PageFrame | undefined
   #focused: PageFrame | undefined
@@ -164,9 +166,26 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.isPopup || (this.view.isVisible && this.view.window !== undefined)
   }
 
-  /** Driven pages are drawn too, beneath others. */
+  /** Driven pages are drawn too, beneath others. A popup is there whenever its opener is. */
   get isInSight(): boolean {
-    return this.isShown && !this.view.isBuried
+    const opener = this.isPopup ? this.pages.all.find(({ popups }) => popups.has(this)) : undefined
+    return opener?.isInSight ?? (this.isShown && !this.view.isBuried)
+  }
+
+  /** Its documents then go on as if they were shown, wherever the page lies. */
+  get isDriven(): boolean {
+    return this.dialogs.isDriven || !this.#isThrottled
+  }
+
+  /** One wait for all that the page has to lay over its window. */
+  whenInSight(): Promise<void> {
+    const wait = async () => {
+      while (!this.isInSight && !this.isDestroyed) await setTimeout(SIGHT_CHECK_MS)
+    }
+    this.#sight ??= wait().finally(() => {
+      this.#sight = undefined
+    })
+    return this.#sight
   }
 
   /**
@@ -234,6 +253,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   setThrottled(throttled: boolean): void {
     this.#isThrottled = throttled
     if (this.#frame) this.#keepPace(this.#frame)
+    tellDriven(this, this.frames)
   }
 
   setZoom(factor: number): void {

@@ -7,6 +7,7 @@ import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { FloatingVideo } from "../page/pictures/floating-video.ts"
 import type { PageQuestion, PageQuestions as Questions } from "../shared/page-questions.ts"
+import { mayReachOut } from "../shared/reach.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 import { CaptureGate } from "./capture-gate.ts"
 import { DownloadAllowance } from "./download-allowance.ts"
@@ -155,12 +156,15 @@ export class PageQuestions {
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
     if (channel === "acted") this.#downloads.renew(page)
-    if (channel === "ready" && page.dialogs.isDriven) tellDriven(page, [frame])
+    if (channel === "ready" && page.isDriven) tellDriven(page, [frame])
     if (channel !== "ask") return
-    const question = payload as PageQuestion
-    void this.#answer(page, frame, question)?.then((answer) =>
-      page.frame?.tree.send(frame, "answer", { id: question.id, answer }),
-    )
+    const { document } = frame
+    const mayAsk = mayReachOut(payload.subject, { isClicked: payload.isClicked, isInFront: page.isInSight })
+    const answered = mayAsk ? this.#answer(page, frame, payload) : Promise.resolve("denied")
+    void answered?.then((answer) => {
+      // The next document in the frame may ask under the same number.
+      if (frame.document === document) page.frame?.tree.send(frame, "answer", { id: payload.id, answer })
+    })
   }
 
   #answer(page: NativePage, frame: PageFrame, question: PageQuestion): Promise<string> | undefined {
@@ -174,9 +178,11 @@ export class PageQuestions {
       case "notifications":
         return this.#notifications.request(page, frame)
       case "color":
-        return this.#pickColor(page, details)
-      case "print":
-        return page.inSight(new AbortController().signal).then(toAnswer)
+        return this.#pickColor(page)
+      case "endColor":
+        return void (page.isInSight && page.frame?.host.tell("screen.endPicking"))
+      case "sight":
+        return page.whenInSight().then(() => "granted")
       case "card":
         return this.#placeCard(page, frame, details)
       case "screen":
@@ -227,11 +233,9 @@ export class PageQuestions {
   }
 
   /** The user takes a colour from anywhere on the screen. */
-  async #pickColor({ frame, isShown }: NativePage, step: Questions["color"]): Promise<string> {
-    if (!frame || !isShown) return "denied"
-    if (step === "end") frame.host.tell("screen.endPicking")
-    else return (await unlessGone(frame.host.call("screen.pickColor", undefined, { timeout: 0 }))) ?? "denied"
-    return ""
+  async #pickColor({ frame }: NativePage): Promise<string> {
+    const picked = frame?.host.call("screen.pickColor", undefined, { timeout: 0 })
+    return (picked && (await unlessGone(picked))) ?? "denied"
   }
 
   async #allowMedia(page: NativePage, frame: PageFrame, wanted: Questions["media"]): Promise<string> {

@@ -2,12 +2,12 @@ import type { CutWord } from "./keyboard/cut-word.ts"
 import type { HeardProbe, Loan, TypedKey } from "./keyboard/kept-keys.ts"
 import type { HeldKey } from "./keyboard/pressed-key.ts"
 import type { News } from "./notice.ts"
-import type { PageQuestion } from "./page-questions.ts"
+import type { AskedQuestion } from "./page-questions.ts"
 
 /** What our scripts in a document tell the main process. Where there is nothing to say, it is `true`. */
 export interface FromPage {
   readonly acted: true
-  readonly ask: PageQuestion
+  readonly ask: AskedQuestion
   readonly captured: boolean
   readonly control: true
   readonly external: string

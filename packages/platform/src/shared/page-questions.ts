@@ -18,7 +18,8 @@ export interface PageQuestions {
   /** Where the page's own window is to lie. */
   readonly card: { readonly [Side in "x" | "y" | "width" | "height"]?: number }
   readonly check: "camera" | "microphone" | "geolocation" | "display" | "notifications"
-  readonly color: "pick" | "end"
+  readonly color: true
+  readonly endColor: true
   /** How a video is sent. */
   readonly float: string
   readonly floating: "show" | "playing" | "paused" | "ended"
@@ -31,8 +32,9 @@ export interface PageQuestions {
   readonly notifications: true
   /** One that the application adds. */
   readonly own: { readonly subject: string; readonly request: string }
-  readonly print: true
   readonly screen: { readonly audio: boolean; readonly offer: string }
+  /** Answered once the page is in front. */
+  readonly sight: true
   readonly step: true
 }
 
@@ -44,3 +46,9 @@ export type PageQuestion = {
     readonly details: PageQuestions[Subject]
   }
 }[keyof PageQuestions]
+
+/** As the main process gets it. */
+export type AskedQuestion = PageQuestion & {
+  /** Whether the user has just acted in the frame that asks. The page has no say in it. */
+  readonly isClicked: boolean
+}

@@ -10,10 +10,10 @@ export const pickColors = ({ ask, replace, apply }: PagePort): void => {
     if (!activation.isActive || signal?.aborted) return apply(native, self, args)
     return new Promise((resolve, reject) => {
       signal?.addEventListener("abort", () => {
-        ask("color", "end", () => {})
+        ask("endColor", true, () => {})
         reject(signal.reason)
       })
-      ask("color", "pick", (sRGBHex) => resolve(sRGBHex === "denied" ? apply(native, self, args) : { sRGBHex }))
+      ask("color", true, (sRGBHex) => resolve(sRGBHex === "denied" ? apply(native, self, args) : { sRGBHex }))
     })
   })
 }

@@ -6,13 +6,13 @@ import { answerWithoutPasswords } from "./credentials.ts"
 import { pickColors } from "./eye-dropper.ts"
 import { comeForward } from "./forward.ts"
 import { announceSteps } from "./history-steps.ts"
+import { waitForSight } from "./in-sight.ts"
 import { askForLocation } from "./location.ts"
 import { askForMedia } from "./media.ts"
 import { askForNotifications, sendNotifications } from "./notifications.ts"
 import { openPort } from "./page-port.ts"
 import { tellPermissionStates } from "./permission-states.ts"
 import { placePopup } from "./popup-place.ts"
-import { printInSight } from "./printing.ts"
 import { prepareReplacements } from "./replacements.ts"
 import { shareScreen } from "./screen.ts"
 import { hideUnavailable } from "./unavailable.ts"
@@ -23,11 +23,13 @@ declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }
 
 /** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
 const EXPECTED =
-  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print"
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print,execCommand,create"
 
 const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
 if (port) {
+  // Whatever else replaces the same functions comes before it.
+  waitForSight(port)
   askForMedia(port)
   shareScreen(port)
   watchCapture(port)
@@ -44,7 +46,6 @@ if (port) {
   announceSteps(port)
   placePopup(port)
   comeForward(port)
-  printInSight(port)
   hideUnavailable()
   install()
 }

@@ -16,22 +16,21 @@ export const relayQuestions = (): void => {
   let port = globalThis.ferrunePort
   globalThis.ferruneFirstQuestions ??= new Map()
   const first = globalThis.ferruneFirstQuestions
-  for (const question of first.values()) ferrune.send("ask", question)
+  const send = (question: PageQuestion) =>
+    ferrune.send("ask", { ...question, isClicked: navigator.userActivation.isActive })
+  for (const question of first.values()) send(question)
   const tell = ({ id, answer }: { id: string; answer: string }) =>
     port?.dispatchEvent(new CustomEvent(id, { detail: answer }))
 
-  /** What Chromium would demand itself. Here the page can't change what is read. */
+  /** What the pages around it leave to the document. Here the page can't change what is read. */
   const mayAsk = ({ subject, details }: PageQuestion): boolean => {
     const { featurePolicy } = document as { featurePolicy?: { allowsFeature: (name: string) => boolean } }
     const allows = (feature: string) => featurePolicy?.allowsFeature(feature) ?? true
-    const { isActive } = navigator.userActivation
     switch (subject) {
       case "screen":
-        return isActive && allows("display-capture")
+        return allows("display-capture")
       case "float":
-        return isActive && allows("picture-in-picture")
-      case "color":
-        return isActive || details === "end"
+        return allows("picture-in-picture")
       case "location":
         return isSecureContext && allows("geolocation")
       case "media":
@@ -47,7 +46,7 @@ export const relayQuestions = (): void => {
     if (subject === "location" && document.hidden)
       addEventListener("visibilitychange", () => relay(question), { once: true })
     else if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
-    else if (mayAsk(question)) ferrune.send("ask", question)
+    else if (mayAsk(question)) send(question)
     else tell({ id, answer: "denied" })
   }
 

@@ -1,7 +1,8 @@
 import type { OpenedDialog } from "../../shared/host-events.ts"
 import type { Picture } from "../../shared/host-requests.ts"
+import { mayReachOut } from "../../shared/reach.ts"
 import { expectCover, focusAgain, focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
-import { focusedView, isBehindPage, isBuried, isCovered, whenUncovered } from "../covering.ts"
+import { focusedView, isCovered, isInFront, whenUncovered } from "../covering.ts"
 import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../keyboard/lent-keyboard.ts"
 import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
@@ -55,6 +56,9 @@ interface FrameEvent extends Event {
   readonly messageText: string
   readonly defaultPromptText: string
   readonly permission: string
+  /** Of a page that wants the pointer. Where Chromium doesn't say, it has looked for a click itself. */
+  readonly userGesture?: boolean
+  readonly lastUnlockedBySelf?: boolean
   readonly request: { readonly url?: string; readonly allow: () => void; readonly deny: () => void }
   readonly origin: string
   readonly url: string
@@ -138,21 +142,19 @@ const openDialog = (frame: string, event: FrameEvent): void => {
 const askPermission = (frame: string, event: FrameEvent): void => {
   event.preventDefault()
   const id = ++lastId
-  const { permission, request } = event
+  const { permission, request, userGesture = true, lastUnlockedBySelf } = event
   const element = frameOf(frame)
-  // Either would take the user's sight or hand from what lies above the page.
-  const takesOver = permission === "fullscreen" || permission === "pointerLock"
-  if (takesOver && isBehindPage(element)) {
-    request.deny()
-    return
-  }
-  const mustWait = () => takesOver && (hasModal() || isCovered(element) || isBuried(element))
+  // A page that let go of the pointer may have it again, and to fill the screen took a click.
+  const isClicked = userGesture || lastUnlockedBySelf === true || document.fullscreenElement === element
+  const mayAsk = () => mayReachOut(permission, { isClicked, isInFront: !hasModal() && isInFront(element) })
+  const isFree = mayAsk()
   // Until it is refused, the page fills the screen already.
-  if (takesOver && hasModal()) expectCover()
-  questions.set(id, { frame, answer: (allow: boolean) => (allow && !mustWait() ? request.allow() : request.deny()) })
-  const ask = () => emit("pages.permission", { frame, id, permission, url: event.url ?? request.url ?? event.origin })
-  if (mustWait()) setTimeout(ask, COVER_LEAVES_MS)
-  else ask()
+  if (!isFree && hasModal()) expectCover()
+  questions.set(id, { frame, answer: (allow: boolean) => (allow && mayAsk() ? request.allow() : request.deny()) })
+  const url = event.url ?? request.url ?? event.origin
+  const ask = () => (mayAsk() ? emit("pages.permission", { frame, id, permission, url }) : answerQuestion({ id }))
+  if (isFree) ask()
+  else setTimeout(ask, COVER_LEAVES_MS)
 }
 
 /** The page stays without its document until there is an answer; none shows what the server sends to strangers. */

@@ -116,7 +116,7 @@ export class Popups {
   /** Lets the user open a window that the page wanted without them: one until they do something in the page again. */
   async offer(opener: NativePage, frame: PageFrame, url: string): Promise<string> {
     const site = siteNameOf(frame.url.startsWith("http") ? frame.url : opener.url)
-    if (!/^https?:/.test(url) || !opener.isShown || !opener.openings.takeOffer()) return ""
+    if (!/^https?:/.test(url) || !opener.isInSight || !opener.openings.takeOffer()) return ""
     const question = { site, text: "wants to open a window.", label: "Open" }
     const isAgreed = opener.frame && (await unlessGone(opener.frame.host.call("hints.offer", question, { timeout: 0 })))
     const opened = { id: 0, url, disposition: "new_foreground_tab", width: 0, height: 0 }

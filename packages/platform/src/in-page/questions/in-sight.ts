@@ -1,0 +1,50 @@
+import type { PagePort } from "../../shared/page-port.ts"
+
+/** Chromium lays these dialogs over the whole window. They wait until the page is in front, as in a tab of Chromium's own. */
+export const waitForSight = ({ ask, hear, replace, apply }: PagePort): void => {
+  const Later = Promise
+  const { toLowerCase } = ""
+  const isHidden = Object.getOwnPropertyDescriptor(Document.prototype, "hidden")?.get as () => boolean
+  /** It then takes itself for shown wherever it lies. */
+  let isDriven = false
+  hear("driven", (news) => {
+    isDriven = news === "true"
+  })
+  const isInFront = () => !isDriven && !apply(isHidden, document, [])
+
+  let isPrinting = false
+  const printLater = (print: () => unknown) => {
+    if (isPrinting) return
+    isPrinting = true
+    ask("sight", true, () => {
+      isPrinting = false
+      print()
+    })
+  }
+  replace(globalThis, "print", (native, self, args) => {
+    if (isInFront()) return apply(native, self, args)
+    return printLater(() => apply(native, self, args))
+  })
+  replace(Document.prototype, "execCommand", (native, self, args) => {
+    if (isInFront() || args.length === 0) return apply(native, self, args)
+    // What the page hands over may be another text each time that it is read.
+    const command = `${args[0]}`
+    const act = () => apply(native, self, [command, args[1], args[2]])
+    if (apply(toLowerCase, command, []) !== "print") return act()
+    printLater(act)
+    return true
+  })
+
+  if (!globalThis.CredentialsContainer) return
+  for (const name of ["get", "create"])
+    replace(CredentialsContainer.prototype, name, (native, self, args) => {
+      if (isInFront()) return apply(native, self, args)
+      return new Later((resolve, reject) => {
+        const { signal } = (args[0] ?? {}) as CredentialRequestOptions
+        const leave = () => reject(signal?.reason)
+        if (signal?.aborted) leave()
+        signal?.addEventListener("abort", leave)
+        ask("sight", true, () => resolve(apply(native, self, args)))
+      })
+    })
+}
