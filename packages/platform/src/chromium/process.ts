@@ -94,7 +94,8 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
   ...WITHOUT_SERVICES,
   // Keys that a page gets before it first paints would pass our scripts by, and Chromium would act on them.
   "--allow-pre-commit-input",
-  "--disable-blink-features=AutomationControlled",
+  // The dialog for digital credentials ends Chromium when the page of a controlled frame asks for it.
+  "--disable-blink-features=AutomationControlled,WebIdentityDigitalCredentials,WebIdentityDigitalCredentialsCreation",
   // The delay lets a warm frame's denied navigation end before it takes the process. Every page's new process starts that much
   // later too, unless its server answers sooner.
   // A floating video has no sound of its own to mute.

@@ -48,6 +48,8 @@ export class Pages extends Emitter<PagesEvents> {
   readonly scripts: Array<PageScript> = [driverScript()]
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
   prepareTarget: PrepareTarget | undefined
+  /** Hears of each worker that pages share before it runs. */
+  prepareWorker: PageTargets["prepareWorker"]
   /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
@@ -156,6 +158,7 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
+    targets.prepareWorker = (worker, url) => this.prepareWorker?.(worker, url)
     targets.on("popup", (target) => this.popups.expect(target, () => this.all.flatMap(({ frames }) => frames)))
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)

@@ -22,6 +22,7 @@ interface PageTargetEvents {
 
 /** What a page's target is until it has its element. */
 const UNBORN = { type: "other" }
+const SHARED_WORKERS = [{ type: "service_worker" }, { type: "shared_worker" }]
 
 /**
  * Until this is sent, a new window requests nothing, not even of a service worker. If its opener can reach it, the opener's
@@ -46,6 +47,8 @@ const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> =
 
 /** The pages' targets, by the addresses of the blank documents that their frames were made with. */
 export class PageTargets extends Emitter<PageTargetEvents> {
+  /** Hears of a worker that belongs to no single page before it runs. It stays watched until the answer settles. */
+  prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown> | undefined) | undefined
   readonly #waiting = new Map<string, (targetId: string) => void>()
   readonly #browser: DevToolsSession
   #isWatching = false
@@ -53,9 +56,11 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   constructor(devtools: DevTools, browser: DevToolsSession) {
     super()
     this.#browser = browser
-    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
-      this.#hold(devtools.session(sessionId), targetInfo),
-    )
+    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const session = devtools.session(sessionId)
+      if (targetInfo.type === UNBORN.type) this.#hold(session, targetInfo)
+      else void this.#start(session, targetInfo.url)
+    })
     browser.on("Target.targetCreated", ({ targetInfo }) => {
       // The windows of Chromium's own documents are none of ours.
       if (targetInfo.type === "page" && targetInfo.canAccessOpener)
@@ -71,9 +76,9 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     void unlessGone(browser.send("Target.setDiscoverTargets", { discover: true, filter }, { timeout: 0 }))
   }
 
-  /** From now on the windows that pages open are told of. The start has no time to spare for it. */
+  /** From now on the windows and workers that pages open are told of. The start has no time to spare for it. */
   watchWindows(): void {
-    const held = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [UNBORN] }
+    const held = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [UNBORN, ...SHARED_WORKERS] }
     if (!this.#isWatching) void unlessGone(this.#browser.send("Target.setAutoAttach", held, { timeout: 0 }))
     this.#isWatching = true
   }
@@ -100,6 +105,12 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     const { targetId, openerId, openerFrameId, canAccessOpener } = info
     if (!openerId) this.release(session)
     else this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener, session })
+  }
+
+  async #start(worker: DevToolsSession, url: string): Promise<void> {
+    await Promise.all([this.prepareWorker?.(worker, url), unlessGone(letRun(worker))])
+    // A service worker that is watched never goes to sleep.
+    await worker.detach()
   }
 
   #change({ type, url, targetId }: Protocol.Target.TargetInfo): void {

@@ -9,18 +9,21 @@ import { originOf } from "../askers.ts"
 import { WORKER_SCRIPT } from "../document-scripts.ts"
 import { CHANNEL, NAMING } from "../script-values.ts"
 
-const SHARED = [{ type: "service_worker" }, { type: "shared_worker" }]
-const ALL = [...SHARED, { type: "worker" }]
+const ALL = [{ type: "service_worker" }, { type: "shared_worker" }, { type: "worker" }]
 const PROBE_MS = 1_000
 const PROBED = "https://partition.invalid/"
 
-const install = (worker: DevToolsSession, isGranted: boolean): Promise<unknown> => {
-  const script = withValues({ CHANNEL, NAMING, IS_GRANTED: isGranted }, WORKER_SCRIPT)
+/** Without an answer its site may notify nowhere. */
+const install = (worker: DevToolsSession, isGranted?: boolean): Promise<unknown> => {
+  const values = { CHANNEL, NAMING, MAY_NOTIFY: isGranted !== undefined, IS_GRANTED: isGranted === true }
+  const script = withValues(values, WORKER_SCRIPT)
   return unlessGone(worker.send("Runtime.evaluate", { expression: `${script}${NAMING}` }))
 }
 
+type Granted = boolean | undefined
+
 /** Stops a new worker at its first line. It goes on when it is no longer watched. */
-const installFirst = async (worker: DevToolsSession, isGranted: () => boolean | Promise<boolean>): Promise<void> => {
+const installFirst = async (worker: DevToolsSession, isGranted: () => Granted | Promise<Granted>): Promise<void> => {
   const paused = new Promise((resolve) => worker.on("Debugger.paused", resolve))
   void unlessGone(worker.send("Debugger.enable"))
   const stop = worker.send("Debugger.setInstrumentationBreakpoint", { instrumentation: "beforeScriptExecution" })
@@ -34,12 +37,17 @@ export class NotifyingWorkers {
   readonly #pages: Pages
   readonly #holds: (page: NativePage, url: string) => boolean
   readonly #origins = new Set<string>()
-  #watching: Promise<unknown> | undefined
 
   constructor(devtools: DevTools, pages: Pages, holds: (page: NativePage, url: string) => boolean) {
     this.#devtools = devtools
     this.#pages = pages
     this.#holds = holds
+    pages.prepareWorker = (worker, url) => {
+      const origin = originOf(url)
+      return installFirst(worker, () =>
+        this.#origins.has(origin) ? this.#isBesideAllowed(worker, origin) : undefined,
+      )
+    }
   }
 
   /** From now on, and for those that run already. */
@@ -48,10 +56,8 @@ export class NotifyingWorkers {
     this.#origins.add(origin)
     const { browser } = this.#devtools
     const running = browser.send<Protocol.Target.GetTargetsResponse>("Target.getTargets", { filter: ALL })
-    this.#watching ??= unlessGone(this.#watch())
     const own = (await unlessGone(running))?.targetInfos.filter(({ url }) => originOf(url) === origin) ?? []
     for (const { targetId } of own) void unlessGone(this.#catchUp(targetId))
-    await this.#watching
   }
 
   /** A page's own worker, before it runs. */
@@ -67,29 +73,6 @@ export class NotifyingWorkers {
   async #catchUp(targetId: string): Promise<void> {
     const worker = await this.#devtools.attach(targetId)
     await install(worker, false)
-    await worker.detach()
-  }
-
-  async #watch(): Promise<void> {
-    const { sessionId } = await this.#devtools.browser.send("Target.attachToBrowserTarget")
-    const browser = this.#devtools.session(sessionId)
-    browser.on("Target.attachedToTarget", (event) => void this.#start(event))
-    await browser.send("Target.setAutoAttach", {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: SHARED,
-    })
-  }
-
-  async #start(event: Protocol.Target.AttachedToTargetEvent): Promise<void> {
-    const { sessionId, targetInfo, waitingForDebugger } = event
-    const worker = this.#devtools.session(sessionId)
-    const origin = originOf(targetInfo.url)
-    const isGranted = () => this.#isBesideAllowed(worker, origin)
-    const prepared = waitingForDebugger && this.#origins.has(origin) && installFirst(worker, isGranted)
-    await Promise.all([prepared, unlessGone(worker.send("Runtime.runIfWaitingForDebugger"))])
-    // A service worker that is watched never goes to sleep.
     await worker.detach()
   }
 
