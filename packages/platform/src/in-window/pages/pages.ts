@@ -87,6 +87,8 @@ interface RequestEvent extends Event {
 const MAX_SUBFRAME_ABORTS = 20
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
+/** As Chromium counts it. */
+const CLICK_LASTS_MS = 5_000
 
 const cards = new Map<string, PopupCard>()
 const zooms = new Map<string, number>()
@@ -139,14 +141,26 @@ const openDialog = (frame: string, event: FrameEvent): void => {
   whenUncovered(frameOf(frame), () => questions.has(id) && emit("pages.dialogSeen", { frame, id }))
 }
 
+/** When a page last asked to fill the screen, for which Chromium took its click. */
+const filledAt = new WeakMap<ControlledFrame, number>()
+
+const isClicked = (
+  element: ControlledFrame,
+  { userGesture = true, lastUnlockedBySelf = false }: FrameEvent,
+): boolean => {
+  const hasSpentClick = performance.now() - (filledAt.get(element) ?? Number.NEGATIVE_INFINITY) < CLICK_LASTS_MS
+  // A page that let go of the pointer may have it again.
+  return userGesture || lastUnlockedBySelf || hasSpentClick || document.fullscreenElement === element
+}
+
 const askPermission = (frame: string, event: FrameEvent): void => {
   event.preventDefault()
   const id = ++lastId
-  const { permission, request, userGesture = true, lastUnlockedBySelf } = event
+  const { permission, request } = event
   const element = frameOf(frame)
-  // A page that let go of the pointer may have it again, and to fill the screen took a click.
-  const isClicked = userGesture || lastUnlockedBySelf === true || document.fullscreenElement === element
-  const mayAsk = () => mayReachOut(permission, { isClicked, isInFront: !hasModal() && isInFront(element) })
+  if (permission === "fullscreen") filledAt.set(element, performance.now())
+  const standing = { isClicked: isClicked(element, event) }
+  const mayAsk = () => mayReachOut(permission, { ...standing, isInFront: !hasModal() && isInFront(element) })
   const isFree = mayAsk()
   // Until it is refused, the page fills the screen already.
   if (!isFree && hasModal()) expectCover()

@@ -44,9 +44,7 @@ export class NotifyingWorkers {
     this.#holds = holds
     pages.prepareWorker = (worker, url) => {
       const origin = originOf(url)
-      return installFirst(worker, () =>
-        this.#origins.has(origin) ? this.#isBesideAllowed(worker, origin) : undefined,
-      )
+      return installFirst(worker, () => (this.#origins.has(origin) ? this.#isBesideAllowed(worker, origin) : undefined))
     }
   }
 
