@@ -70,6 +70,11 @@ const tabOf = async (name: string) => {
   return tab.id
 }
 
+const dropTab = async (id: string, end: Point) => {
+  const data = { items: [{ mimeType: "application/x-vesk-tab", data: id }], dragOperationsMask: MOVE }
+  for (const type of ["dragEnter", "dragOver", "drop"]) await input("Input.dispatchDragEvent", { type, ...end, data })
+}
+
 /** Drags a tab as the system would, which carries nothing in a browser without a screen. */
 const dragTab = async (name: string, to: () => Promise<Point>) => {
   const id = await tabOf(name)
@@ -78,9 +83,8 @@ const dragTab = async (name: string, to: () => Promise<Point>) => {
   await mouse("mousePressed", from, 1)
   await mouse("mouseMoved", { x: from.x + 20, y: from.y + 20 })
   await untilThere(".while-dragging")
-  const data = { items: [{ mimeType: "application/x-vesk-tab", data: id }], dragOperationsMask: MOVE }
   const end = await to()
-  for (const type of ["dragEnter", "dragOver", "drop"]) await input("Input.dispatchDragEvent", { type, ...end, data })
+  await dropTab(id, end)
   await mouse("mouseReleased", end, 1)
   await input("Input.setInterceptDrags", { enabled: false })
 }
@@ -98,6 +102,13 @@ test("a page that is clicked while it comes up has the keyboard, and no hidden p
       expect(await browser.runInPage(tab, "globalThis.heard")).toBe(true)
     }, PATIENCE)
   }
+})
+
+test("what a page passes off as a dragged tab moves none", async () => {
+  const before = (await browser.state()).tabs.map(({ id, zone }) => [id, zone])
+  await dropTab(await tabOf("one"), await middleOf(".profile-pane.active .profile-name"))
+  await wait(500)
+  expect((await browser.state()).tabs.map(({ id, zone }) => [id, zone])).toEqual(before)
 })
 
 test("a click shows a tab's page, and dropping tabs pins them and makes a folder", async () => {

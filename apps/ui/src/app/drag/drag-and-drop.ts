@@ -1,13 +1,16 @@
 import { TAB_DRAG_TYPE } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
 import { FolderId, TabId } from "@ferrune/protocol"
-import type { DragMessage } from "./message.ts"
+import type { DragMessage, Dropped } from "./message.ts"
 import type { DragItem, DropSlot } from "./model.ts"
 
 const FOLDER_DRAG_TYPE = "application/x-vesk-folder"
 
 type Sending = Send<DragMessage>
 type Accepted = "tabs" | "tabs and folders"
+
+/** What is dragged out of this very document: a page can give the same types to what is dragged out of it. */
+let begun: DragItem | undefined
 
 /** What hangs at the pointer is a picture of the element alone, which needs a ground of its own over any page. */
 const liftForPicture = ({ dataset }: HTMLElement): void => {
@@ -22,6 +25,7 @@ export const dragSource = (item: DragItem, send: Sending) => ({
     const { dataTransfer } = event
     if (dataTransfer === null) return
     event.stopPropagation()
+    begun = item
     dataTransfer.setData(item._tag === "Tab" ? TAB_DRAG_TYPE : FOLDER_DRAG_TYPE, item.id)
     dataTransfer.effectAllowed = "move"
     liftForPicture(event.currentTarget as HTMLElement)
@@ -33,14 +37,16 @@ export const dragSource = (item: DragItem, send: Sending) => ({
   },
   onDragEnd: (event: DragEvent) => {
     event.stopPropagation()
+    begun = undefined
     send({ _tag: "EndedDragging" })
   },
 })
 
 const accepts = ({ types }: DataTransfer, accepted: Accepted): boolean =>
-  types.includes(TAB_DRAG_TYPE) || (accepted === "tabs and folders" && types.includes(FOLDER_DRAG_TYPE))
+  begun !== undefined &&
+  (types.includes(TAB_DRAG_TYPE) || (accepted === "tabs and folders" && types.includes(FOLDER_DRAG_TYPE)))
 
-const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): DragMessage | undefined => {
+const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): Dropped | undefined => {
   const tab = data.getData(TAB_DRAG_TYPE)
   if (tab !== "") return { _tag: "Dropped", item: { _tag: "Tab", id: TabId.make(tab) }, slot }
   const folder = data.getData(FOLDER_DRAG_TYPE)
@@ -77,7 +83,8 @@ export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => Dr
     onDragOver: over,
     onDrop: accepting((event, data) => {
       const message = droppedMessage(data, slotAt(partOf(event)))
-      if (message !== undefined) send(message)
+      // Of an element that is gone by then, no end is heard.
+      if (message !== undefined && message.item.id === begun?.id) send(message)
     }),
   }
 }
