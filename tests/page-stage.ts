@@ -42,6 +42,7 @@ export const withBody = (body: string, path = "/page", host?: string) =>
 
 const WORKER = `
   onactivate = (event) => event.waitUntil(clients.claim())
+  onmessage = ({ data, source }) => source.navigate(data).catch(({ name }) => source.postMessage(name))
   onfetch = (event) => event.respondWith(event.request.method === "POST" || event.request.url.endsWith("?ask") ? fetch(event.request) : new Response(
     "<!doctype html><title>Offline " + new URL(event.request.url).pathname + "</title>" + (new URL(event.request.url).searchParams.get("body") ?? ""),
     { headers: { "content-type": "text/html" } },

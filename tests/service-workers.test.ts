@@ -133,3 +133,15 @@ test("every window has our scripts before its own, and before its opener can tou
     await eventually(seen, ["default", "default"])
   }
 })
+
+test("a worker leads a page of its site, and no page by a frame in it", async () => {
+  await installWorker()
+  const lead = `navigator.serviceWorker.controller.postMessage("/app/led")`
+  const inner = `<script>navigator.serviceWorker.onmessage = ({ data }) => { top.document.title = data }; ${lead}</script>`
+  await page.load(withBody(`<iframe src="${withBody(inner, "/app/inner")}"></iframe>`))
+  await eventually(() => page.title, "TypeError")
+  expect(await run("location.pathname")).toBe("/page")
+  await page.load(at("/app/first"))
+  await run(lead)
+  await eventually(() => page.title, "Offline /app/led")
+})
