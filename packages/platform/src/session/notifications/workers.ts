@@ -11,13 +11,15 @@ import { CHANNEL, NAMING } from "../script-values.ts"
 
 const ALL = [{ type: "service_worker" }, { type: "shared_worker" }, { type: "worker" }]
 const PROBE_MS = 1_000
+/** However long it takes, no worker begins without our script. */
+const PATIENTLY = { timeout: 0 }
 const PROBED = "https://partition.invalid/"
 
 /** Without an answer its site may notify nowhere. */
 const install = (worker: DevToolsSession, isGranted?: boolean): Promise<unknown> => {
   const values = { CHANNEL, NAMING, MAY_NOTIFY: isGranted !== undefined, IS_GRANTED: isGranted === true }
   const script = withValues(values, WORKER_SCRIPT)
-  return unlessGone(worker.send("Runtime.evaluate", { expression: `${script}${NAMING}` }))
+  return unlessGone(worker.send("Runtime.evaluate", { expression: `${script}${NAMING}` }, PATIENTLY))
 }
 
 type Granted = boolean | undefined
@@ -25,13 +27,14 @@ type Granted = boolean | undefined
 /** Stops a new worker at its first line. It goes on when it is no longer watched. */
 const installFirst = async (worker: DevToolsSession, isGranted: () => Granted | Promise<Granted>): Promise<void> => {
   const paused = new Promise((resolve) => worker.on("Debugger.paused", resolve))
-  void unlessGone(worker.send("Debugger.enable"))
-  const stop = worker.send("Debugger.setInstrumentationBreakpoint", { instrumentation: "beforeScriptExecution" })
+  void unlessGone(worker.send("Debugger.enable", undefined, PATIENTLY))
+  const before = { instrumentation: "beforeScriptExecution" } as const
+  const stop = worker.send("Debugger.setInstrumentationBreakpoint", before, PATIENTLY)
   await unlessGone(stop.then(() => Promise.race([paused, worker.closed])))
   await install(worker, await isGranted())
 }
 
-/** Gives the workers of one Chromium their way to notify, for the sites that may in some partition. */
+/** Keeps the workers of one Chromium to their own pages, and gives them their way to notify where their site may in some partition. */
 export class NotifyingWorkers {
   readonly #devtools: DevTools
   readonly #pages: Pages
