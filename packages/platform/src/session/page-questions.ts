@@ -37,8 +37,6 @@ const LOOKED_UP = {
   display: { permission: "display-capture" },
 } satisfies Record<string, Omit<NativePermissionCheck, "page" | "url">>
 
-const toAnswer = (isAllowed: boolean): string => (isAllowed ? "granted" : "denied")
-
 /** A question of the application's that pages may ask. */
 export interface OwnQuestion {
   readonly subject: string

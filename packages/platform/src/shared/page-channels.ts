@@ -2,7 +2,7 @@ import type { CutWord } from "./keyboard/cut-word.ts"
 import type { HeardProbe, Loan, TypedKey } from "./keyboard/kept-keys.ts"
 import type { HeldKey } from "./keyboard/pressed-key.ts"
 import type { News } from "./notice.ts"
-import type { AskedQuestion } from "./page-questions.ts"
+import type { AskedQuestion, PageQuestion } from "./page-questions.ts"
 
 /** What our scripts in a document tell the main process. Where there is nothing to say, it is `true`. */
 export interface FromPage {
