@@ -51,6 +51,8 @@ const WORKER = `
 const answer = async (request: IncomingMessage, response: ServerResponse, bodies: Record<string, () => string>) => {
   const { pathname: path, searchParams } = new URL(request.url ?? "", "http://site")
   const posted = await text(request)
+  const policy = searchParams.get("opener")
+  if (policy) response.setHeader("cross-origin-opener-policy", policy)
   if (!path.includes("icon.")) requests.push(posted ? `${path} ${posted}` : path)
   if (path === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/there" }).end()
   if (path === "/empty") return response.writeHead(204).end()

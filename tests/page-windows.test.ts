@@ -18,7 +18,7 @@ import {
 } from "./page-stage.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 
-stagePages()
+stagePages({ "/named": () => `<script>document.title = "Named " + name</script>` })
 
 /** Answers as a browser with tabs does, and notes what was asked. */
 const ownWindows = (): ReadonlyArray<string> => {
@@ -152,6 +152,40 @@ test.each([
   page.close()
   await eventually(() => pages.all.length, 1)
   expect(await run("document.title", tabs[0])).toBe(title)
+})
+
+test.each([
+  ["", "/named", "Named given"],
+  ["", "/named?opener=same-origin", "Named"],
+  ["", "/moved?opener=same-origin&to=/named", "Named"],
+  ["same-origin", "/named", "Named"],
+  ["same-origin-allow-popups", "/named", "Named given"],
+])(
+  "a page with the opener policy '%s' names a window at %s, whose first script finds: %s",
+  async (policy, path, title) => {
+    await page.load(at(`/page?opener=${policy}`))
+    const tabs = ownTabs()
+    await run(`open("${path}", "given"); 1`)
+    await eventually(() => tabs.map((tab) => tab.title), [title])
+  },
+)
+
+test("a window that is parted from others stays without its name after a step back; a file, or being alone, takes none", async () => {
+  const parting = at("/named?opener=same-origin", "localhost")
+  const tabs = ownTabs()
+  await run(`open("/named", "given"); 1`)
+  await eventually(() => tabs[0]?.title, "Named given")
+  const tab = tabs[0]!
+  const goTo = (url: string) => run(`location = "${url}"; 1`, tab)
+  await goTo("/empty?opener=same-origin")
+  await eventually(() => requests.includes("/empty") && !tab.isLoading && run("name", tab), "given")
+  await goTo(parting)
+  await eventually(() => [tab.title, tab.url], ["Named", parting])
+  tab.step(-1)
+  await eventually(() => [tab.title, tab.url], ["Named", at("/named")])
+  await run(`name = "own"; 1`, tab)
+  await goTo(parting)
+  await eventually(() => tab.title, "Named own")
 })
 
 test("a tab that can't be the page's own window, which lies in another one, loads as a stranger's doing all the same", async () => {

@@ -18,6 +18,7 @@ import "./boxes/suggestions.ts"
 import "./pages/warm-frames.ts"
 import "./pages/whole-pages.ts"
 import "./pages/window-zoom.ts"
+import "./pages/window-names.ts"
 import { openDocument } from "./registry.ts"
 
 document.adoptedStyleSheets.push(look)

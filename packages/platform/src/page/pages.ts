@@ -30,6 +30,7 @@ import { DeveloperTools } from "./windows/developer-tools.ts"
 import type { DialogHandler } from "./windows/dialogs.ts"
 import { ExtensionPages } from "./windows/extension-pages.ts"
 import { Popups } from "./windows/popups.ts"
+import { WindowGroups } from "./windows/window-groups.ts"
 
 interface PagesEvents {
   /** A page has a new frame: its first one, or another after it moved or Chromium ended. */
@@ -67,6 +68,7 @@ export class Pages extends Emitter<PagesEvents> {
     (opener, frame) => this.#adopt(opener, frame),
     () => this.#windows.all[0]?.host,
   )
+  readonly #groups = new WindowGroups()
   readonly developerTools = new DeveloperTools(() => this.devtools)
   readonly #hangs = new HangWatch(() => this.all)
   readonly #blanks = new BlankDocuments()
@@ -95,6 +97,7 @@ export class Pages extends Emitter<PagesEvents> {
     })
     this.interception.onLed = ({ frameId, to }) => this.ofFrame(frameId)?.frame?.tree.lead(frameId, to)
     this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
+    this.interception.onResponse = (response) => this.#groups.answered(response)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#blanks.decide(request))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
@@ -159,7 +162,11 @@ export class Pages extends Emitter<PagesEvents> {
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
     targets.prepareWorker = (worker, url) => this.prepareWorker?.(worker, url)
-    targets.on("popup", (target) => this.popups.expect(target, () => this.all.flatMap(({ frames }) => frames)))
+    targets.on("popup", (target) => {
+      this.popups.expect(target, () => this.all.flatMap(({ frames }) => frames))
+      const openedIn = this.#byTarget.get(target.openerId)?.frame?.tree.get(target.openerFrameId)
+      if (target.canAccessOpener) this.#groups.join(target, openedIn?.url)
+    })
     targets.on("crashed", (targetId) => {
       const page = this.#byTarget.get(targetId)
       if (page) this.#hangs.forget(page)
@@ -168,6 +175,7 @@ export class Pages extends Emitter<PagesEvents> {
     targets.on("destroyed", (targetId) => {
       this.#byTarget.delete(targetId)
       this.popups.drop(targetId)
+      this.#groups.drop(targetId)
     })
     await this.interception.watch(browser, [this.localFiles.pattern, ...this.extensionPages.patterns])
     return {
@@ -217,6 +225,7 @@ export class Pages extends Emitter<PagesEvents> {
       if (inner === frame.tree.main) queueMicrotask(() => this.#cover(page, frame))
     })
     this.requests.watch(page, frame)
+    this.#groups.enter(frame)
     this.emit("framed", { page, frame })
     // Its first request is held against them too.
     await unlessGone(

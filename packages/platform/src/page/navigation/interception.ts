@@ -57,6 +57,8 @@ export class Interception {
   onFailure: ((frameId: string) => boolean) | undefined
   /** Hears of an answer that is no redirect before Chromium does, which waits meanwhile. */
   onAnswer: ((frameId: string) => Promise<void>) | undefined
+  /** Hears of every answer, also of redirects, before Chromium does. */
+  onResponse: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   readonly #deciders = new Set<Decider>()
   #browser: DevToolsSession | undefined
 
@@ -85,6 +87,7 @@ export class Interception {
   async #review(event: Protocol.Fetch.RequestPausedEvent): Promise<RequestAnswer> {
     const { frameId, request, responseStatusCode: status = 0, responseHeaders } = event
     if (event.responseErrorReason !== undefined) return this.onFailure?.(frameId) ? { _tag: "Fail" } : CONTINUE
+    await this.onResponse?.(event)
     const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value
     const to = status >= 300 && status < 400 && location ? URL.parse(location, request.url)?.href : undefined
     if (to !== undefined) {
