@@ -450,6 +450,22 @@ test("a window that closes while pages are being made in it takes nothing else a
   expect(devtools.browser.isClosed).toBe(false)
 })
 
+test("a window that closes while Chromium looks for the storage of its pages takes nothing else along", async () => {
+  const { devtools, manifestId } = chromium
+  const opened = await Promise.all(["a", "b", "c"].map((view) => openWindow(`?view=${view}`)))
+  // They wait at the same lock.
+  for (let sent = 0; sent < 6_000; sent++)
+    devtools.browser.send("PWA.getOsAppState", { manifestId }, { timeout: 0 }).catch(() => {})
+  for (const [nth, { window }] of opened.entries()) {
+    window.host?.call("pages.create", { frame: `late${nth}`, partition: `late${nth}` }).catch(() => {})
+    await wait(100)
+    window.close()
+  }
+  await soon(() => expect(opened.every(({ window }) => window.isDestroyed)).toBe(true))
+  await devtools.browser.send("PWA.getOsAppState", { manifestId }, { timeout: 0 })
+  expect([chromium.devtools === devtools, devtools.browser.isClosed]).toEqual([true, false])
+})
+
 test("a window that closes doesn't wait for the pages that are being made in it", async () => {
   const { window } = await openWindow()
   const make = (frame: string) => window.host?.call("pages.create", { frame, partition: frame })

@@ -153,6 +153,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return `isolated-app://${this.#identity.appId}`
   }
 
+  /** What Chromium calls the installed app. */
+  get manifestId(): string {
+    return `${this.origin}/`
+  }
+
   /** For windows: a new one, or the one that was made for this wish at the start. */
   openWindow(place: Size | Bounds, isHidden: boolean): Promise<WindowTarget> {
     const first = isDeepStrictEqual(place, this.#options.firstWindow) ? this.#firstWindow : undefined
@@ -270,7 +275,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   /** Chromium answers only once it has read which apps it has; a window that is asked for sooner is refused. */
   async #install(): Promise<void> {
     const { browser } = this.devtools
-    const manifestId = `${this.origin}/`
+    const { manifestId } = this
     try {
       await browser.send("PWA.getOsAppState", { manifestId }, STARTING)
     } catch (cause) {

@@ -55,15 +55,17 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   readonly host: HostDocument
   readonly bounds: Bounds
   readonly #devtools: DevTools
+  readonly #manifestId: string
   readonly windowId: number
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
   #reasonsToDraw = 0
 
-  private constructor(devtools: DevTools, host: HostDocument, windowId: number, bounds: Bounds) {
+  private constructor({ devtools, manifestId }: Chromium, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
     this.#devtools = devtools
+    this.#manifestId = manifestId
     this.host = host
     this.windowId = windowId
     this.bounds = bounds
@@ -98,7 +100,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     }
     if (isDot) await host.call("window.grow", bounds)
     if (!isFirst) await unmaximize(browser, await windowId, bounds)
-    const frame = new WindowFrame(devtools, host, await windowId, bounds)
+    const frame = new WindowFrame(chromium, host, await windowId, bounds)
     // Not sooner: the blank document before this one would leave with it, and Chromium's process for that would crash.
     if (options.isHidden) frame.#pretendFocus(true)
     return frame
@@ -135,9 +137,13 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     if (!isBusy) void this.#applyBounds(frame)
   }
 
-  /** Settles when the document may go. One that hangs makes nothing more either. */
+  /**
+   * Settles when the window may go. A document that hangs makes nothing more either. Chromium waits at a lock for the storage of
+   * a new frame, and all of it ends when the frame's window is gone by then: the second command waits there too.
+   */
   async finish(): Promise<void> {
     await unlessGone(this.host.call("pages.finish", undefined, { timeout: onThisMachine(FINISHES_WITHIN_MS) }))
+    await unlessGone(this.#devtools.browser.send("PWA.getOsAppState", { manifestId: this.#manifestId }))
   }
 
   close(): void {

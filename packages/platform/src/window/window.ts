@@ -243,7 +243,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       isHidden,
       prepare: prepareDocument,
     })
-    if (this.isDestroyed) return frame.close()
+    if (this.isDestroyed) return frame.finish().then(() => frame.close())
     this.#frame = frame
     this.#takeBounds(frame.bounds)
     this.#restored = frame.bounds
@@ -374,7 +374,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = undefined
     this.#awaitsKeyboard ||= this.hasFocus
     this.#windows.loseViews(frame.host)
-    frame.close()
+    void frame.finish().then(() => frame.close())
     void this.open()
   }
 
