@@ -11,6 +11,7 @@ import { Effect } from "effect"
 import { isWebLink } from "../../process/web-link.ts"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord } from "../state/records.ts"
+import { heldPage } from "../window/leaving-guard.ts"
 import { opensFromPage, sameSite } from "./link-sites.ts"
 
 export const makeOpenedWindows = (browser: Cores) => {
@@ -35,12 +36,15 @@ export const makeOpenedWindows = (browser: Cores) => {
     return "Deny"
   }
 
-  /** It loads anew there. What only its opener could give it is gone. */
-  const becomeTab = (owner: ProfileRecord, popup: Page, byAgent: boolean) => {
-    if (isWebLink(popup.url()))
-      browser.tabs.open(owner, popup.url(), false, "Today", (tab) => {
-        Object.assign(tab, { openedByAgent: byAgent, history: popup.history() })
-      })
+  /** It loads anew there, unless the user stays. What only its opener could give it is gone: a page that it wrote remains. */
+  const becomeTab = async (owner: ProfileRecord, popup: Page, isAgents: () => boolean, window?: HostWindow) => {
+    if (!isWebLink(popup.url())) return
+    for (const { objects, ask } of heldPage(popup, () => browser.tabs.askToLeave(window)))
+      if ((await objects()) && !(await ask())) return
+    if (popup.isDestroyed()) return
+    browser.tabs.open(owner, popup.url(), false, "Today", (tab) => {
+      Object.assign(tab, { openedByAgent: isAgents(), history: popup.history() })
+    })
     popup.close()
   }
 
@@ -62,13 +66,21 @@ export const makeOpenedWindows = (browser: Cores) => {
       if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
       if (event._tag === "Destroyed") browser.tabs.agentPopupClosed(popup)
     }
-    const followOpener = (event: PageEvent) => {
-      if (event._tag === "Navigated" && !sameSite(openedAt, event.url)) becomeTab(owner, popup, isAgents())
+    let isMoving = false
+    const followOpener = async (event: PageEvent) => {
+      if (event._tag !== "Navigated" || sameSite(openedAt, event.url) || isMoving) return
+      isMoving = true
+      await becomeTab(owner, popup, isAgents, window)
+      isMoving = false
     }
     browser.runFork(
       Effect.raceFirst(
         forEachEvent(popup.events, (event) => Effect.sync(() => handle(event)), "A popup's event"),
-        forEachEvent(opener.events, (event) => Effect.sync(() => followOpener(event)), "An event of a popup's opener"),
+        forEachEvent(
+          opener.events,
+          (event) => Effect.sync(() => void followOpener(event)),
+          "An event of a popup's opener",
+        ),
       ),
     )
   }

@@ -73,7 +73,8 @@ export class FrameHistory {
       url: userTypedURL === VIEW_SOURCE + url ? userTypedURL : url,
       title,
     }))
-    // The frame's blank document is still there: the reset will tell again.
-    if (!entries.some(({ url }) => url.includes(name))) this.#tell({ entries, index: answer.currentIndex })
+    // The frame's blank document, or the nothing that a window begins with, is still there: the reset will tell again.
+    if (!entries.some(({ url }) => url === "" || url.includes(name)))
+      this.#tell({ entries, index: answer.currentIndex })
   }
 }

@@ -95,6 +95,29 @@ it(
 )
 
 it(
+  "leaves a popup that objects where it is, unless the user agrees, and one that can't load anew for good",
+  inBrowser(function* (browser) {
+    const tab = browser.tabs.open(browser.profiles.shown, HERE, true, "Today")
+    yield* browser.pass()
+    const [objecting, written] = [new FakePage(), new FakePage()]
+    objecting.load(`${HERE}form`)
+    written.load("about:blank")
+    Object.assign(objecting, { objectsToClosing: async () => true })
+    for (const popup of [objecting, written]) pageOf(tab).emit({ _tag: "OpenedWindow", popup })
+    yield* browser.pass()
+    const leave = function* (answer: number) {
+      pageOf(tab).emit({ _tag: "Navigated", url: ELSEWHERE })
+      yield* browser.pass()
+      browser.answer(answer)
+      yield* browser.pass()
+      return [objecting.isDestroyed(), written.isDestroyed(), browser.tabs.all.size]
+    }
+    expect(yield* leave(1)).toEqual([false, false, 1])
+    expect(yield* leave(0)).toEqual([true, false, 2])
+  }),
+)
+
+it(
   "keeps a driven page rendering, and opens one that sleeps",
   inBrowser(function* (browser) {
     const tab = browser.add("Today")
