@@ -335,3 +335,9 @@ export const COMMANDS: Readonly<Record<RequestName, Tool>> = {
 
 /** What a script may not ask: a stream without an end, and another script. */
 export const NOT_IN_CODE: ReadonlyArray<RequestName> = ["watch", "run_code"]
+
+/** What a request gives, in a line, for the tools that offer it to agents. */
+export const RESULT_IN_BRIEF: Partial<Record<RequestName, string>> = {
+  state:
+    "{ tabs: { id: string; url: string; title: string; zone: string; loading: boolean }[]; activeTabId: string | null; groups: { id: string; name: string; color: string; tabs: string[] }[]; downloads: {…}[]; extensions: {…}[]; … }",
+}

@@ -65,6 +65,18 @@ export const makeOpening = (browser: Cores) => {
     return tabs
   }
 
+  /** As `addAll`, for tabs that come to those that the user has: a profile without any begins with the first. */
+  const addAsleep: typeof addAll = (owner, pages, arranged) => {
+    const tabs = addAll(owner, pages, arranged)
+    const [first] = tabs
+    if (first && owner.activeTabId === null) {
+      if (owner === browser.profiles.shown) select(first.id)
+      else owner.dispatch({ _tag: "Select", id: first.id })
+    }
+    browser.window.publish()
+    return tabs
+  }
+
   /** `prepare` gets the tab before it has a page. */
   const open = (
     owner: ProfileRecord,
@@ -150,6 +162,7 @@ export const makeOpening = (browser: Cores) => {
     },
     add,
     addAll,
+    addAsleep,
     open,
     reopenClosed,
     select,

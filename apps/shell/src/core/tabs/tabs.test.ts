@@ -46,6 +46,25 @@ it(
 )
 
 it(
+  "begins an empty profile with the first tab that comes asleep, and leaves another where it is",
+  inBrowser(function* (browser) {
+    const { shown } = browser.profiles
+    const other = browser.addProfile("other")
+    const bring = (owner: typeof shown) =>
+      browser.tabs.addAsleep(
+        owner,
+        [A, B].map((url) => ({ url, zone: "Today" })),
+        () => owner.pinnedTree,
+      )
+    const [[first, second], [away]] = [bring(shown), bring(other)]
+    bring(shown)
+    yield* browser.pass()
+    expect([shown.activeTabId, other.activeTabId]).toEqual([first?.id, away?.id])
+    expect([first, second, away].map((tab) => tab?.view !== null)).toEqual([true, false, false])
+  }),
+)
+
+it(
   "wakes a tab with its whole history, and keeps that when the page closes before it arrives",
   inBrowser(function* (browser) {
     const tab = browser.add("Today", B)

@@ -1,15 +1,27 @@
-import type { Engine, Session, UiHost, UiMessage, View } from "@ferrune/engine"
+import {
+  Desktop,
+  Engine,
+  type HostWindow,
+  type Session,
+  UiHost,
+  type UiMessage,
+  type View,
+  WindowHost,
+  type WindowOptions,
+} from "@ferrune/engine"
 import type { ProfileId } from "@ferrune/protocol"
-import { Effect, FiberSet, Stream } from "effect"
+import { Context, Effect, FiberSet, Layer, Stream } from "effect"
+import { portableDesktop } from "./desktop.ts"
 import { events } from "./event-bus.ts"
 import { makeResources } from "./resources.ts"
 import { makeSessions } from "./sessions.ts"
 import type { Event, Transport } from "./transport.ts"
 import { makeView, type PortableView } from "./view.ts"
+import { makeWindow } from "./window.ts"
 
 const INTERFACE_DOCUMENT = "vesk-ui://app/index.html"
 
-export interface PortableOptions {
+interface PortableOptions {
   readonly transport: Transport
   /** The user's folder, which the data stores are named after. */
   readonly root: string
@@ -22,12 +34,12 @@ export interface PortableOptions {
 type Messages = ReturnType<typeof events<{ readonly channel: string; readonly message: UiMessage }>>
 type Sessions = ReturnType<typeof makeSessions>
 
-/** Everything with a number on the transport. */
+/** Everything with a number on the transport: pages and windows share the count. */
 const makeNumbered = (transport: Transport, sessions: Sessions, messages: Messages, idStep: number) => {
   const receivers = new Map<number, (event: Event) => void>()
   const pages = new Map<View, PortableView>()
   const interfaces = new Set<View>()
-  let lastId = 0
+  let [lastId, focused] = [0, undefined as HostWindow | undefined]
 
   const nextId = () => {
     lastId += idStep
@@ -56,16 +68,25 @@ const makeNumbered = (transport: Transport, sessions: Sessions, messages: Messag
     return page.view
   }
 
+  const createWindow = (options: WindowOptions): HostWindow => {
+    const id = nextId()
+    const { window, receive } = makeWindow(transport, id, options, {
+      deliver,
+      isInterface: (view) => interfaces.has(view),
+      forget: () => receivers.delete(id),
+      setFocused: (window, isFocused) => {
+        if (isFocused) focused = window
+        else if (focused === window) focused = undefined
+      },
+    })
+    receivers.set(id, receive)
+    return window
+  }
+
   return {
     createPage,
-    deliver,
-    isInterface: (view: View) => interfaces.has(view),
-    /** Gives a number to something else that the transport tells of, and hands its events on until it is forgotten. */
-    add: (receive: (event: Event) => void) => {
-      const id = nextId()
-      receivers.set(id, receive)
-      return { id, forget: () => receivers.delete(id) }
-    },
+    createWindow,
+    focusedWindow: () => focused,
     pageOf: (view: View) => pages.get(view),
     receive: (event: Event) => receivers.get(event.id)?.(event),
     closePages: () => {
@@ -90,7 +111,7 @@ const engineOf = (
   handleCertificates: () => Effect.void,
 })
 
-/** Pages and the interface on a transport, until the scope closes. */
+/** A whole platform on a transport, until the scope closes. */
 export const makePortablePlatform = Effect.fnUntraced(function* ({
   transport,
   root,
@@ -128,6 +149,23 @@ export const makePortablePlatform = Effect.fnUntraced(function* ({
         Stream.map(({ message }) => message),
       ),
   }
+  const windowHost: WindowHost["Service"] = {
+    createWindow: numbered.createWindow,
+    focusedWindow: numbered.focusedWindow,
+    hasFocus: () => numbered.focusedWindow() !== undefined,
+  }
   const engine = engineOf(transport, sessions.create, ({ profile }) => numbered.createPage(profile))
-  return { engine, uiHost, numbered }
+  return { engine, uiHost, windowHost }
 })
+
+/** Lets a browser run on a transport alone. */
+export const portablePlatform = (options: PortableOptions) =>
+  Layer.effectContext(
+    Effect.map(makePortablePlatform(options), ({ engine, uiHost, windowHost }) =>
+      Context.make(Engine, engine).pipe(
+        Context.add(UiHost, uiHost),
+        Context.add(WindowHost, windowHost),
+        Context.add(Desktop, portableDesktop(options.transport, options.root)),
+      ),
+    ),
+  )

@@ -49,7 +49,7 @@ const importerOf = (browser: TestBrowser, reader: Partial<ChromiumReader> = {}) 
     shownProfile: () => browser.profiles.shown,
     isOpen: (profile) => browser.profiles.all.includes(profile),
     addressesIn: (profile) => new Set(profile.order.flatMap(({ id }) => browser.tabs.get(id)?.url ?? [])),
-    addTabs: browser.tabs.addAll,
+    addTabs: browser.tabs.addAsleep,
     changeHistory: (profile, history) => {
       profile.history = history
     },
@@ -143,6 +143,7 @@ test(
 test(
   "an import that is stopped brings nothing more over",
   inBrowser(function* (browser) {
+    browser.tabs.select(browser.add("Today", "about:blank").id)
     const { actions, start, stop, progress, overlayLeft } = importerOf(browser, {
       readHistory: () => Effect.delay(Effect.succeed([VISIT]), 100),
     })

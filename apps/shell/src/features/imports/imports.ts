@@ -55,7 +55,7 @@ export const makeImports = (browser: Around) => {
     isOpen: (profile: ProfileRecord) => !browser.window.tearingDown() && browser.profiles.all.includes(profile),
     addressesIn: (profile: ProfileRecord) =>
       new Set(profile.order.flatMap(({ id }) => browser.tabs.get(id) ?? []).map(urlOf)),
-    addTabs: browser.tabs.addAll,
+    addTabs: browser.tabs.addAsleep,
   }
   const chromiumImport = makeChromiumImport({
     ...around,

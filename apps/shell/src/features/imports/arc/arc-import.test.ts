@@ -113,7 +113,7 @@ test(
       publicProfiles: () => browser.profiles.all,
       isOpen: (profile) => browser.profiles.all.includes(profile),
       addressesIn: (owner) => new Set(owner.order.flatMap(({ id }) => browser.tabs.get(id)?.url ?? [])),
-      addTabs: browser.tabs.addAll,
+      addTabs: browser.tabs.addAsleep,
       makeProfile: (profile) =>
         Effect.sync(() => {
           made.push(profile)

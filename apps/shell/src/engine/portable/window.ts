@@ -1,8 +1,8 @@
 import type { HostWindow, UiMessage, View, WindowEvent, WindowOptions } from "@ferrune/engine"
 import { Channel } from "@ferrune/protocol"
-import type { Command } from "../../apps/shell/src/engine/portable/command.ts"
-import { events } from "../../apps/shell/src/engine/portable/event-bus.ts"
-import type { Event, Transport } from "../../apps/shell/src/engine/portable/transport.ts"
+import type { Command } from "./command.ts"
+import { events } from "./event-bus.ts"
+import type { Event, Transport } from "./transport.ts"
 
 interface PortableWindow {
   readonly window: HostWindow

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { type Desktop, DesktopFailed, type MessageBox } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
-import type { Transport } from "../../apps/shell/src/engine/portable/transport.ts"
+import type { Transport } from "./transport.ts"
 
 const nothing = () => {}
 const cancelled = ({ cancelButton = 0 }: MessageBox): number => cancelButton
