@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { join, relative } from "node:path"
+import { join, relative, resolve } from "node:path"
 import { buildInterface, buildOfflinePages } from "./build.mjs"
 import { node, orExplain, root, setUp } from "./setup.mjs"
 
@@ -37,12 +37,24 @@ const vitest = async (project, stdio, ...more) => {
   return done
 }
 
-const steps = {
+/** The files that this run is limited to, which then get a single try. */
+const chosen = process.argv.slice(2)
+const isInBrowser = (path) => relative(root, resolve(path)).startsWith("tests")
+
+const stepsFor = (paths) => {
+  const [inBrowser, plain] = [paths.filter(isInBrowser), paths.filter((path) => !isInBrowser(path))]
+  return {
+    ...(plain.length > 0 && { "Unit tests": () => vitest("unit", "inherit", ...plain) }),
+    ...(inBrowser.length > 0 && { "Tests in the real browser": () => vitest("browser", "inherit", ...inBrowser) }),
+  }
+}
+
+const everything = {
   Types: () => tool("typescript/bin/tsc", "-p", "."),
   "Linter and formatting": () => tool("@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."),
   // They end long before the browsers' tests, and leave those their processors.
   "Unit tests": () => vitest("unit", "pipe", "--maxWorkers=3"),
-  // To hunt a race, run the file by itself: there a test gets one try. A window whose process died needs a moment.
+  // A window whose process died needs a moment.
   "Tests in the real browser": () => vitest("browser", "inherit", "--retry.count=1", "--retry.delay=2000"),
 }
 
@@ -54,6 +66,7 @@ const take = async ([name, step]) => {
   return passed
 }
 
+const steps = chosen.length > 0 ? stepsFor(chosen) : everything
 const ok = (await Promise.all(Object.entries(steps).map(take))).every(Boolean)
 if (secondTries.length > 0) console.log(`Needed a second try:\n${secondTries.map((name) => `  ${name}`).join("\n")}\n`)
 if (!ok && counts.failed === 0) counts.failed = 1

@@ -122,8 +122,7 @@ export const SITE_REQUESTS = [
   Rpc.make("mod_list", { payload: {}, success: Schema.Array(InstalledMod), error }),
   Rpc.make("mod_save", {
     payload: {
-      // Agents are shown its fields; every payload refuses unknown ones.
-      manifest: manifest,
+      manifest,
       enabled: optional(Schema.Boolean, "Default to the existing state, or on for a new mod"),
     },
     success: InstalledMod,

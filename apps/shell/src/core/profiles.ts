@@ -2,6 +2,7 @@ import type { Cores } from "./cores.ts"
 import { makeActiveThemes } from "./profiles/active-themes.ts"
 import { makeClearing } from "./profiles/clearing.ts"
 import { makeExtensionButtons } from "./profiles/extension-buttons.ts"
+import { makeExtensionQuestions } from "./profiles/extension-questions.ts"
 import { makeProfileMaking } from "./profiles/making.ts"
 import { makeManaging } from "./profiles/managing.ts"
 import { makePendingClearings } from "./profiles/pending-clearings.ts"
@@ -38,6 +39,7 @@ export const makeProfiles = (browser: Cores, settings: Settings) => {
     ...makeClearing(browser, pending),
     ...makeActiveThemes(browser),
     ...makeExtensionButtons(browser),
+    ...makeExtensionQuestions(browser),
   }
 }
 

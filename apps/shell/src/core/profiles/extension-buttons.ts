@@ -1,12 +1,10 @@
 import type { ScriptFailed } from "@ferrune/engine"
 import { CONTENT_INSET, type ExtensionInstall } from "@ferrune/protocol"
 import { Effect } from "effect"
-import { installWarnings } from "../../engine/extensions/install-warnings.ts"
 import type { Cores } from "../cores.ts"
 import { savedPinnedExtensions } from "../storage/saved-profile-files.ts"
 import { pinnedExtensionsFile } from "./profile-files.ts"
 
-const ADD = 0
 const ANCHOR_SIZE = 32
 
 const textOf = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
@@ -20,20 +18,6 @@ export const makeExtensionButtons = (browser: Cores) => {
       browser.write(pinnedExtensionsFile(profile.dir), savedPinnedExtensions.write(profile.pinned))
     }
     browser.window.publish()
-  }
-
-  const ask = (message: string, manifest: unknown, yes: string) => {
-    const warnings = installWarnings(manifest)
-    return browser.window
-      .ask({
-        kind: "Question",
-        message,
-        detail: warnings.length === 0 ? "" : ["It can:", ...warnings.map((warning) => `• ${warning}`)].join("\n"),
-        buttons: [yes, "Cancel"],
-        defaultButton: ADD,
-        cancelButton: 1,
-      })
-      .pipe(Effect.map((button) => button === ADD))
   }
 
   return {
@@ -66,10 +50,5 @@ export const makeExtensionButtons = (browser: Cores) => {
         ),
       )
     },
-
-    approveExtensionInstall: ({ name, manifest }: { name: string; manifest: unknown }): Effect.Effect<boolean> =>
-      ask(`Add “${name}”?`, manifest, "Add Extension"),
-    approveExtensionPermissions: ({ name, manifest }: { name: string; manifest: unknown }): Effect.Effect<boolean> =>
-      ask(`Allow “${name}” more?`, manifest, "Allow"),
   }
 }

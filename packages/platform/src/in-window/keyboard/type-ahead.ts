@@ -32,7 +32,7 @@ let isOpening = false
 /** What `lastGiven` told when the field was there. Another one only comes after a view was given the keyboard again. */
 let givenWithField: string | undefined
 let deadline: number | undefined
-/** When the last shortcut came. */
+/** What `lastGiven` told when the last shortcut came. */
 let givenBefore: string | undefined
 /** Gets the keyboard back when no field comes. */
 let takenFrom: HTMLElement | undefined

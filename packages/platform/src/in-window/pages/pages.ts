@@ -311,7 +311,7 @@ const givenUp = () => new Error("The frame was given up")
 const unfinished = new Map<string, PromiseWithResolvers<void>>()
 let isLeaving = false
 
-/** For what makes a frame: Chromium as a whole would end with a window that closes meanwhile. */
+/** For what makes a frame. A window that leaves waits for none of them. */
 export const finishing =
   <Args extends { readonly frame: string }>(make: (args: Args) => Promise<void>) =>
   async (args: Args): Promise<void> => {
@@ -331,7 +331,6 @@ export const leave = (): ReadonlyArray<string> => {
   return given
 }
 
-/** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 interface NewFrame {
   readonly frame: string
   readonly partition: string
@@ -339,6 +338,7 @@ interface NewFrame {
   readonly blank?: string
 }
 
+/** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition, blank = `about:blank#${frame}` }: NewFrame): Promise<void> => {
   const element = createElement(frame)
   await loadBlank(element, blank, partition)

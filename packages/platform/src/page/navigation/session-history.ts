@@ -75,7 +75,7 @@ export class SessionHistory {
     this.#live = { entries, index: live.index }
   }
 
-  /** Chromium's own list was cut down to the entry that `stepTo` loaded, or to the first page of a fresh frame. */
+  /** Chromium's own list begins anew, with the first page of a fresh frame. */
   replaceLive(url: string): void {
     this.#live = { entries: [{ id: GUESSED, url, title: "" }], index: 0 }
   }

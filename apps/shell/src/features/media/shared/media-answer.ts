@@ -1,3 +1,3 @@
-/** Runs inside web pages, which may have changed whatever it uses: what fails counts as "None". */
+/** What a page did with its media when it was asked to. What fails there counts as "None". */
 
 export type MediaAnswer = "Entered" | "Exited" | "Paused" | "Played" | "None"

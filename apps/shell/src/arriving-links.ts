@@ -1,7 +1,7 @@
 import { quarnPilot } from "@ferrune/protocol"
 import { Effect } from "effect"
-import type { Cores } from "../../core/cores.ts"
-import type { OfflinePages } from "./offline-pages.ts"
+import type { Cores } from "./core/cores.ts"
+import type { OfflinePages } from "./features/offline-pages/offline-pages.ts"
 
 /** Opens what the system and the command line hand over. */
 export const openArrivingLink =
