@@ -137,7 +137,7 @@ const ANSWER_ROWS = {
   ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
   "windows.create with a tab": ["Page moving", true, false, "Page moving", true],
-  "rules for pages": [false, true, false],
+  "rules for pages": [false, false, false],
 }
 
 const ROWS = {

@@ -89,6 +89,7 @@ export const answerChecks = {
       conditions: [new PageStateMatcher({ pageUrl: { pathContains }, css: [css] })],
       actions: [new ShowAction()],
     })
+    // What they make of the button tells of the page, so only the user sees it.
     const enabled = []
     for (const given of [rule("within", "h7"), rule("within", "h1")]) {
       await new Promise((resolve) => onPageChanged.addRules([given], resolve))

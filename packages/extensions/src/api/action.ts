@@ -55,7 +55,7 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
     changed()
   }
   const pageOf = (tabId: number | undefined) => (typeof tabId === "number" ? tabs.known(tabId).page?.id : undefined)
-  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.on(pageOf(details?.tabId))
+  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.set(pageOf(details?.tabId))
   return {
     "action.setBadgeText": (caller, details: OfTab & { text?: string }) =>
       set(caller, details, { badge: details.text ?? "" }),
@@ -80,7 +80,7 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
       read(caller, { ...(tabId === undefined ? {} : { tabId }) }).isEnabled,
     "action.getUserSettings": () => ({ isOnToolbar: true }),
     "action.openPopup": ({ extension }) => {
-      const { popup } = extension.action.on(tabs.active?.page.id)
+      const { popup } = extension.action.set(tabs.active?.page.id)
       if (!popup) throw new Error("Extension does not have a popup on the active tab.")
       popups.openAgain(extension, popup)
     },

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { AS_VALUE, driverWorld, resultOf, runOn } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { matchesUrl, type UrlFilter } from "../shared/event.ts"
@@ -24,47 +25,45 @@ const checkActions = ({ actions }: PageRule): void => {
 }
 
 /** `declarativeContent`. Selectors are looked for when a page has loaded. */
-export const makePageRules = ({ tabs, worlds, all }: PartitionContext, changed: () => void): ApiFunctions => {
-  const shown = new WeakMap<LoadedExtension, Set<number>>()
-
-  const hasElements = async (extension: LoadedExtension, { page }: AwakeTab, css: ReadonlyArray<string>) => {
-    const world = page.frame && (await worlds.enter(extension, page, page.frame.tree.main))
-    const test = `${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
-    return world !== undefined && (await worlds.run(world, test)) === true
+export const makePageRules = ({ tabs, all }: PartitionContext, changed: () => void): ApiFunctions => {
+  /** In a world of ours: the extension may have no part in the page. */
+  const hasElements = async ({ page }: AwakeTab, css: ReadonlyArray<string>): Promise<boolean> => {
+    const frame = page.frame?.tree.main
+    if (frame === undefined) return false
+    const test = `return ${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
+    return resultOf(await runOn(await driverWorld(frame), test, AS_VALUE)).value === true
   }
 
-  const holds = async (extension: LoadedExtension, tab: AwakeTab, condition: PageCondition): Promise<boolean> => {
+  const holds = async (tab: AwakeTab, condition: PageCondition): Promise<boolean> => {
     const { pageUrl, css = [], isBookmarked } = condition
     return (
       URL.canParse(tab.page.url) &&
       (pageUrl === undefined || matchesUrl(pageUrl, tab.page.url)) &&
       (isBookmarked ?? tabs.placeOf(tab).isPinned) === tabs.placeOf(tab).isPinned &&
-      (css.length === 0 || (await hasElements(extension, tab, css)))
+      (css.length === 0 || (await hasElements(tab, css)))
     )
   }
 
   const apply = async (extension: LoadedExtension, tab: AwakeTab): Promise<void> => {
-    const { id } = tab.page
-    const known = shown.get(extension) ?? new Set<number>()
-    shown.set(extension, known)
     const met = await Promise.all(
       extension.kept.values.pageRules.map(async ({ conditions, actions }) =>
-        (await Promise.all(conditions.map((one) => holds(extension, tab, one)))).includes(true) ? actions : [],
+        (await Promise.all(conditions.map((one) => holds(tab, one)))).includes(true) ? actions : [],
       ),
     )
     const actions = met.flat()
     const isShown = actions.some(({ instanceType }) => /\.Show(Page)?Action$/.test(instanceType))
     const picture = actions.find((action) => action.picture)?.picture
-    if (isShown) extension.action.change(id, { isEnabled: true })
-    else if (known.has(id)) extension.action.change(id, { isEnabled: extension.action.on().isEnabled ?? true })
-    if (picture) extension.action.change(id, { icon: { picture } })
-    if (isShown || picture || known.has(id)) changed()
-    if (isShown) known.add(id)
-    else known.delete(id)
+    extension.action.rule("Pages", tab.page.id, {
+      ...(isShown ? { isEnabled: true } : {}),
+      ...(picture ? { icon: { picture } } : {}),
+    })
+    changed()
   }
 
-  const applyAll = (extension: LoadedExtension) =>
-    Promise.all(tabs.listed.flatMap(({ page }) => (page ? apply(extension, tabs.ofPage(page)) : [])))
+  /** The extension isn't told when: how long it takes tells of the pages too. */
+  const applyAll = (extension: LoadedExtension): void => {
+    for (const { page } of tabs.listed) if (page) void apply(extension, tabs.ofPage(page)).catch(() => {})
+  }
 
   tabs.on("updated", ({ tab, change }) => {
     if (change.status === undefined) return
@@ -75,17 +74,17 @@ export const makePageRules = ({ tabs, worlds, all }: PartitionContext, changed: 
   const named = ({ kept }: LoadedExtension, ids?: ReadonlyArray<string> | null) =>
     kept.values.pageRules.filter(({ id }) => ids?.includes(id) ?? true)
   return {
-    "declarativeContent.addRules": async ({ extension }, rules: ReadonlyArray<PageRule>) => {
+    "declarativeContent.addRules": ({ extension }, rules: ReadonlyArray<PageRule>) => {
       rules.forEach(checkActions)
       const added = rules.map((rule) => ({ ...rule, id: rule.id ?? randomUUID() }))
       extension.kept.change({ pageRules: [...extension.kept.values.pageRules, ...added] })
-      await applyAll(extension)
+      applyAll(extension)
       return added
     },
-    "declarativeContent.removeRules": async ({ extension }, ids?: ReadonlyArray<string> | null) => {
+    "declarativeContent.removeRules": ({ extension }, ids?: ReadonlyArray<string> | null) => {
       const gone = named(extension, ids)
       extension.kept.change({ pageRules: extension.kept.values.pageRules.filter((rule) => !gone.includes(rule)) })
-      await applyAll(extension)
+      applyAll(extension)
     },
     "declarativeContent.getRules": ({ extension }, ids?: ReadonlyArray<string> | null) => named(extension, ids),
   }

@@ -1,4 +1,5 @@
 import { judge, type NativePage, type RequestRules, RuleIndex } from "@ferrune/platform"
+import type { ActionLook } from "../action-state.ts"
 import type { ApiFunctions } from "../api/api.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { Tabs } from "../tabs.ts"
@@ -32,6 +33,12 @@ interface RulesOptions {
 const named = (rules: ReadonlyArray<Rule>, filter: RuleFilter | null | undefined): ReadonlyArray<Rule> =>
   filter?.ruleIds ? rules.filter(({ id }) => filter.ruleIds?.includes(id)) : rules
 
+/** Without any the button has the badge that the extension gave it. */
+const badgeOf = (matched: MatchedRules, page: number): ActionLook => {
+  const badge = matched.badge(page)
+  return badge === "" ? {} : { badge }
+}
+
 const hostIn = (url: string | undefined, problem: string): string => {
   if (url === undefined) return ""
   const host = URL.parse(url)?.hostname
@@ -52,7 +59,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
 
   const showCount = (extension: LoadedExtension, page: number) => {
     if (!extension.kept.values.countsBlocked) return
-    extension.action.change(page, { badge: matchedOf(extension).badge(page) })
+    extension.action.rule("Requests", page, badgeOf(matchedOf(extension), page))
     changed()
   }
 
@@ -179,7 +186,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
       }
       if (isShown === undefined || isShown === (extension.kept.values.countsBlocked ?? false)) return
       extension.kept.change({ countsBlocked: isShown })
-      for (const page of matched.pages) extension.action.change(page, { badge: isShown ? matched.badge(page) : "" })
+      for (const page of matched.pages) extension.action.rule("Requests", page, isShown ? badgeOf(matched, page) : {})
       changed()
     },
     "declarativeNetRequest.getMatchedRules": (

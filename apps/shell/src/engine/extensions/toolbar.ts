@@ -34,7 +34,7 @@ export const offerButtons = (all: Extensions, document: InterfaceView): void => 
     if (request.method !== "browserAction.getState") return undefined
     const activeTabId = partition.tabs.active?.page.id
     const actions = partition.all.map(({ id, action }) => {
-      const { title = "", badge = "", badgeColor = "" } = action.on(activeTabId)
+      const { title = "", badge = "", badgeColor = "" } = action.shown(activeTabId)
       return { id, title, text: badge, color: badge && badgeColor, iconModified: action.iconChanges, tabs: {} }
     })
     return { activeTabId, actions }
@@ -47,7 +47,7 @@ const pictureOf = async (
   tab: number | undefined,
   size: number,
 ): Promise<Buffer | undefined> => {
-  const { icon } = extension.action.on(tab)
+  const { icon } = extension.action.shown(tab)
   if (icon && "picture" in icon) return Buffer.from(icon.picture, "base64")
   const path = (icon && iconOfSet(icon.path, size)) ?? manifestIcon(extension.manifest, size)
   const file = path === null || path === undefined ? undefined : await innerFile(extension.folder, path)
