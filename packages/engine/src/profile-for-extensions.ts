@@ -23,7 +23,12 @@ export interface TabsForExtensions {
   readonly find: (id: string) => SidebarTab | undefined
   readonly ofPage: (page: PageId) => string | undefined
   readonly select: (id: string) => void
+  /** For good, but for a pin that was led away: that comes back to its place. */
   readonly close: (id: string) => void
+  /** Closes the page of a favourite or pinned tab, which keeps its place. */
+  readonly rest: (id: string) => void
+  /** Wherever the page of a favourite or pinned tab goes now, the tab comes back to where it was. */
+  readonly holdPlace: (id: string) => void
   /** The place among all tabs; one that lies in another zone leads to the nearest end of the tab's own. */
   readonly move: (id: string, index: number) => void
   readonly pin: (id: string, isPinned: boolean) => void

@@ -29,6 +29,7 @@ interface ExtensionPlace {
 const FIRST_RUN_MS = 60_000
 /** As long as Chromium takes a click in a page for the cause of what follows. */
 export const GESTURE_MS = 5_000
+const WAKES_WITHIN_MS = 10_000
 
 /** Files and documents without an address have none, though all of them say the same of it. */
 const siteOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
@@ -145,7 +146,16 @@ export class LoadedExtension {
   }
 
   reachesPage(page: number, url: string): boolean {
-    return this.reaches(url) || (this.#called.has(page) && this.#called.get(page) === siteOf(url))
+    return this.reaches(url) || this.#isCalled(page, url)
+  }
+
+  /** With all that the page frames, where others may have signed the user in. */
+  pictures(page: number, url: string): boolean {
+    return this.#isCalled(page, url) || (this.hosts.includes("<all_urls>") && this.reaches(url))
+  }
+
+  #isCalled(page: number, url: string): boolean {
+    return this.#called.has(page) && this.#called.get(page) === siteOf(url)
   }
 
   /** The page shows a new document. */
@@ -223,12 +233,12 @@ export class LoadedExtension {
 
   /** The user clicked or pressed something of the extension's, and what it does then is in answer to that. */
   tellOfUser(event: string, ...args: ReadonlyArray<unknown>): void {
-    const note = () => {
-      this.#calledAt = performance.now()
-    }
-    note()
-    // Its worker may take long to wake.
-    void this.#tell(event, args).then(note)
+    const began = performance.now()
+    this.#calledAt = began
+    // Its worker may take long to wake, and could answer whenever it likes.
+    void this.#tell(event, args).then(() => {
+      this.#calledAt = Math.max(this.#calledAt, Math.min(performance.now(), began + WAKES_WITHIN_MS))
+    })
   }
 
   get answersUser(): boolean {

@@ -9,7 +9,6 @@ import { makeApis } from "./api/all.ts"
 import { checkCall } from "./api/allowed-calls.ts"
 import type { Caller } from "./api/api.ts"
 import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
-import { closeTab } from "./api/tabs.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import { ExtensionLogs } from "./extension-logs.ts"
 import { KeptState } from "./kept-state.ts"
@@ -254,7 +253,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const extension = this.#loaded.get(id)
     await extension?.kept.forget()
     await markRemoved(folder, id)
-    if (extension) for (const tab of this.#tabsOf(extension)) closeTab(this.options, tab)
+    if (extension)
+      for (const tab of this.#tabsOf(extension))
+        if (tab.row) this.options.profile.tabs.close(tab.row.id)
+        else tab.page?.close()
     await this.unload(id)
     await rm(join(folder, id), { recursive: true, force: true })
   }
@@ -288,7 +290,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const { extension } = caller
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
-    if (refusal !== undefined && !(await this.#isByUser(caller))) throw new Error(refusal)
+    // That the keys went down, only Chromium knows: what the extension was told of the user comes of such a press.
+    const isByUser = name === "commands.pressed" ? caller.isByUser : refusal && (await this.#isByUser(caller))
+    if (refusal && !isByUser) throw new Error(refusal)
     const answer = await run(caller, ...(args as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)
@@ -318,7 +322,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace): void {
     const tab = this.tabs.active
     if (tab) extension.call(tab.page.id, tab.page.url)
-    const { isEnabled, popup } = extension.action.on(tab?.page.id)
+    const { isEnabled, popup } = extension.action.shown(tab?.page.id)
     if (isEnabled === false) return
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)

@@ -76,6 +76,8 @@ export class Tabs extends Emitter<TabsEvents> {
   readonly #places = new WeakMap<Order, ReadonlyMap<string, Place>>()
   /** Those of tabs that moved to windows of their own. */
   readonly moved = new WeakSet<NativePage>()
+  /** Those that extensions pinned, and no user would miss. */
+  readonly #lentPins = new Set<string>()
   #lastOwnId = FIRST_OWN_ID
 
   constructor(isPrivate: boolean, sidebar: TabsForExtensions) {
@@ -242,8 +244,27 @@ export class Tabs extends Emitter<TabsEvents> {
     const known = this.#places.get(order)
     if (known) return known
     const places = new Map(order.map(({ id, zone }, index) => [id, { index, isPinned: zone !== "Today" }]))
+    for (const row of this.#lentPins) if (!places.get(row)?.isPinned) this.#lentPins.delete(row)
     this.#places.set(order, places)
     return places
+  }
+
+  /** What the user keeps in the sidebar stays there, whatever extensions do. */
+  isUsers({ row }: ExtensionTab): boolean {
+    return row !== undefined && this.places.get(row.id)?.isPinned === true && !this.#lentPins.has(row.id)
+  }
+
+  /** Be it awake, asleep or in a window of its own. What the user pinned only goes to sleep. */
+  close(tab: ExtensionTab): void {
+    if (tab.row === undefined) tab.page?.close()
+    else if (this.isUsers(tab)) this.#sidebar.rest(tab.row.id)
+    else this.#sidebar.close(tab.row.id)
+  }
+
+  pin(row: string, isPinned: boolean): void {
+    if (this.places.get(row)?.isPinned === isPinned) return
+    this.#sidebar.pin(row, isPinned)
+    if (isPinned) this.#lentPins.add(row)
   }
 
   openerOf({ row }: ExtensionTab): ExtensionTab | undefined {

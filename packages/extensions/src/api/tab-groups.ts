@@ -3,7 +3,7 @@ import { movedRows } from "../moved-rows.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions } from "./api.ts"
-import { checkWindow } from "./tabs.ts"
+import { checkPlace, checkWindow } from "./tabs.ts"
 
 interface Patch {
   readonly title?: string
@@ -56,7 +56,9 @@ export const makeTabGroups = ({ tabs, profile, all }: PartitionContext) => {
   }
   const rowsOf = (ids: number | ReadonlyArray<number>) =>
     [ids].flat().map((id) => {
-      const { row } = tabs.known(id)
+      const tab = tabs.known(id)
+      const { row } = tab
+      checkPlace(tabs, tab)
       if (row === undefined) throw new Error(`No tab with id: ${id}.`)
       return row.id
     })

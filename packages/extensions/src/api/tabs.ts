@@ -1,7 +1,7 @@
 import { capturePng } from "@ferrune/platform"
 import type { PartitionContext } from "../partition-context.ts"
 import { isPattern, matchesPattern } from "../shared/match-pattern.ts"
-import { type AwakeTab, type ExtensionTab, MAIN_WINDOW } from "../tabs.ts"
+import { type AwakeTab, type ExtensionTab, MAIN_WINDOW, type Tabs } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Query {
@@ -56,14 +56,9 @@ export const checkWindow = (id: number | null | undefined): void => {
   if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
 }
 
-/** Be it awake, asleep or in a small window that a page opened. */
-export const closeTab = (
-  { handlers, profile }: Pick<PartitionContext, "handlers" | "profile">,
-  { page, row }: ExtensionTab,
-): void => {
-  if (page?.isPopup) page.close()
-  else if (page) handlers.removeTab(page)
-  else if (row) profile.tabs.close(row.id)
+/** For what would take a tab out of its place in the sidebar. */
+export const checkPlace = (tabs: Tabs, tab: ExtensionTab): void => {
+  if (tabs.isUsers(tab)) throw new Error("The user's pinned tabs stay where they are in this browser.")
 }
 
 /** Titles are asked for with `*` for anything. */
@@ -134,11 +129,14 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
     if (wanted.autoDiscardable === false) throw new Error("Tabs can't be kept from sleeping in this browser.")
     if (wanted.url !== undefined) {
       const url = resolveUrl(caller, wanted.url)
-      if (page) void page.load(url)
-      else if (row) profile.tabs.load(row.id, url)
+      if (row) profile.tabs.load(row.id, url)
+      else void page?.load(url)
     }
     if (wanted.muted !== undefined) page?.setMuted(wanted.muted)
-    if (row && wanted.pinned !== undefined) profile.tabs.pin(row.id, wanted.pinned)
+    if (row && wanted.pinned !== undefined) {
+      if (!wanted.pinned) checkPlace(tabs, tab)
+      tabs.pin(row.id, wanted.pinned)
+    }
     if (row && wanted.openerTabId !== undefined) profile.tabs.setOpener(row.id, inSidebar(wanted.openerTabId).row.id)
     if (wanted.active ?? wanted.selected ?? wanted.highlighted) select(tab)
     return again(caller, tab)
@@ -149,7 +147,8 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
     if (!Number.isInteger(index) || index < -1) throw new Error("Invalid value for index.")
     const moving = [ids].flat().map(inSidebar)
     const last = tabs.places.size - 1
-    for (const [at, { row }] of moving.entries()) profile.tabs.move(row.id, index === -1 ? last : index + at)
+    for (const [at, tab] of moving.entries())
+      if (!tabs.isUsers(tab)) profile.tabs.move(tab.row.id, index === -1 ? last : index + at)
     const moved = moving.map((tab) => again(caller, tab))
     return moved.length === 1 ? moved[0] : moved
   }
@@ -179,7 +178,7 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
       const opener = typeof openerTabId === "number" ? tabs.known(openerTabId).row?.id : undefined
       const tab = tabs.ofPage(handlers.createTab(address, isActive))
       if (tab.row && opener !== undefined) profile.tabs.setOpener(tab.row.id, opener)
-      if (tab.row && pinned) profile.tabs.pin(tab.row.id, true)
+      if (tab.row && pinned) tabs.pin(tab.row.id, true)
       if (tab.row && typeof index === "number") profile.tabs.move(tab.row.id, index)
       // It has no address yet, which the extension knows anyway.
       return { ...again(caller, tab), pendingUrl: address, active: isActive }
@@ -190,7 +189,7 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
       return change(caller, active(), (first ?? second ?? {}) as Wanted)
     },
     "tabs.remove": (_, ids: Ids) => {
-      for (const tab of [ids].flat().map((id) => tabs.known(id))) closeTab({ handlers, profile }, tab)
+      for (const tab of [ids].flat().map((id) => tabs.known(id))) tabs.close(tab)
     },
     "tabs.move": move,
     "tabs.reload": (_, ...args: ReadonlyArray<number | { bypassCache?: boolean } | null>) => {
@@ -218,14 +217,16 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
       return again(caller, tab)
     },
     "tabs.goBack": (_, id?: number) => {
-      const { page } = named(id)
+      const { page, row } = named(id)
       if (page.history.index <= 0) throw new Error("Cannot find a previous page in history.")
+      if (row) profile.tabs.holdPlace(row.id)
       page.step(-1)
     },
     "tabs.goForward": (_, id?: number) => {
-      const { page } = named(id)
+      const { page, row } = named(id)
       const { index, entries } = page.history
       if (index >= entries.length - 1) throw new Error("Cannot find a next page in history.")
+      if (row) profile.tabs.holdPlace(row.id)
       page.step(1)
     },
     "tabs.highlight": (caller, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
@@ -252,7 +253,7 @@ export const tabsApi = ({ tabs, handlers, profile, worlds, runInBrowser }: Parti
     "tabs.captureVisibleTab": async ({ extension }, ...args: ReadonlyArray<unknown>) => {
       const { page } = active()
       const check = () => {
-        if (!extension.reachesPage(page.id, page.url))
+        if (!extension.pictures(page.id, page.url))
           throw new Error("Either the '<all_urls>' or 'activeTab' permission is required.")
       }
       check()

@@ -3,7 +3,7 @@ import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
 import { MAIN_WINDOW } from "../tabs.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
-import { checkWindow, closeTab, resolveUrl } from "./tabs.ts"
+import { checkPlace, checkWindow, resolveUrl } from "./tabs.ts"
 
 interface GetOptions {
   readonly populate?: boolean
@@ -41,7 +41,7 @@ const setState = (window: NativeWindow, state: NonNullable<Patch["state"]>): voi
 }
 
 /** All tabs of a profile are in the browser's window, so there is one. */
-export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: PartitionContext) => {
+export const makeWindows = ({ tabs, handlers, isPrivate, all }: PartitionContext) => {
   /** What each extension got instead of windows of its own. */
   const opened = new WeakMap<LoadedExtension, ReadonlyArray<number>>()
   let known: NativeWindow | undefined
@@ -94,11 +94,12 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
       options?.windowTypes?.includes("normal") === false ? [] : [withTabs(caller, options)],
     "windows.create": (caller, { url = [], tabId, incognito = isPrivate }: Wanted = {}) => {
       if (incognito !== isPrivate) throw new Error("Extensions can't open windows of another profile.")
-      const moved = typeof tabId === "number" ? tabs.known(tabId).row?.id : undefined
+      const moving = typeof tabId === "number" ? tabs.known(tabId) : undefined
+      if (moving) checkPlace(tabs, moving)
       const before = new Set(tabs.places.keys())
       const page = handlers.createWindow(
         [url].flat().map((one) => resolveUrl(caller, one)),
-        moved,
+        moving?.row?.id,
       )
       if (page && typeof tabId === "number") tabs.keepId(page, tabId)
       const own = [...(page ? [tabs.ofPage(page)] : []), ...tabs.listed.filter(({ row }) => row && !before.has(row.id))]
@@ -128,7 +129,7 @@ export const makeWindows = ({ tabs, handlers, profile, isPrivate, all }: Partiti
       const own = (opened.get(extension) ?? []).flatMap((tab) => tabs.find(tab) ?? [])
       opened.delete(extension)
       if (own.length === 0) throw new Error("The browser's window stays open.")
-      for (const tab of own) closeTab({ handlers, profile }, tab)
+      for (const tab of own) tabs.close(tab)
     },
   }
   return { api, refresh: () => void mainWindow(), close }

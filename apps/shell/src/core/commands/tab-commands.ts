@@ -8,6 +8,7 @@ import type { Handlers } from "./handlers.ts"
 export const tabCommands = (browser: Cores) => {
   const navigate = (tab: TabRecord, url: string) => {
     const page = live(tab)
+    tab.ledFrom = undefined
     if (page) {
       page.load(url)
       return page.focus()

@@ -12,7 +12,7 @@ import {
   trimHistory,
 } from "@ferrune/protocol"
 import { savedClosedTabs, savedTabs } from "../storage/saved-tabs.ts"
-import { historyOf, nameOf, urlOf } from "../tabs/browser-model.ts"
+import { nameOf, placeOf } from "../tabs/browser-model.ts"
 import type { Tabs } from "../tabs.ts"
 
 export type Sidebar = Pick<BrowserStoreState, "order" | "pinnedTree" | "activeTabId" | "splits">
@@ -35,22 +35,22 @@ const groupEntry = (group: TabGroup | undefined): SavedTab["group"] =>
 export const sidebarText = (sidebar: Sidebar, tabs: SidebarTabs, only: "All" | "Pins" = "All"): string => {
   const entryOf = (id: TabId, zone: TabZone, folder?: FolderId): SavedTab | undefined => {
     const tab = tabs.get(id)
-    return (
-      tab && {
-        syncId: tab.syncId,
-        url: urlOf(tab),
-        zone,
-        title: tab.title,
-        favicon: tab.favicon,
-        name: nameOf(tab, zone) ?? undefined,
-        folder,
-        split: zone === "Favorite" ? undefined : splitEntry(sidebar, id),
-        group: zone === "Today" ? groupEntry(tabs.groupOf(id)) : undefined,
-        history: only === "Pins" ? undefined : keptHistory(historyOf(tab)),
-        lastShown: zone === "Today" ? tab.lastShown : undefined,
-        active: id === sidebar.activeTabId || undefined,
-      }
-    )
+    if (tab === undefined) return undefined
+    const { url, title, favicon, history } = placeOf(tab)
+    return {
+      syncId: tab.syncId,
+      url,
+      zone,
+      title,
+      favicon,
+      name: nameOf(tab, zone) ?? undefined,
+      folder,
+      split: zone === "Favorite" ? undefined : splitEntry(sidebar, id),
+      group: zone === "Today" ? groupEntry(tabs.groupOf(id)) : undefined,
+      history: only === "Pins" ? undefined : keptHistory(history),
+      lastShown: zone === "Today" ? tab.lastShown : undefined,
+      active: id === sidebar.activeTabId || undefined,
+    }
   }
   const zoneEntries = (zone: TabZone) =>
     sidebar.order.flatMap((row) => (row.zone === zone ? (entryOf(row.id, zone) ?? []) : []))

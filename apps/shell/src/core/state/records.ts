@@ -19,6 +19,14 @@ import type {
 } from "@ferrune/protocol"
 import type { Fiber, Scope } from "effect"
 
+/** What is kept of a page. */
+export interface TabPlace {
+  readonly url: string
+  readonly title: string
+  readonly favicon: string | null
+  readonly history: PageHistory | null
+}
+
 /** The main process's record of one open tab, changed in place. */
 export interface TabRecord {
   readonly id: TabId
@@ -29,6 +37,8 @@ export interface TabRecord {
   url: string
   title: string
   favicon: string | null
+  /** Where a favourite or pinned tab comes back to once its page is gone: an extension led that page away. */
+  ledFrom?: TabPlace | undefined
   /** The user's name for a favourite or pinned tab. */
   name: string | null
   /** Restored when the tab next wakes. */

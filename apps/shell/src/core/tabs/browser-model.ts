@@ -1,6 +1,6 @@
 import type { Page, PageHistory } from "@ferrune/engine"
 import { keptAddress, type TabZone } from "@ferrune/protocol"
-import type { TabRecord } from "../state/records.ts"
+import type { TabPlace, TabRecord } from "../state/records.ts"
 
 export const live = ({ view }: TabRecord): Page | undefined => (view?.page.isDestroyed() ? undefined : view?.page)
 
@@ -19,6 +19,10 @@ export const historyOf = (tab: TabRecord): PageHistory | null => {
   const history = page.history()
   return history.entries.length > 0 ? history : null
 }
+
+/** What is kept of the tab, whatever its page shows now. */
+export const placeOf = (tab: TabRecord): TabPlace =>
+  tab.ledFrom ?? { url: urlOf(tab), title: tab.title, favicon: tab.favicon, history: historyOf(tab) }
 
 /** Keeps where the tab's page is, for when the page is gone. */
 export const keepPlaceOfPage = (tab: TabRecord): void => {

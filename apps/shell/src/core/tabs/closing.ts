@@ -4,7 +4,7 @@ import { placeInZone, type TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
-import { historyOf, keepPlaceOfPage, live, urlOf } from "./browser-model.ts"
+import { keepPlaceOfPage, live, placeOf } from "./browser-model.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
@@ -137,14 +137,15 @@ export const makeClosing = (browser: Cores) => {
     const closing = unloading.get(id)
     stopUnloading(id)
     if (!browser.window.tearingDown() && browser.pageEngines.switched(id)) return
-    if (tab && closing?.rests) return rest(tab)
+    // What an extension loaded in a pin may close itself.
+    if (tab && (closing?.rests ?? tab.ledFrom !== undefined)) return rest(tab)
     if (tab) closing?.leaves?.(tab)
     close(id, closing?.reopenable ?? true)
   }
 
   const closedTabOf = (tab: TabRecord): ClosedTab | undefined => {
     const place = placeInZone(tab.profile.order, tab.id)
-    return place && { ...place, url: urlOf(tab), title: tab.title, favicon: tab.favicon, history: historyOf(tab) }
+    return place && { ...place, ...placeOf(tab) }
   }
 
   /** After the tab's page is gone: shows the tab that took its place. */

@@ -46,6 +46,7 @@ export const makeWaking = (browser: Cores) => {
     if (view === null) return
     const { page } = view
     Object.assign(tab, ASLEEP)
+    if (tab.ledFrom) Object.assign(tab, tab.ledFrom, { committed: null, ledFrom: undefined })
     watcher?.interruptUnsafe()
     browser.tabs.letPageGo(page)
     browser.tabs.stopAskingAboutHang(tab.id)

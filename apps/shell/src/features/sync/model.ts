@@ -12,7 +12,7 @@ import {
 } from "@ferrune/protocol"
 import type { ProfileMeta } from "../../core/profiles/saved-profiles.ts"
 import type { ProfileRecord, TabRecord } from "../../core/state/records.ts"
-import { urlOf } from "../../core/tabs/browser-model.ts"
+import { placeOf } from "../../core/tabs/browser-model.ts"
 import { DEVICE_ID, type Item, type ItemOf, itemsIn, labelOf, type Mutation, portableUrl, validate } from "./items.ts"
 import { refuse } from "./problem.ts"
 import type { SyncedSidebar } from "./sidebar.ts"
@@ -39,7 +39,7 @@ export interface Synced {
 
 /** Gives the tab its identity among the devices, or takes it away when its address must stay here. */
 const pinOf = (tab: TabRecord): ItemOf<"Pin"> | undefined => {
-  if (!portableUrl(tab.pinnedUrl ?? "")) tab.pinnedUrl = urlOf(tab)
+  if (!portableUrl(tab.pinnedUrl ?? "")) tab.pinnedUrl = placeOf(tab).url
   const url = tab.pinnedUrl ?? ""
   if (!portableUrl(url)) tab.syncId = undefined
   else if (!DEVICE_ID.test(tab.syncId ?? "")) tab.syncId = randomUUID()

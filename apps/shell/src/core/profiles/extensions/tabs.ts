@@ -2,7 +2,7 @@ import type { TabsForExtensions } from "@ferrune/engine"
 import { TabId, type TabZone } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
-import { live, urlOf } from "../../tabs/browser-model.ts"
+import { live, placeOf, urlOf } from "../../tabs/browser-model.ts"
 
 export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExtensions => {
   const find = (id: string): TabRecord | undefined => {
@@ -13,6 +13,10 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
     const tab = find(id)
     if (tab) act(tab)
   }
+  const holdPlace = (id: string) =>
+    on(id, (tab) => {
+      if (browser.tabs.keepsPlace(tab.id)) tab.ledFrom ??= { ...placeOf(tab), history: null }
+    })
   const zoneOf = (id: string): TabZone => owner().order.find((row) => row.id === id)?.zone ?? "Today"
 
   return {
@@ -49,7 +53,9 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
           ? browser.tabs.select(tab.id)
           : void owner().dispatch({ _tag: "Select", id: tab.id }),
       ),
-    close: (id) => on(id, (tab) => browser.tabs.close(tab.id, true)),
+    close: (id) =>
+      on(id, (tab) => (tab.ledFrom ? browser.tabs.closeAsking(tab.id, true) : browser.tabs.close(tab.id, true))),
+    rest: (id) => on(id, (tab) => browser.tabs.closeAsking(tab.id, true)),
     move: (id, index) =>
       on(id, (tab) => {
         const zone = zoneOf(id)
@@ -65,8 +71,10 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
         browser.tabs.sleep(tab)
         browser.window.publish()
       }),
+    holdPlace,
     load: (id, url) =>
       on(id, (tab) => {
+        if (url !== undefined) holdPlace(id)
         const page = live(tab)
         if (page) return url === undefined ? page.reload() : page.load(url)
         if (url !== undefined) Object.assign(tab, { url, history: null })

@@ -11,6 +11,7 @@ export const makeZones = (browser: Cores) => {
     // Else a pin that was not looked at for long would be archived at once.
     tab.lastShown = browser.now()
     tab.name = null
+    tab.ledFrom = undefined
     browser.tabs.endRenaming(id)
   }
 
