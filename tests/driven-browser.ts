@@ -10,7 +10,7 @@ import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-pla
 import { Browser } from "../apps/shell/src/features/control/browser-interface.ts"
 import { start } from "../apps/shell/src/start.ts"
 import { helperPage } from "../packages/platform/src/chromium/helper-extension.ts"
-import type { DevToolsSession } from "../packages/platform/src/devtools.ts"
+import type { DevTools, DevToolsSession } from "../packages/platform/src/devtools.ts"
 import type { HostDocument } from "../packages/platform/src/host/host-document.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
 
@@ -42,6 +42,8 @@ export type Request =
   | { readonly _tag: "RunInOtherWindows"; readonly code: string }
   /** The keys of an extension's command went down. */
   | { readonly _tag: "ExtensionKey"; readonly id: string; readonly command: string }
+  /** Runs code in an extension's worker, which has to be awake. */
+  | { readonly _tag: "RunInWorker"; readonly name: string; readonly code: string }
   /** What the user chooses when the main window next asks for a file. */
   | { readonly _tag: "ChooseFile"; readonly path: string }
   /** Real input, as the window gets it from the system; the main one is the first. */
@@ -80,6 +82,18 @@ const runInHost = async (session: DevToolsSession, expression: string): Promise<
   if (!frameTree.childFrames?.every(({ frame }) => frame.url.includes("/index.html"))) return undefined
   const { result } = await session.send("Runtime.evaluate", { expression, returnByValue: true, awaitPromise: true })
   return result.value as unknown
+}
+
+const runInWorker = async (devtools: DevTools, name: string, code: string): Promise<unknown> => {
+  const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "service_worker" }] })
+  for (const { targetId } of targetInfos) {
+    const worker = await devtools.attach(targetId)
+    const expression = `chrome.runtime.getManifest().name === ${JSON.stringify(name)} && (${code})`
+    const { result } = await worker.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true })
+    await worker.detach()
+    if (result.value !== false) return result.value
+  }
+  throw new Error(`${name} has no worker`)
 }
 
 /** An endless animation takes a third of a processor wherever the processor draws. Pages keep theirs. */
@@ -177,6 +191,8 @@ const addition = Layer.effectDiscard(
           )
         case "ExtensionKey":
           return Effect.sync(() => extensions.press(request.id, request.command))
+        case "RunInWorker":
+          return Effect.tryPromise(() => runInWorker(windows.chromium.devtools, request.name, request.code))
         case "ChooseFile":
           return Effect.tryPromise(async () => {
             const session = windows.all[0]?.host?.session

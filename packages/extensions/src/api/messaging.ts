@@ -111,6 +111,13 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       )
   }
 
+  /** A document of the extension's that fills a tab. None hears what it sends itself. */
+  const ownPageIn = ({ extension, url }: Caller, tab: number, { frameId, documentId }: Receiver) => {
+    const page = tabs.find(tab)?.page
+    const isMeant = !frameId && !documentId && page?.url !== url
+    return isMeant && page?.url.startsWith(`${extension.origin}/`) ? page : undefined
+  }
+
   /** The first answer of all frames counts, and none is an answer too. */
   const askFrames = async (found: ReadonlyArray<World>, message: unknown, sender: object): Promise<unknown> => {
     const first = Promise.withResolvers<unknown>()
@@ -235,6 +242,8 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
     "runtime.connectFromPage": (caller, port: string, name: string) =>
       connectTo(caller.extension, endOf(caller), { from: "Stranger", port, name, sender: pageSender(caller) }),
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
+      const page = ownPageIn(caller, id, options ?? {})
+      if (page) return tell(caller.extension, { from: "Own", message, sender: senderOf(caller), page: page.id })
       const found = worldsIn(caller.extension, id, options ?? {})
       return askFrames(found, message, senderOf(caller))
     },

@@ -14,7 +14,7 @@ import { pictureOf } from "./icon-picture.ts"
 import { makeLine } from "./line.ts"
 import { addressed, answeringMessage, deliver, shared } from "./messages.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
-import { preparePage } from "./page.ts"
+import { preparePage, shownPage } from "./page.ts"
 import { addPageRules } from "./page-rules.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
@@ -107,6 +107,7 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "SignIn":
       return signIn(sent.details as never)
     case "Message":
+      if (sent.page !== undefined && sent.page !== shownPage) return undefined
       return deliver(HEARING[sent.from].messages, sent.message, sent.sender)
     case "Connect": {
       const { event, fire } = HEARING[sent.from].connections

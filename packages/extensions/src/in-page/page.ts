@@ -97,10 +97,14 @@ const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
   }
 }
 
+const isWorker = typeof document === "undefined"
 /** The main process names the frame after what it shows. */
+const [, kind, view = "", entries] = /^ferrune-(popup|page)-(\d+)(?:-(\d+))?$/.exec(isWorker ? "" : window.name) ?? []
+const isShown = kind !== undefined && parent === top && parent !== window
+/** The page of a tab that shows this document. */
+export const shownPage = isShown && kind === "page" ? Number(view) : undefined
+
 export const preparePage = (call: Call): void => {
-  const [, kind, view = "", entries] = /^ferrune-(popup|page)-(\d+)(?:-(\d+))?$/.exec(window.name) ?? []
-  const isShown = kind !== undefined && parent === top && parent !== window
   leadLinksOut(call, isShown && kind === "page")
   if (!isShown) return
   frameWorkers()

@@ -16,6 +16,8 @@ export type Sent =
       readonly from: Speaker
       readonly message: unknown
       readonly sender: object
+      /** Only for the extension's document that this page shows. */
+      readonly page?: number
     }
   | {
       readonly _tag: "Connect"

@@ -1,0 +1,164 @@
+import type { BrowserState } from "@ferrune/protocol"
+import { expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
+import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
+
+/** Without any site, and with one of two. */
+const BARE = "abcdefghijklmnopabcdefghijklmnop"
+const SITE = "ponmlkjihgfedcbaponmlkjihgfedcba"
+
+const folder = freshFolder()
+let site: Awaited<ReturnType<typeof startSite>>
+let browser: DrivenBrowser
+
+const place = (id: string, name: string, rights: object): void =>
+  placeExtension(
+    folder.path,
+    id,
+    { name, background: { service_worker: "worker.js" }, action: {}, ...rights },
+    {
+      "worker.js": `
+        globalThis.pressed = 0
+        chrome.action.onClicked.addListener(() => pressed++)
+        // Chromium ends a worker that rests.
+        setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`,
+      "page.html": `<title>${name}</title><script src="page.js"></script>`,
+      // Its first comment keeps our script out.
+      "raw.html": `<!-- <head> --><!doctype html><script src="raw.js"></script>`,
+      "raw.js": `
+        const helper = fetch("ferrune-api.js").then((file) => file.text()).then((text) => /helper\\W+([a-p]{32})/.exec(text)[1])
+        chrome.runtime.onMessage.addListener(({ ask }, _, respond) => {
+          if (ask) helper.then((id) => chrome.runtime.sendMessage(id, ask)).then(respond)
+          return ask !== undefined
+        })`,
+      "page.js": `chrome.runtime.onMessage.addListener((message, _, respond) => respond("heard " + message))`,
+    },
+  )
+
+const setUp = async () => {
+  const commands = { look: { suggested_key: "Alt+R" } }
+  site = await startSite()
+  place(BARE, "Bare", { permissions: ["activeTab", "declarativeContent", "scripting"], commands })
+  place(SITE, "Allowed", { permissions: ["scripting", "activeTab"], host_permissions: ["http://127.0.0.1/*"] })
+  browser = await DrivenBrowser.start(folder.path)
+  for (const name of ["Bare", "Allowed"]) await vi.waitFor(() => ask(name, "1"), PATIENCE)
+}
+
+const tearDown = async () => {
+  await browser.quit()
+  site.close()
+  folder.remove()
+}
+share(setUp, tearDown)
+
+const titled = (title: string) => (state: BrowserState) => state.tabs.find((tab) => tab.title === title)
+
+const tabOf = async (title: string) =>
+  titled(title)(await browser.until(title, (state) => titled(title)(state) !== undefined))!.id
+
+/** What the code gives in that extension's worker, or fails with. */
+const ask = (name: string, code: string): Promise<unknown> => {
+  const answer = `(async () => ${code})().then((value) => value ?? null, ({ message }) => message)`
+  return browser.ask({ _tag: "RunInWorker", name, code: answer })
+}
+
+const open = async (path: string, host = "127.0.0.1") => {
+  await browser.send({ _tag: "OpenTab", input: site.url(path).replace("127.0.0.1", host) })
+  await browser.until(path, ({ tabs, activeTabId }) =>
+    tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
+  )
+  return tabOf(`Page ${path}`)
+}
+
+const pressButton = async (id: string) => {
+  const { activeProfileId: profile } = await browser.state()
+  const anchor = { x: 100, y: 30, width: 30, height: 30 }
+  await browser.send({ _tag: "ActivateExtension", profile, id, anchor, alignment: "bottom right", menu: false })
+}
+
+const ACTIVE = "(await chrome.tabs.query({ active: true }))[0].id"
+
+test("rules for pages open the button to the user, and tell the extension nothing of the page", async () => {
+  const setRule = (matcher: string) =>
+    ask(
+      "Bare",
+      `{
+        const { PageStateMatcher, ShowAction, onPageChanged } = chrome.declarativeContent
+        await chrome.action.disable()
+        await new Promise((resolve) => onPageChanged.removeRules(undefined, resolve))
+        const rule = { conditions: [new PageStateMatcher(${matcher})], actions: [new ShowAction()] }
+        await new Promise((resolve) => onPageChanged.addRules([rule], resolve))
+        return globalThis.pressed = 0
+      }`,
+    )
+  await open("secret", "localhost")
+  for (const [matcher, isPressed] of [
+    [`{ css: ['a[href^="/x"]'] }`, false],
+    [`{ css: ['a[href^="/l"]'], pageUrl: { pathContains: "sec" } }`, true],
+  ] as const) {
+    await setRule(matcher)
+    await vi.waitFor(async () => {
+      await pressButton(BARE)
+      expect(await ask("Bare", "pressed > 0")).toBe(isPressed)
+    }, PATIENCE)
+    expect(await ask("Bare", `chrome.action.isEnabled(${ACTIVE})`)).toBe(false)
+  }
+  await ask("Bare", "chrome.action.enable()")
+})
+
+test("the user's press opens the page that it was meant for, and no other", async () => {
+  const read = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => location.pathname })
+    .then(([{ result }]) => result)`
+  await ask("Bare", `(await chrome.tabs.create({ url: "raw.html", active: false }), 1)`)
+  await open("pressed", "localhost")
+  await pressButton(BARE)
+  await vi.waitFor(async () => expect(await ask("Bare", read)).toBe("/pressed"), PATIENCE)
+  await open("other", "localhost")
+  const answer = await ask("Bare", `chrome.runtime.sendMessage({ ask: ["commands.pressed", ["look"]] })`)
+  expect([answer, await ask("Bare", read)]).toEqual([
+    { error: expect.stringContaining("user gesture") },
+    expect.stringContaining("Cannot access"),
+  ])
+})
+
+test("an extension pictures only what it may reach, frames and all", async () => {
+  const picture = `(await chrome.tabs.captureVisibleTab()).slice(0, 15)`
+  await open("framed?picture")
+  expect(await ask("Allowed", picture)).toContain("permission is required")
+  await pressButton(SITE)
+  await vi.waitFor(async () => expect(await ask("Allowed", picture)).toBe("data:image/jpeg"), PATIENCE)
+})
+
+test("an extension's own page in a tab hears what is sent to that tab", async () => {
+  await ask("Bare", `(await chrome.tabs.create({ url: "page.html" }), 1)`)
+  await tabOf("Bare")
+  expect(await ask("Bare", `chrome.tabs.sendMessage(${ACTIVE}, "you")`)).toBe("heard you")
+})
+
+test("an extension neither closes nor moves the user's pins, and leads none away for good", async () => {
+  const bank = await open("bank", "localhost")
+  const address = site.url("bank").replace("127.0.0.1", "localhost")
+  await browser.send({ _tag: "MoveTab", id: bank, zone: "Pinned", index: 0 })
+  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
+  const pin = `(await chrome.tabs.query({ pinned: true }))[0].id`
+  const attacks = [
+    `chrome.tabs.remove(${pin})`,
+    `chrome.tabs.update(${pin}, { pinned: false })`,
+    `chrome.tabs.move(${pin}, { index: -1 })`,
+    `chrome.tabs.group({ tabIds: [${pin}] })`,
+    `chrome.windows.create({ tabId: ${pin} })`,
+  ]
+  for (const attack of attacks) {
+    const answer = await ask("Bare", attack)
+    const { tabs } = await browser.state()
+    expect([attack, answer, tabs.filter(({ zone }) => zone === "Pinned").length]).toEqual([attack, answer, 1])
+  }
+  expect(await ask("Bare", `(await chrome.tabs.update(${pin}, { url: "${site.url("evil")}" }), 1)`)).toBe(1)
+  await tabOf("Page evil")
+  await browser.quit()
+  browser = await DrivenBrowser.start(folder.path)
+  const { tabs } = await browser.until("the pin", (state) => state.tabs.length > 0)
+  expect(tabs.filter(({ zone }) => zone === "Pinned")).toMatchObject([{ url: address, title: "Page bank" }])
+})
