@@ -88,10 +88,11 @@ const runInWorker = async (devtools: DevTools, name: string, code: string): Prom
   const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "service_worker" }] })
   for (const { targetId } of targetInfos) {
     const worker = await devtools.attach(targetId)
-    const expression = `chrome.runtime.getManifest().name === ${JSON.stringify(name)} && (${code})`
+    const isIt = `chrome.runtime.getManifest().name === ${JSON.stringify(name)}`
+    const expression = `(async () => ${isIt} ? { value: await (${code}) } : null)()`
     const { result } = await worker.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true })
     await worker.detach()
-    if (result.value !== false) return result.value
+    if (result.value) return result.value.value
   }
   throw new Error(`${name} has no worker`)
 }

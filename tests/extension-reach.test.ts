@@ -22,6 +22,7 @@ const place = (id: string, name: string, rights: object): void =>
       "worker.js": `
         globalThis.pressed = 0
         chrome.action.onClicked.addListener(() => pressed++)
+        chrome.tabs.create({ url: "page.html", active: false })
         // Chromium ends a worker that rests.
         setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`,
       "page.html": `<title>${name}</title><script src="page.js"></script>`,
@@ -33,7 +34,9 @@ const place = (id: string, name: string, rights: object): void =>
           if (ask) helper.then((id) => chrome.runtime.sendMessage(id, ask)).then(respond)
           return ask !== undefined
         })`,
-      "page.js": `chrome.runtime.onMessage.addListener((message, _, respond) => respond("heard " + message))`,
+      "page.js": `chrome.runtime.onMessage.addListener((message, _, respond) => {
+        if (typeof message === "string") respond("heard " + message)
+      })`,
     },
   )
 
@@ -43,7 +46,7 @@ const setUp = async () => {
   place(BARE, "Bare", { permissions: ["activeTab", "declarativeContent", "scripting"], commands })
   place(SITE, "Allowed", { permissions: ["scripting", "activeTab"], host_permissions: ["http://127.0.0.1/*"] })
   browser = await DrivenBrowser.start(folder.path)
-  for (const name of ["Bare", "Allowed"]) await vi.waitFor(() => ask(name, "1"), PATIENCE)
+  for (const name of ["Bare", "Allowed"]) await tabOf(name)
 }
 
 const tearDown = async () => {
@@ -132,9 +135,8 @@ test("an extension pictures only what it may reach, frames and all", async () =>
 })
 
 test("an extension's own page in a tab hears what is sent to that tab", async () => {
-  await ask("Bare", `(await chrome.tabs.create({ url: "page.html" }), 1)`)
-  await tabOf("Bare")
-  expect(await ask("Bare", `chrome.tabs.sendMessage(${ACTIVE}, "you")`)).toBe("heard you")
+  const own = `(await chrome.tabs.query({ url: chrome.runtime.getURL("page.html") }))[0].id`
+  expect(await ask("Bare", `chrome.tabs.sendMessage(${own}, "you")`)).toBe("heard you")
 })
 
 test("an extension neither closes nor moves the user's pins, and leads none away for good", async () => {

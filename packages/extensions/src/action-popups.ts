@@ -37,9 +37,9 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
         named(extension, id)?.tell({ title: String(title), url, began, isLoading })
       },
       "popup.close": ({ extension }, id: string) => named(extension, id)?.close(),
-      "page.close": ({ extension }, id: string) => {
-        const page = ownPage(extension, id)
-        if (page) tabs.close(tabs.ofPage(page))
+      "page.close": (caller, id: string) => {
+        const page = ownPage(caller.extension, id)
+        if (page) caller.tabs.get(tabs.idOf(page)).close()
       },
       "page.load": ({ extension }, id: string, url: string) => {
         if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url)

@@ -85,7 +85,10 @@ export class Extensions {
     })
     pages.interception.add(({ url, frameId }) => {
       const page = pages.ofFrame(frameId)
-      return page && this.#partitions.get(page.partition)?.apis.identity.decide(page, url)
+      if (page === undefined) return undefined
+      const partition = this.#partitions.get(page.partition)
+      const isAnswer = partition?.apis.identity.takes(partition.tabs.idOf(page), url)
+      return isAnswer ? { _tag: "Deny" } : undefined
     })
     pages.interception.add(async (request) => {
       const page = pages.ofFrame(request.frameId)

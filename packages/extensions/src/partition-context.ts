@@ -1,9 +1,7 @@
 import type { ProfileForExtensions } from "@ferrune/engine"
 import type { NativePage, NativeSession } from "@ferrune/platform"
-import type { PageWorlds } from "./content/page-worlds.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { UpdateCheck } from "./store/installer.ts"
-import type { Tabs } from "./tabs.ts"
 
 /** What the application does for the extensions of one partition. */
 export interface PartitionHandlers {
@@ -20,19 +18,24 @@ export interface PartitionHandlers {
   readonly approvePermissions: (extension: LoadedExtension, manifest: unknown) => Promise<boolean>
 }
 
-/** What the functions for extensions stand on. */
+/** What the functions for extensions stand on. The tabs and pages that they may touch come with each call. */
 export interface PartitionContext {
   readonly session: NativeSession
   readonly isPrivate: boolean
   /** The profile beside its pages. */
-  readonly profile: ProfileForExtensions
-  readonly tabs: Tabs
-  readonly worlds: PageWorlds
-  readonly handlers: PartitionHandlers
+  readonly profile: Omit<ProfileForExtensions, "tabs" | "groups" | "closedTabs"> & {
+    readonly groups: Pick<ProfileForExtensions["groups"], "list" | "change" | "move">
+    readonly closedTabs: Pick<ProfileForExtensions["closedTabs"], "list">
+  }
+  readonly handlers: Omit<PartitionHandlers, "createTab" | "selectTab" | "removeTab" | "createWindow">
   readonly all: () => ReadonlyArray<LoadedExtension>
   readonly reload: (extension: LoadedExtension) => Promise<void>
   /** Runs a function of Chromium's own, such as "i18n.detectLanguage", in our own extension. */
   readonly runInBrowser: (name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+  /** The number that extensions know a group of tabs by. */
+  readonly groupIdOf: (group: string) => number
+  /** Hears when documents are gone that extensions had parts in. */
+  readonly whenLeft: (listener: () => void) => void
   /** Its worker runs. */
   readonly isAwake: (extension: LoadedExtension) => Promise<boolean>
 }

@@ -5,12 +5,14 @@ import type { ProfileForExtensions } from "@ferrune/engine"
 import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { ActionPopups } from "./action-popups.ts"
-import { makeApis } from "./api/all.ts"
 import { checkCall } from "./api/allowed-calls.ts"
-import type { Caller } from "./api/api.ts"
 import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
+import { makeApis } from "./apis.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
+import type { Asker } from "./content/world.ts"
 import { ExtensionLogs } from "./extension-logs.ts"
+import { callerOf } from "./gate/caller.ts"
+import type { WholePartition } from "./gate/whole-partition.ts"
 import { KeptState } from "./kept-state.ts"
 import { LoadedExtension } from "./loaded-extension.ts"
 import { nativeIdentity } from "./manifest/identity.ts"
@@ -18,7 +20,7 @@ import { manifestIn } from "./manifest/manifest.ts"
 import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
 import { makeCopy } from "./manifest/prepared-copy.ts"
 import type { NativeLoading } from "./native-loading.ts"
-import type { PartitionContext, PartitionHandlers } from "./partition-context.ts"
+import type { PartitionHandlers } from "./partition-context.ts"
 import { ONLY_BY_USER } from "./shared/only-by-user.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
 import { type ExtensionTab, Tabs } from "./tabs.ts"
@@ -75,6 +77,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly popups: ActionPopups
   readonly logs = new ExtensionLogs()
   readonly apis: ReturnType<typeof makeApis>
+  readonly #whole: WholePartition
   readonly #loading: NativeLoading
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #preparations = new Set<Promise<void>>()
@@ -95,7 +98,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       isPrivate,
       filesOf: loading.filesOf,
     })
-    const context: PartitionContext = {
+    this.#whole = {
       session,
       isPrivate,
       profile,
@@ -106,10 +109,15 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       reload: (extension) => this.reload(extension.id),
       runInBrowser: (name, args) => loading.hub.run(name, args),
       isAwake: ({ nativeId }) => loading.isAwake(nativeId),
+      groupIdOf: (group) => this.tabs.groupIdOf(group),
+      whenLeft: (listener) => {
+        this.worlds.onLeave = listener
+        this.tabs.on("gone", listener)
+      },
     }
     this.popups = new ActionPopups(this.tabs)
     this.apis = makeApis({
-      context,
+      context: this.#whole,
       loading,
       popups: this.popups,
       logs: this.logs,
@@ -284,16 +292,16 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     await this.load(id, files?.folder ?? extension.folder)
   }
 
-  async answer(caller: Caller, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
+  async answer(asker: Asker, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
     const run = Object.hasOwn(this.apis.functions, name) ? this.apis.functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
-    const { extension } = caller
+    const { extension } = asker
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
     // That the keys went down, only Chromium knows: what the extension was told of the user comes of such a press.
-    const isByUser = name === "commands.pressed" ? caller.isByUser : refusal && (await this.#isByUser(caller))
+    const isByUser = name === "commands.pressed" ? asker.isByUser : refusal && (await this.#isByUser(asker))
     if (refusal && !isByUser) throw new Error(refusal)
-    const answer = await run(caller, ...(args as Array<never>))
+    const answer = await run(callerOf(this.#whole, asker), ...(args as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)
       await this.worlds.refresh(extension)
@@ -305,8 +313,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   /** By what Chromium and the main process know themselves: an extension could say anything. */
-  async #isByUser(caller: Caller): Promise<boolean> {
-    return caller.isByUser || caller.extension.answersUser || this.worlds.isByUser(caller)
+  async #isByUser(asker: Asker): Promise<boolean> {
+    return asker.isByUser || asker.extension.answersUser || this.worlds.isByUser(asker)
   }
 
   /** Chromium learns of rights only as it loads an extension, which ends all that runs of it. So it has to rest. */
@@ -320,23 +328,23 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   /** A click on its toolbar button, which lies at that place of a window. */
   click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace): void {
-    const tab = this.tabs.active
-    if (tab) extension.call(tab.page.id, tab.page.url)
-    const { isEnabled, popup } = extension.action.shown(tab?.page.id)
+    const { active } = this.tabs
+    const tab = active && this.tabs.openTo(extension, active)
+    const { isEnabled, popup } = extension.action.shown(active?.page.id)
     if (isEnabled === false) return
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
     } else if (!this.apis.sidePanels.clicked(extension, extension.listened.has("action.onClicked")))
-      extension.tellOfUser("action.onClicked", tab && this.tabs.describe(tab, extension))
+      extension.tellOfUser("action.onClicked", tab)
   }
 
   /** The keys of one of its commands. */
   press(extension: LoadedExtension, command: string): void {
-    const tab = this.tabs.active
-    if (tab) extension.call(tab.page.id, tab.page.url)
+    const { active } = this.tabs
+    const tab = active && this.tabs.openTo(extension, active)
     if (command === ACTION_COMMAND) this.click(extension)
-    else extension.tellOfUser("commands.onCommand", command, tab && this.tabs.describe(tab, extension))
+    else extension.tellOfUser("commands.onCommand", command, tab)
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

@@ -1,7 +1,8 @@
 import type { NativePage } from "@ferrune/platform"
+import type { WholePartition } from "./gate/whole-partition.ts"
 import { movedRows } from "./moved-rows.ts"
-import type { PartitionContext } from "./partition-context.ts"
-import { type ExtensionTab, MAIN_WINDOW, type Place, type TabChange } from "./tabs.ts"
+import { MAIN_WINDOW } from "./shared/main-window.ts"
+import type { ExtensionTab, Place, TabChange } from "./tabs.ts"
 
 /** What extensions last heard of a tab that no page tells. */
 interface Told extends Place {
@@ -28,7 +29,7 @@ const changeOf = (before: Told, now: Told): TabChange => ({
 
 /** Tells the extensions of a profile what happens to its tabs. The answer looks for what changed in the sidebar. */
 export const makeTabEvents = (
-  { tabs, profile, all }: Pick<PartitionContext, "tabs" | "profile" | "all">,
+  { tabs, profile, all }: Pick<WholePartition, "tabs" | "profile" | "all">,
   heard: { readonly activated: () => void; readonly opened: (tab: ExtensionTab, from: NativePage) => void },
 ): (() => void) => {
   let told: ReadonlyMap<string, Told> | undefined

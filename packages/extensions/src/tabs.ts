@@ -2,9 +2,8 @@ import type { SidebarTab, TabsForExtensions } from "@ferrune/engine"
 import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferrune/platform"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { Numbered } from "./numbered.ts"
+import { MAIN_WINDOW } from "./shared/main-window.ts"
 
-/** Chromium has no window of its own for a tab, and all tabs of a profile are in one. */
-export const MAIN_WINDOW = 1
 const NO_GROUP = -1
 
 /** What extensions know under one id: a tab, which may sleep, or a page beside the tabs, such as a preview. */
@@ -130,6 +129,13 @@ export class Tabs extends Emitter<TabsEvents> {
     return tab
   }
 
+  /** For what only a tab of the sidebar has. */
+  inSidebar(id: number): ExtensionTab & { readonly row: SidebarTab } {
+    const { row, ...tab } = this.known(id)
+    if (row === undefined) throw new Error(`No tab with id: ${id}.`)
+    return { ...tab, row }
+  }
+
   /** For what only a page can answer. */
   get(id: number): AwakeTab {
     const { page, ...tab } = this.known(id)
@@ -233,6 +239,12 @@ export class Tabs extends Emitter<TabsEvents> {
     }
   }
 
+  /** The user pressed something of the extension's there. Gives what that may know of the tab then. */
+  openTo(extension: LoadedExtension, tab: AwakeTab): object {
+    extension.call(tab.page.id, tab.page.url)
+    return this.describe(tab, extension)
+  }
+
   placeOf(tab: ExtensionTab): Place {
     if (this.#isAlone(tab)) return ALONE
     return this.places.get(tab.row?.id ?? "") ?? NOWHERE
@@ -254,11 +266,15 @@ export class Tabs extends Emitter<TabsEvents> {
     return row !== undefined && this.places.get(row.id)?.isPinned === true && !this.#lentPins.has(row.id)
   }
 
-  /** Be it awake, asleep or in a window of its own. What the user pinned only goes to sleep. */
-  close(tab: ExtensionTab): void {
-    if (tab.row === undefined) tab.page?.close()
-    else if (this.isUsers(tab)) this.#sidebar.rest(tab.row.id)
-    else this.#sidebar.close(tab.row.id)
+  /** For what would take a tab out of its place. */
+  checkPlace(tab: ExtensionTab): void {
+    if (this.isUsers(tab)) throw new Error("The user's pinned tabs stay where they are in this browser.")
+  }
+
+  duplicate(row: string): ExtensionTab | undefined {
+    const copy = this.#sidebar.duplicate(row)
+    if (this.places.get(copy)?.isPinned) this.#lentPins.add(copy)
+    return this.ofRow(copy)
   }
 
   pin(row: string, isPinned: boolean): void {

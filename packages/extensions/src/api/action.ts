@@ -2,7 +2,6 @@ import type { ActionPopups } from "../action-popups.ts"
 import type { ActionLook } from "../action-state.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
-import type { PartitionContext } from "../partition-context.ts"
 import type { Icon } from "../shared/manifest.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
@@ -44,18 +43,14 @@ const filesOf = async (caller: Caller, icon: Icon): Promise<Icon> => {
   return Object.fromEntries(await Promise.all(sizes))
 }
 
-export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, changed: () => void): ApiFunctions => {
-  const set = ({ extension }: Caller, { tabId }: OfTab, look: ActionLook) => {
-    if (typeof tabId !== "number") extension.action.change(undefined, look)
-    else {
-      // A tab that sleeps gets a new page, which starts with the general look anyway.
-      const { page } = tabs.known(tabId)
-      if (page) extension.action.change(page.id, look)
-    }
+export const actionApi = (popups: ActionPopups, changed: () => void): ApiFunctions => {
+  const set = ({ extension, tabs }: Caller, { tabId }: OfTab, look: ActionLook) => {
+    if (typeof tabId === "number") tabs.get(tabId).setButton(look)
+    else extension.action.change(undefined, look)
     changed()
   }
-  const pageOf = (tabId: number | undefined) => (typeof tabId === "number" ? tabs.known(tabId).page?.id : undefined)
-  const read = ({ extension }: Caller, details: OfTab | undefined) => extension.action.set(pageOf(details?.tabId))
+  const read = ({ extension, tabs }: Caller, details: OfTab | undefined) =>
+    typeof details?.tabId === "number" ? tabs.get(details.tabId).button : extension.action.set()
   return {
     "action.setBadgeText": (caller, details: OfTab & { text?: string }) =>
       set(caller, details, { badge: details.text ?? "" }),
@@ -79,8 +74,8 @@ export const actionApi = ({ tabs }: PartitionContext, popups: ActionPopups, chan
     "action.isEnabled": (caller, tabId?: number) =>
       read(caller, { ...(tabId === undefined ? {} : { tabId }) }).isEnabled,
     "action.getUserSettings": () => ({ isOnToolbar: true }),
-    "action.openPopup": ({ extension }) => {
-      const { popup } = extension.action.set(tabs.active?.page.id)
+    "action.openPopup": ({ extension, tabs }) => {
+      const { popup } = tabs.active?.button ?? extension.action.set()
       if (!popup) throw new Error("Extension does not have a popup on the active tab.")
       popups.openAgain(extension, popup)
     },

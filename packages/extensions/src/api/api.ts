@@ -1,14 +1,30 @@
-import type { World } from "../content/world.ts"
+import type { ScriptSource } from "../content/page-script.ts"
+import type { CallerTabs } from "../gate/caller-tabs.ts"
+import type { Part } from "../gate/part.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
-/** Who calls: a part of the extension in a web page, or the extension itself. */
+/** What an extension runs in pages. */
+interface CallerScripts {
+  /** The text of files, or of files and code, one after the other. */
+  readonly read: (files?: ReadonlyArray<string>) => Promise<string>
+  readonly readAll: (sources: ReadonlyArray<ScriptSource>) => Promise<string>
+  /** That of a function's call in a page. */
+  readonly callOf: (func: string, args: ReadonlyArray<unknown>) => string
+  /** Others are registered than before. */
+  readonly changed: () => Promise<void>
+}
+
+/** Who calls, with all of the browser's pages that it reaches. */
 export interface Caller {
   readonly extension: LoadedExtension
   /** The address of the calling document or worker. */
-  readonly url?: string | undefined
-  readonly content?: World
+  readonly url: string | undefined
+  /** Its part in a web page, when that calls. */
+  readonly content: Part | undefined
   /** Chromium says that the user's click or key led to the call. */
-  readonly isByUser?: boolean
+  readonly isByUser: boolean
+  readonly tabs: CallerTabs
+  readonly scripts: CallerScripts
 }
 
 /** What is thrown reaches the extension with its text, as its own mistakes do. */

@@ -1,12 +1,6 @@
 import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
-const hostOf = ({ content }: Caller) => {
-  const host = content?.page.frame?.host
-  if (host === undefined) throw new Error("Document is not focused.")
-  return host
-}
-
 /** For those parts of an extension that are in web pages. Its other contexts have Chromium's own. */
 export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
   /** The user is asked once, and about the extension. */
@@ -21,12 +15,12 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
   return {
     "clipboard.readText": async (caller) => {
       if (!(await mayRead(caller))) throw new Error("Read permission denied.")
-      return hostOf(caller).call("clipboard.readText")
+      return caller.content?.readClipboard()
     },
     "clipboard.writeText": async (caller, text: string) => {
       const { extension, content } = caller
       if (!content?.isOwnPage && !extension.has("clipboardWrite")) throw new Error("Write permission denied.")
-      await hostOf(caller).call("clipboard.writeText", { text: String(text) })
+      await content?.writeClipboard(String(text))
     },
   }
 }

@@ -50,7 +50,7 @@ export const describeCookie = (cookie: NativeCookie) => ({
   storeId: STORE,
 })
 
-export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions => {
+export const cookiesApi = ({ session }: PartitionContext): ApiFunctions => {
   const checkStore = ({ storeId = STORE }: Wanted) => {
     if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
   }
@@ -118,6 +118,6 @@ export const cookiesApi = ({ session, tabs }: PartitionContext): ApiFunctions =>
       if (found) await session.setCookie({ ...found, value: "", expirationDate: 1 })
       return { url: wanted.url, name: wanted.name, storeId: STORE }
     },
-    "cookies.getAllCookieStores": () => [{ id: STORE, tabIds: tabs.listed.map(({ id }) => id) }],
+    "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed.map(({ id }) => id) }],
   }
 }

@@ -1,7 +1,5 @@
-import type { NativePage, RequestAnswer } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
-import type { ApiFunctions } from "./api.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Details {
   readonly url: string
@@ -11,7 +9,7 @@ interface Details {
 
 interface Flow {
   readonly extension: LoadedExtension
-  readonly page: NativePage
+  readonly tab: number
   readonly returned: (url: string) => void
 }
 
@@ -21,17 +19,15 @@ const QUIET_MS = 10_000
 const isReturn = ({ id }: LoadedExtension, url: string): boolean => URL.parse(url)?.host === `${id}.chromiumapp.org`
 
 /** Signing in to a service happens in a tab, which closes when the service gives its answer. */
-export const makeIdentity = ({ handlers }: Pick<PartitionContext, "handlers">) => {
+export const makeIdentity = () => {
   const flows = new Set<Flow>()
 
-  const signIn = async (extension: LoadedExtension, url: string, isActive: boolean, patience?: number) => {
-    const page = handlers.createTab(url, isActive)
+  const signIn = async ({ extension, tabs }: Caller, url: string, isActive: boolean, patience?: number) => {
+    const tab = tabs.open(url, isActive)
     const answer = Promise.withResolvers<string>()
-    const flow: Flow = { extension, page, returned: answer.resolve }
+    const flow: Flow = { extension, tab: tab.id, returned: answer.resolve }
     flows.add(flow)
-    const stop = page.on("event", ({ _tag }) => {
-      if (_tag === "Destroyed") answer.reject(new Error("The user did not approve access."))
-    })
+    void tab.whenClosed().then(() => answer.reject(new Error("The user did not approve access.")))
     const timer =
       patience === undefined
         ? undefined
@@ -40,18 +36,17 @@ export const makeIdentity = ({ handlers }: Pick<PartitionContext, "handlers">) =
       return await answer.promise
     } finally {
       clearTimeout(timer)
-      stop()
       flows.delete(flow)
-      if (!page.isDestroyed) handlers.removeTab(page)
+      tabs.find(tab.id)?.close()
     }
   }
 
   const api: ApiFunctions = {
-    "identity.launchWebAuthFlow": ({ extension }, { url, interactive = false, ...details }: Details) => {
+    "identity.launchWebAuthFlow": (caller, { url, interactive = false, ...details }: Details) => {
       if (!/^https?:/i.test(url))
         throw new Error("The auth url has an invalid scheme. Only http:// and https:// schemes are allowed.")
       const patience = interactive ? undefined : (details.timeoutMsForNonInteractive ?? QUIET_MS)
-      return signIn(extension, url, interactive, patience)
+      return signIn(caller, url, interactive, patience)
     },
     // The browser itself has no accounts.
     "identity.getProfileUserInfo": () => ({ email: "", id: "" }),
@@ -60,13 +55,12 @@ export const makeIdentity = ({ handlers }: Pick<PartitionContext, "handlers">) =
     "identity.clearAllCachedAuthTokens": () => {},
   }
 
-  /** For each document that a page is about to load. */
-  const decide = (page: NativePage, url: string): RequestAnswer | undefined => {
-    const flow = [...flows].find((one) => one.page === page && isReturn(one.extension, url))
-    if (flow === undefined) return undefined
-    flow.returned(url)
-    return { _tag: "Deny" }
+  /** For each document that a tab is about to load: true when it is only an answer. */
+  const takes = (tab: number, url: string): boolean => {
+    const flow = [...flows].find((one) => one.tab === tab && isReturn(one.extension, url))
+    flow?.returned(url)
+    return flow !== undefined
   }
 
-  return { api, decide }
+  return { api, takes }
 }

@@ -1,7 +1,5 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
-import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
@@ -26,9 +24,13 @@ export interface ShownItem {
   readonly run: () => void
 }
 
+interface MenuPage {
+  readonly url: string
+}
+
 /** What was clicked. On the toolbar button there is no request. */
-interface MenuPlace {
-  readonly page: NativePage
+interface MenuPlace<Page extends MenuPage = MenuPage> {
+  readonly page: Page
   readonly request: ContextMenuRequest | undefined
 }
 
@@ -70,7 +72,7 @@ const clickInfo = (item: MenuItemRecord, { page, request }: MenuPlace, wasChecke
   ...(item.type === "checkbox" || item.type === "radio" ? { checked: item.checked === true, wasChecked } : {}),
 })
 
-export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
+export const makeMenus = <Page extends MenuPage>(pressed: (extension: LoadedExtension, page: Page) => object) => {
   const change = ({ kept }: LoadedExtension, menus: ReadonlyArray<MenuItemRecord>) => kept.change({ menus })
 
   /** One of those that stand together is always chosen. */
@@ -95,14 +97,20 @@ export const makeMenus = ({ tabs }: Pick<PartitionContext, "tabs">) => {
     return toggled
   }
 
-  const click = (extension: LoadedExtension, item: MenuItemRecord, place: MenuPlace) => {
-    const { page } = place
-    extension.call(page.id, page.url)
-    const info = clickInfo(toggle(extension, item), place, item.checked === true)
-    extension.tellOfUser("contextMenus.onClicked", info, tabs.describe(tabs.ofPage(page), extension))
+  const click = (extension: LoadedExtension, item: MenuItemRecord, place: MenuPlace<Page>) => {
+    const tab = pressed(extension, place.page)
+    extension.tellOfUser(
+      "contextMenus.onClicked",
+      clickInfo(toggle(extension, item), place, item.checked === true),
+      tab,
+    )
   }
 
-  const shown = (extension: LoadedExtension, place: MenuPlace, parentId?: string | number): ReadonlyArray<ShownItem> =>
+  const shown = (
+    extension: LoadedExtension,
+    place: MenuPlace<Page>,
+    parentId?: string | number,
+  ): ReadonlyArray<ShownItem> =>
     extension.kept.values.menus
       .filter((item) => item.parentId === parentId && isShown(item, place))
       .map((item) => ({

@@ -1,5 +1,5 @@
-import { isConnectable } from "../content/connectable-pages.ts"
-import type { World } from "../content/world.ts"
+import type { Part } from "../gate/part.ts"
+import type { Receiver } from "../gate/tab-handle.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { isWorkerFile } from "../manifest/prepared-copy.ts"
 import type { PartitionContext } from "../partition-context.ts"
@@ -13,18 +13,12 @@ const EVENTS: Readonly<Record<Speaker, { readonly message: string; readonly conn
   UserScript: { message: "runtime.onUserScriptMessage", connect: "runtime.onUserScriptConnect" },
 }
 
-const speakerOf = ({ content }: Caller): Speaker => (content?.user === undefined ? "Own" : "UserScript")
+const speakerOf = ({ content }: Caller): Speaker => (content?.isForUser ? "UserScript" : "Own")
 
 const NO_RECEIVER = "Could not establish connection. Receiving end does not exist."
 
 /** An end of a port: a document of a web page, or the extension itself. */
-type End = { readonly world: World } | { readonly extension: LoadedExtension }
-
-/** One of a page's documents. Without a word about it all are meant. */
-interface Receiver {
-  readonly frameId?: number | null
-  readonly documentId?: string | null
-}
+type End = { readonly part: Part } | { readonly extension: LoadedExtension }
 
 interface PortRecord {
   readonly ends: readonly [from: End, to: ReadonlyArray<End>]
@@ -37,19 +31,48 @@ interface PortRecord {
 const WORKERS_LOOKED_AT_MS = 5_000
 
 /** The document is gone. */
-const isGone = (end: End): boolean => "world" in end && (!end.world.isHere() || end.world.page.isDestroyed)
+const isGone = (end: End): boolean => "part" in end && !end.part.isHere
 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
-  "world" in end ? end.world === content : end.extension === extension && content === undefined
-
-/** Whether the user really led to what a part in a web page sends, Chromium is asked once that matters. */
-const noteClaim = ({ content }: Caller): void => {
-  if (content) content.claimedAt = performance.now()
-}
+  "part" in end ? end.part === content : end.extension === extension && content === undefined
 
 /** The worker runs from a file of ours. */
 const placeOf = ({ origin, manifest }: LoadedExtension, url: string | undefined): string | undefined =>
   url && isWorkerFile(url) ? `${origin}/${manifest.background?.service_worker?.replace(/^\/+/, "")}` : url
+
+const senderOf = ({ extension, url, content }: Caller): object =>
+  content?.sender ?? { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
+
+/** A page that speaks for itself isn't the extension. */
+const pageSender = ({ content }: Caller): object => {
+  if (!content?.isConnectable) throw new Error(NO_RECEIVER)
+  return { ...content.sender, id: undefined }
+}
+
+const endOf = ({ content }: Caller): End => {
+  if (content === undefined) throw new Error(NO_RECEIVER)
+  return { part: content }
+}
+
+/** The first answer of all counts, and none is an answer too. */
+const askAll = async (parts: ReadonlyArray<Part>, message: unknown, sender: object): Promise<unknown> => {
+  const first = Promise.withResolvers<unknown>()
+  const heard = await Promise.race([
+    first.promise.then((value) => [{ value }]),
+    Promise.all(
+      parts.map(async (part) => {
+        const answer = await part.send({ _tag: "Message", from: "Own", message, sender })
+        if (answer && "value" in answer) first.resolve(answer.value)
+        return answer
+      }),
+    ),
+  ])
+  if (heard.every((answer) => answer === undefined)) throw new Error(NO_RECEIVER)
+  return heard.find((answer) => answer !== undefined && "value" in answer)?.value
+}
+
+const sendTo = (end: End, message: Sent): Promise<unknown> =>
+  "part" in end ? end.part.send(message) : end.extension.send(message).then((answer) => answer?.value)
 
 /** Without a word about it every extension may, and no page. */
 const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boolean => {
@@ -57,86 +80,15 @@ const mayConnect = ({ manifest }: LoadedExtension, from: LoadedExtension): boole
   return ids.some((id) => id === "*" || id === from.id || id === from.nativeId)
 }
 
-export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): ApiFunctions => {
+export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiFunctions => {
   const ports = new Map<string, PortRecord>()
   let timer: NodeJS.Timeout | undefined
-
-  const senderOf = ({ extension, url, content }: Caller): object => {
-    if (content === undefined) return { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
-    const { page, frame, isOwnPage } = content
-    const shown = isOwnPage ? worlds.addresses.forExtension(extension, frame.url) : frame.url
-    return {
-      id: extension.nativeId,
-      url: shown,
-      origin: isOwnPage ? extension.origin : URL.parse(shown)?.origin,
-      frameId: worlds.frameIdOf(page, frame),
-      documentId: frame.document.id,
-      documentLifecycle: "active",
-      tab: tabs.describe(tabs.ofPage(page), extension),
-    }
-  }
-
-  /** A page that speaks for itself isn't the extension. */
-  const pageSender = (caller: Caller): object => {
-    const { content, extension } = caller
-    if (content === undefined || !isConnectable(extension, content.frame.url)) throw new Error(NO_RECEIVER)
-    return { ...senderOf(caller), id: undefined }
-  }
-
-  const endOf = ({ content }: Caller): End => {
-    if (content === undefined) throw new Error(NO_RECEIVER)
-    return { world: content }
-  }
 
   const otherFor = ({ extension }: Caller, id: string): LoadedExtension => {
     const other = all().find((one) => one.id === id || one.nativeId === id)
     if (other === undefined || !mayConnect(other, extension)) throw new Error(NO_RECEIVER)
     return other
   }
-
-  /** None in a tab that is gone, or sleeps. */
-  const worldsIn = (
-    extension: LoadedExtension,
-    tab: number,
-    { frameId, documentId }: Receiver,
-  ): ReadonlyArray<World> => {
-    const page = tabs.find(tab)?.page
-    if (page === undefined) return []
-    return worlds
-      .of(extension, page)
-      .filter(
-        ({ frame }) =>
-          (frameId ?? worlds.frameIdOf(page, frame)) === worlds.frameIdOf(page, frame) &&
-          (documentId ?? frame.document.id) === frame.document.id,
-      )
-  }
-
-  /** A document of the extension's that fills a tab. None hears what it sends itself. */
-  const ownPageIn = ({ extension, url }: Caller, tab: number, { frameId, documentId }: Receiver) => {
-    const page = tabs.find(tab)?.page
-    const isMeant = !frameId && !documentId && page?.url !== url
-    return isMeant && page?.url.startsWith(`${extension.origin}/`) ? page : undefined
-  }
-
-  /** The first answer of all frames counts, and none is an answer too. */
-  const askFrames = async (found: ReadonlyArray<World>, message: unknown, sender: object): Promise<unknown> => {
-    const first = Promise.withResolvers<unknown>()
-    const heard = await Promise.race([
-      first.promise.then((value) => [{ value }]),
-      Promise.all(
-        found.map(async (world) => {
-          const answer = await worlds.send(world, { _tag: "Message", from: "Own", message, sender })
-          if (answer && "value" in answer) first.resolve(answer.value)
-          return answer
-        }),
-      ),
-    ])
-    if (heard.every((answer) => answer === undefined)) throw new Error(NO_RECEIVER)
-    return heard.find((answer) => answer !== undefined && "value" in answer)?.value
-  }
-
-  const sendTo = (end: End, message: Sent): Promise<unknown> =>
-    "world" in end ? worlds.send(end.world, message) : end.extension.send(message).then((answer) => answer?.value)
 
   const end = (id: string, told: ReadonlyArray<End>) => {
     ports.delete(id)
@@ -151,8 +103,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
       else if (to.every(isGone)) end(id, [from])
     }
   }
-  worlds.onLeave = endLeft
-  tabs.on("gone", endLeft)
+  whenLeft(endLeft)
 
   /** Or with the worker that has the other. */
   const endResting = async () => {
@@ -226,7 +177,7 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
 
   return {
     "runtime.sendMessage": (caller, message: unknown, isByUser?: boolean) => {
-      if (isByUser) noteClaim(caller)
+      if (isByUser) caller.content?.noteClaim()
       return tell(caller.extension, { from: speakerOf(caller), message, sender: senderOf(caller) })
     },
     "runtime.sendToOther": (caller, id: string, message: unknown) =>
@@ -242,19 +193,21 @@ export const messagingApi = ({ tabs, worlds, all, isAwake }: PartitionContext): 
     "runtime.connectFromPage": (caller, port: string, name: string) =>
       connectTo(caller.extension, endOf(caller), { from: "Stranger", port, name, sender: pageSender(caller) }),
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
-      const page = ownPageIn(caller, id, options ?? {})
-      if (page) return tell(caller.extension, { from: "Own", message, sender: senderOf(caller), page: page.id })
-      const found = worldsIn(caller.extension, id, options ?? {})
-      return askFrames(found, message, senderOf(caller))
+      const tab = caller.tabs.find(id)
+      const page = options?.frameId || options?.documentId ? undefined : tab?.ownPage
+      // None hears what it sends itself.
+      if (page !== undefined && id !== caller.tabs.own?.id)
+        return tell(caller.extension, { from: "Own", message, sender: senderOf(caller), page })
+      return askAll(tab?.parts(options ?? {}) ?? [], message, senderOf(caller))
     },
     "tabs.connect": (caller, port: string, name: string, tab: number, receiver: Receiver) => {
-      const { extension } = caller
-      const to = worldsIn(extension, tab, receiver).map((world) => ({ world }))
+      const to = (caller.tabs.find(tab)?.parts(receiver) ?? []).map((part) => ({ part }))
       const wanted = { _tag: "Connect", from: "Own", port, name, sender: senderOf(caller) } as const
+      const { extension } = caller
       return open(port, () => Promise.all(to.map((end) => sendTo(end, wanted))), [{ extension }, to], caller)
     },
     "ports.post": (caller, port: string, message: unknown, isByUser?: boolean) => {
-      if (isByUser) noteClaim(caller)
+      if (isByUser) caller.content?.noteClaim()
       return pass(caller, { _tag: "Post", port, message })
     },
     "ports.close": (caller, port: string) => pass(caller, { _tag: "Close", port }),

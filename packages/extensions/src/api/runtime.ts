@@ -3,13 +3,12 @@ import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import type { ApiFunctions } from "./api.ts"
 import { hearStorage, isStorageHeard } from "./storage.ts"
 
-export const runtimeApi = ({ handlers, worlds, reload, runInBrowser }: PartitionContext): ApiFunctions => ({
+export const runtimeApi = ({ handlers, reload, runInBrowser }: PartitionContext): ApiFunctions => ({
   "events.listen": ({ extension, content }, ...names: ReadonlyArray<string>) => {
-    const world = content && worlds.of(extension, content.page).find(({ frame }) => frame === content.frame)
-    if (world) for (const name of names) world.listened.add(name)
+    if (content) content.listen(names)
     else extension.listen(names)
     // The extension's own contexts have Chromium's event.
-    if (world && names.some((name) => name.startsWith("storage."))) void hearStorage(extension)
+    if (content && names.some((name) => name.startsWith("storage."))) void hearStorage(extension)
   },
   /** Gives the alarms that are to be set again, and whether content scripts wait for changes in the storage. */
   "runtime.started": ({ extension }) => {
@@ -20,11 +19,11 @@ export const runtimeApi = ({ handlers, worlds, reload, runInBrowser }: Partition
   "i18n.detectLanguage": (_, text: string) => runInBrowser("i18n.detectLanguage", [String(text)]),
   "alarms.keep": ({ extension }, all: ReadonlyArray<KeptAlarm>) =>
     extension.kept.change({ alarms: all.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false) }),
-  "runtime.openOptionsPage": ({ extension }) => {
+  "runtime.openOptionsPage": ({ extension, tabs }) => {
     const { options_page: page, options_ui: inner } = extension.manifest
     const path = inner?.page ?? page
     if (path === undefined) throw new Error("Could not create an options page.")
-    handlers.createTab(new URL(path, `${extension.origin}/`).href, true)
+    tabs.open(new URL(path, `${extension.origin}/`).href, true)
   },
   "runtime.setUninstallURL": ({ extension }, url: string) => {
     if (url !== "" && !/^https?:/.test(URL.parse(url)?.protocol ?? "")) throw new Error(`Invalid URL: "${url}".`)

@@ -7,14 +7,13 @@ interface Query {
   readonly tabId?: number
 }
 
-export const searchApi = ({ tabs, profile, handlers }: PartitionContext): ApiFunctions => ({
-  "search.query": (_, { text, disposition, tabId }: Query) => {
+export const searchApi = ({ profile }: PartitionContext): ApiFunctions => ({
+  "search.query": ({ tabs }, { text, disposition, tabId }: Query) => {
     if (!text) throw new Error("Empty text parameter.")
     if (disposition !== undefined && tabId !== undefined) throw new Error("Cannot set both 'disposition' and 'tabId'.")
     const url = profile.searchUrl(text)
-    const tab = typeof tabId === "number" ? tabs.known(tabId) : tabs.active
-    if (disposition === "NEW_TAB" || disposition === "NEW_WINDOW" || tab?.row === undefined)
-      handlers.createTab(url, true)
-    else profile.tabs.load(tab.row.id, url)
+    const tab = typeof tabId === "number" ? tabs.get(tabId) : tabs.active
+    if (disposition === "NEW_TAB" || disposition === "NEW_WINDOW" || tab === undefined) tabs.open(url, true)
+    else tab.lead(url)
   },
 })

@@ -1,6 +1,6 @@
 import type { ClosedPage } from "@ferrune/engine"
 import type { PartitionContext } from "../partition-context.ts"
-import { MAIN_WINDOW } from "../tabs.ts"
+import { MAIN_WINDOW } from "../shared/main-window.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 const MAX_RESULTS = 25
@@ -11,7 +11,7 @@ interface Remembered {
 }
 
 /** The tabs that the user closed. Each belongs to the browser's one window, which never closes before the browser. */
-export const makeSessions = ({ tabs, profile, isPrivate, all }: PartitionContext) => {
+export const makeSessions = ({ profile, isPrivate, all }: PartitionContext) => {
   const { closedTabs } = profile
   const remembered = new WeakMap<ClosedPage, Remembered>()
   let lastId = 0
@@ -59,11 +59,10 @@ export const makeSessions = ({ tabs, profile, isPrivate, all }: PartitionContext
         throw new Error(
           typeof id === "string" ? `Invalid session id: "${id}".` : "There are no recently closed sessions.",
         )
-      const row = closedTabs.reopen(tab)
-      const opened = row === undefined ? undefined : tabs.ofRow(row)
+      const opened = caller.tabs.reopen(tab)
       return {
         lastModified: Math.floor(Date.now() / 1000),
-        ...(opened ? { tab: tabs.describe(opened, caller.extension) } : {}),
+        ...(opened ? { tab: opened.tell() } : {}),
       }
     },
     // Other devices share what is pinned, not what is open.

@@ -41,7 +41,7 @@ const read = async (extension: LoadedExtension, area: string, wanted: unknown) =
 }
 
 /** Content scripts use the extension's own storage, mostly through its worker. */
-export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunctions => ({
+export const storageApi = ({ isPrivate }: PartitionContext): ApiFunctions => ({
   "storage.run": async (caller, area: string, method: string, args: ReadonlyArray<unknown>) => {
     if (!METHODS.has(method) || !AREAS.has(area)) throw new Error(`storage.${area}.${method} is not available`)
     checkAccess(caller, area, method)
@@ -57,13 +57,13 @@ export const storageApi = ({ worlds, isPrivate }: PartitionContext): ApiFunction
     const others = extension.kept.values.closedAreas.filter((closed) => closed !== area)
     extension.kept.change({ closedAreas: level === "TRUSTED_CONTEXTS" ? [...others, area] : others })
   },
-  "storage.changed": ({ extension }, changes: object, area: string) => {
+  "storage.changed": ({ extension, tabs }, changes: object, area: string) => {
     const isClosed = extension.kept.values.closedAreas.includes(area)
-    for (const world of worlds.of(extension)) {
-      if (isClosed && !world.isOwnPage) continue
-      const names = ["storage.onChanged", `storage.${area}.onChanged`].filter((name) => world.listened.has(name))
+    for (const part of tabs.parts) {
+      if (isClosed && !part.isOwnPage) continue
+      const names = ["storage.onChanged", `storage.${area}.onChanged`].filter((name) => part.hears(name))
       const events = names.map((name) => ({ name, args: [changes, area] }))
-      if (events.length > 0) void worlds.send(world, { _tag: "Events", events })
+      if (events.length > 0) void part.send({ _tag: "Events", events })
     }
   },
 })

@@ -1,10 +1,8 @@
 import type { ScriptSource } from "../content/page-script.ts"
 import type { UserScript, UserWorld } from "../content/user-script.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
+import type { Target } from "../gate/injection.ts"
 import { isPattern } from "../shared/match-pattern.ts"
-import type { ApiFunctions } from "./api.ts"
-import { makeInjection, type Target } from "./injection.ts"
+import type { ApiFunctions, Caller } from "./api.ts"
 
 interface UserInjection {
   readonly target: Target
@@ -45,68 +43,63 @@ const checkOne = ({ id, matches = [], includeGlobs = [], excludeMatches = [], js
   if (bad !== undefined) throw new Error(`Script with ID '${id}' has invalid value for 'matches': '${bad}'.`)
 }
 
+const change = async ({ extension, scripts }: Caller, userScripts: ReadonlyArray<UserScript>) => {
+  userScripts.forEach(checkOne)
+  await scripts.readAll(userScripts.flatMap(({ js = [] }) => js))
+  extension.kept.change({ userScripts })
+  await scripts.changed()
+}
+
+const checkKnown = ({ extension }: Caller, ids: ReadonlyArray<string> = []) => {
+  const lost = ids.find((id) => !extension.kept.values.userScripts.some((script) => script.id === id))
+  if (lost !== undefined) throw new Error(`Nonexistent script ID '${lost}'`)
+}
+
+const changeWorlds = async ({ extension, scripts }: Caller, { worldId = "" }: UserWorld, added?: UserWorld) => {
+  const others = extension.kept.values.userWorlds.filter((other) => (other.worldId ?? "") !== worldId)
+  extension.kept.change({ userWorlds: added ? [...others, added] : others })
+  await scripts.changed()
+}
+
 /** `userScripts`. */
-export const userScriptsApi = (context: PartitionContext): ApiFunctions => {
-  const { worlds } = context
-  const { run, framesOf } = makeInjection(context)
-
-  const change = async (extension: LoadedExtension, userScripts: ReadonlyArray<UserScript>) => {
-    userScripts.forEach(checkOne)
-    await worlds.scriptsOf(extension).readAll(userScripts.flatMap(({ js = [] }) => js))
-    extension.kept.change({ userScripts })
-    await worlds.refresh(extension)
-  }
-
-  const checkKnown = (extension: LoadedExtension, ids: ReadonlyArray<string> = []) => {
-    const lost = ids.find((id) => !extension.kept.values.userScripts.some((script) => script.id === id))
-    if (lost !== undefined) throw new Error(`Nonexistent script ID '${lost}'`)
-  }
-
-  const changeWorlds = async (extension: LoadedExtension, { worldId = "" }: UserWorld, added?: UserWorld) => {
-    const others = extension.kept.values.userWorlds.filter((other) => (other.worldId ?? "") !== worldId)
-    extension.kept.change({ userWorlds: added ? [...others, added] : others })
-    await worlds.refresh(extension)
-  }
-
-  return {
-    "userScripts.register": async ({ extension }, scripts: ReadonlyArray<UserScript>) => {
-      const known = extension.kept.values.userScripts
-      const ids = [...known, ...scripts].map(({ id }) => id)
-      const twice = ids.find((id, index) => ids.indexOf(id) !== index)
-      if (twice !== undefined) throw new Error(`Duplicate script ID '${twice}'`)
-      await change(extension, [...known, ...scripts.map(withDefaults)])
-    },
-    "userScripts.update": async ({ extension }, parts: ReadonlyArray<UserScript>) => {
-      const ids = parts.map(({ id }) => id)
-      checkKnown(extension, ids)
-      const known = extension.kept.values.userScripts
-      await change(
-        extension,
-        known.map((script) => ({ ...script, ...parts.find(({ id }) => id === script.id) })),
-      )
-    },
-    "userScripts.unregister": async ({ extension }, filter?: Filter | null) => {
-      checkKnown(extension, filter?.ids)
-      const known = extension.kept.values.userScripts
-      await change(extension, filter?.ids ? known.filter(({ id }) => !filter.ids?.includes(id)) : [])
-    },
-    "userScripts.getScripts": ({ extension }, filter?: Filter | null) =>
-      extension.kept.values.userScripts.filter(({ id }) => filter?.ids?.includes(id) ?? true),
-    "userScripts.configureWorld": ({ extension }, world: UserWorld) => {
-      checkWorld(undefined, world.worldId)
-      return changeWorlds(extension, world, world)
-    },
-    "userScripts.resetWorldConfiguration": ({ extension }, worldId?: string) =>
-      changeWorlds(extension, worldId === undefined ? {} : { worldId }),
-    "userScripts.getWorldConfigurations": ({ extension }) => extension.kept.values.userWorlds,
-    "userScripts.execute": async ({ extension }, injection: UserInjection) => {
-      const { target, js, world, worldId, injectImmediately } = injection
-      framesOf(extension, target)
-      checkSources(js, "User script injection must specify at least one js source.")
-      checkWorld(world, worldId)
-      const text = await worlds.scriptsOf(extension).readAll(js)
-      const where = world === "MAIN" ? "Main" : { user: worldId ?? "" }
-      return run(extension, target, { text, world: where, isImmediate: injectImmediately === true })
-    },
-  }
+export const USER_SCRIPTS_API: ApiFunctions = {
+  "userScripts.register": async (caller, scripts: ReadonlyArray<UserScript>) => {
+    const known = caller.extension.kept.values.userScripts
+    const ids = [...known, ...scripts].map(({ id }) => id)
+    const twice = ids.find((id, index) => ids.indexOf(id) !== index)
+    if (twice !== undefined) throw new Error(`Duplicate script ID '${twice}'`)
+    await change(caller, [...known, ...scripts.map(withDefaults)])
+  },
+  "userScripts.update": async (caller, parts: ReadonlyArray<UserScript>) => {
+    const ids = parts.map(({ id }) => id)
+    checkKnown(caller, ids)
+    const known = caller.extension.kept.values.userScripts
+    await change(
+      caller,
+      known.map((script) => ({ ...script, ...parts.find(({ id }) => id === script.id) })),
+    )
+  },
+  "userScripts.unregister": async (caller, filter?: Filter | null) => {
+    checkKnown(caller, filter?.ids)
+    const known = caller.extension.kept.values.userScripts
+    await change(caller, filter?.ids ? known.filter(({ id }) => !filter.ids?.includes(id)) : [])
+  },
+  "userScripts.getScripts": ({ extension }, filter?: Filter | null) =>
+    extension.kept.values.userScripts.filter(({ id }) => filter?.ids?.includes(id) ?? true),
+  "userScripts.configureWorld": (caller, world: UserWorld) => {
+    checkWorld(undefined, world.worldId)
+    return changeWorlds(caller, world, world)
+  },
+  "userScripts.resetWorldConfiguration": (caller, worldId?: string) =>
+    changeWorlds(caller, worldId === undefined ? {} : { worldId }),
+  "userScripts.getWorldConfigurations": ({ extension }) => extension.kept.values.userWorlds,
+  "userScripts.execute": async ({ tabs, scripts }, injection: UserInjection) => {
+    const { target, js, world, worldId, injectImmediately } = injection
+    const place = tabs.target(target)
+    checkSources(js, "User script injection must specify at least one js source.")
+    checkWorld(world, worldId)
+    const text = await scripts.readAll(js)
+    const where = world === "MAIN" ? "Main" : { user: worldId ?? "" }
+    return place.run({ text, world: where, isImmediate: injectImmediately === true })
+  },
 }

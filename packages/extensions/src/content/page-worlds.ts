@@ -13,7 +13,6 @@ import {
   runOn,
   unlessGone,
 } from "@ferrune/platform"
-import type { Caller } from "../api/api.ts"
 import { CONTENT_SCRIPT } from "../context-scripts.ts"
 import { literal } from "../hub.ts"
 import { GESTURE_MS, type LoadedExtension } from "../loaded-extension.ts"
@@ -28,7 +27,7 @@ import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction, onlyAt, onlyWhere } from "./script-text.ts"
 import { shownAddress } from "./shown-address.ts"
-import { mayCall, userWorldOf, type World, worldOf } from "./world.ts"
+import { type Asker, mayCall, userWorldOf, type World, worldOf } from "./world.ts"
 
 type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 
@@ -94,7 +93,7 @@ export class PageWorlds {
   }
 
   /** Whether the user has just clicked or typed where the call comes from, or what the extension heard of before. */
-  async isByUser({ extension, content }: Caller): Promise<boolean> {
+  async isByUser({ extension, content }: Asker): Promise<boolean> {
     const since = performance.now() - GESTURE_MS
     const places = [...this.#here].filter(
       (world) => world === content || (world.extension === extension && world.claimedAt > since),

@@ -26,6 +26,16 @@ export interface World {
   readonly isHere: () => boolean
 }
 
+/** Who calls: a part of the extension in a web page, or the extension itself. */
+export interface Asker {
+  readonly extension: LoadedExtension
+  /** The address of the calling document or worker. */
+  readonly url?: string | undefined
+  readonly content?: World
+  /** Chromium says that the user's click or key led to the call. */
+  readonly isByUser?: boolean
+}
+
 const FOR_USER_SCRIPTS = ["runtime.sendMessage", "runtime.connect", "ports.post", "ports.close"]
 const FOR_CONTENT = [
   ...FOR_USER_SCRIPTS,

@@ -1,7 +1,7 @@
 import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
+import type { WholePartition } from "../gate/whole-partition.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
 import { patternSource } from "../shared/match-pattern.ts"
 import type { RequestFilter } from "../shared/request-filter.ts"
 import { FrameNumbers } from "./frame-numbers.ts"
@@ -62,7 +62,7 @@ const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
 
 /** `webRequest`, as far as it only looks on. */
 export const makeWebRequests = (
-  { session, worlds, all }: Pick<PartitionContext, "session" | "worlds" | "all">,
+  { session, worlds, all }: Pick<WholePartition, "session" | "worlds" | "all">,
   requests: RequestWatch,
 ) => {
   const frames = new FrameNumbers(worlds)

@@ -1,6 +1,6 @@
 import type { NativeCookie } from "@ferrune/platform"
-import type { PartitionContext } from "../partition-context.ts"
-import { describeCookie } from "./cookies.ts"
+import { describeCookie } from "./api/cookies.ts"
+import type { WholePartition } from "./gate/whole-partition.ts"
 
 const EVENT = "cookies.onChanged"
 /** Chromium tells of no changes, so they are looked for. */
@@ -13,7 +13,7 @@ const isSame = (one: NativeCookie, other: NativeCookie) => JSON.stringify(one) =
 const isOver = ({ expirationDate = Number.POSITIVE_INFINITY }: NativeCookie) => expirationDate * 1000 <= Date.now()
 
 /** Tells extensions that listen what becomes of the cookies. Without a page that is awake, none change. */
-export const makeCookieChanges = ({ session, tabs, all }: PartitionContext) => {
+export const makeCookieChanges = ({ session, tabs, all }: WholePartition) => {
   let told: ReadonlyMap<string, NativeCookie> | undefined
   let timer: NodeJS.Timeout | undefined
   let isLooking = false

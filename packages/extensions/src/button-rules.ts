@@ -1,0 +1,55 @@
+import { AS_VALUE, driverWorld, resultOf, runOn } from "@ferrune/platform"
+import type { PageCondition } from "./api/page-rules.ts"
+import type { WholePartition } from "./gate/whole-partition.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
+import { matchesUrl } from "./shared/event.ts"
+import type { AwakeTab } from "./tabs.ts"
+
+/** In a world of ours: the extension may have no part in the page. */
+const hasElements = async ({ page }: AwakeTab, css: ReadonlyArray<string>): Promise<boolean> => {
+  const frame = page.frame?.tree.main
+  if (frame === undefined) return false
+  const test = `return ${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
+  return resultOf(await runOn(await driverWorld(frame), test, AS_VALUE)).value === true
+}
+
+/**
+ * What the rules of `declarativeContent` make of an extension's toolbar button on each page. Selectors are looked for when a page
+ * has loaded. The answer looks at all pages anew.
+ */
+export const followPageRules = (
+  { tabs, all }: Pick<WholePartition, "tabs" | "all">,
+  changed: () => void,
+): ((extension: LoadedExtension) => void) => {
+  const holds = async (tab: AwakeTab, { pageUrl, css = [], isBookmarked }: PageCondition): Promise<boolean> =>
+    URL.canParse(tab.page.url) &&
+    (pageUrl === undefined || matchesUrl(pageUrl, tab.page.url)) &&
+    (isBookmarked ?? tabs.placeOf(tab).isPinned) === tabs.placeOf(tab).isPinned &&
+    (css.length === 0 || (await hasElements(tab, css)))
+
+  const apply = async (extension: LoadedExtension, tab: AwakeTab): Promise<void> => {
+    const met = await Promise.all(
+      extension.kept.values.pageRules.map(async ({ conditions, actions }) =>
+        (await Promise.all(conditions.map((one) => holds(tab, one)))).includes(true) ? actions : [],
+      ),
+    )
+    const actions = met.flat()
+    const isShown = actions.some(({ instanceType }) => /\.Show(Page)?Action$/.test(instanceType))
+    const picture = actions.find((action) => action.picture)?.picture
+    extension.action.rule("Pages", tab.page.id, {
+      ...(isShown ? { isEnabled: true } : {}),
+      ...(picture ? { icon: { picture } } : {}),
+    })
+    changed()
+  }
+
+  tabs.on("updated", ({ tab, change }) => {
+    if (change.status === undefined) return
+    for (const extension of all())
+      if (extension.kept.values.pageRules.length > 0) void apply(extension, tab).catch(() => {})
+  })
+
+  return (extension) => {
+    for (const { page } of tabs.listed) if (page) void apply(extension, tabs.ofPage(page)).catch(() => {})
+  }
+}

@@ -1,0 +1,24 @@
+import type { Caller } from "../api/api.ts"
+import type { Asker } from "../content/world.ts"
+import { CallerTabs } from "./caller-tabs.ts"
+import { Part } from "./part.ts"
+import type { WholePartition } from "./whole-partition.ts"
+
+/** Hands an extension's call what it may reach, and nothing else. */
+export const callerOf = (partition: WholePartition, { extension, url, content, isByUser = false }: Asker): Caller => {
+  const { worlds } = partition
+  const scripts = worlds.scriptsOf(extension)
+  return {
+    extension,
+    url,
+    content: content && Part.of(partition, content),
+    isByUser,
+    tabs: new CallerTabs(partition, extension, url),
+    scripts: {
+      read: (files) => scripts.read(files),
+      readAll: (sources) => scripts.readAll(sources),
+      callOf: (func, args) => `(${func})(...${worlds.addresses.forPage(extension, JSON.stringify(args))})`,
+      changed: () => worlds.refresh(extension),
+    },
+  }
+}
