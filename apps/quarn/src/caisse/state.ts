@@ -7,7 +7,7 @@ import type { RegisterState, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
-import type { RegisterReply } from "./register/register-client.ts"
+import type { RegisterAnswer, RegisterReply } from "./register/register-client.ts"
 import type { Settings } from "./settings.ts"
 import { SaveOrder } from "./ticket/save-order.ts"
 import type { PendingSave } from "./ticket/save-ticket.ts"
@@ -48,6 +48,8 @@ export interface TillState {
   readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
+  /** Tickets that the register is asked to drop. Until it has answered, they are open and their tables taken. */
+  readonly leavingTickets: Map<string, Promise<RegisterAnswer>>
   /** What waits for the register and must not begin twice. */
   readonly busy: { settle: boolean; service: boolean; print: boolean; hold: boolean }
   /**
@@ -90,6 +92,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   ownTickets: new Set(),
   saves: new SaveOrder(),
   closedTickets: new Set(),
+  leavingTickets: new Map(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTickets: new Map(),
   heldReply: null,

@@ -27,8 +27,14 @@ const assumeMoved = (till: Till, ticket: Ticket, tableId: string): void => {
 }
 
 /** What a tap on a table opens. */
-export const tableTapped = (till: Till, tableId: string): void => {
-  const status = till.state.register.tables[tableId]?.status ?? "free"
+export const tableTapped = async (till: Till, tableId: string): Promise<void> => {
+  const { state } = till
+  const leaving = state.leavingTickets.get(state.register.tables[tableId]?.ticketId ?? "")
+  if (leaving !== undefined) {
+    await leaving
+    if (state.view !== "floor" || state.sheet !== null) return
+  }
+  const status = state.register.tables[tableId]?.status ?? "free"
   if (status === "reserved") till.open({ kind: "reserved", tableId })
   else if (status === "free") {
     till.open({ kind: "covers", tableId, covers: till.settings.establishment.defaultCovers ?? RESERVED_COVERS })

@@ -3,7 +3,7 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import type { TillState } from "../state.ts"
-import { closeTicket, voidTicket } from "../ticket/current-ticket.ts"
+import { letGo, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets } from "../ticket/parked-tickets.ts"
 import { saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
@@ -17,22 +17,9 @@ const LOCKED =
 const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed }: Refusals): boolean => {
   if (status < 400) return false
   if (status === 403) till.toast(denied, "error")
-  else {
-    till.register.absorb(j)
-    till.toast(j.error === "native_payment_locked" ? LOCKED : failed, "error")
-  }
+  else till.toast(j.error === "native_payment_locked" ? LOCKED : failed, "error")
   till.render()
   return true
-}
-
-/** The ticket is gone everywhere, also when the register will only hear of it later. */
-const forget = (till: Till, ticketId: string): void => {
-  const { state } = till
-  const wasCurrent = state.ticket?.id === ticketId
-  closeTicket(till, ticketId)
-  if (!wasCurrent) return
-  state.sheet = null
-  state.view = "floor"
 }
 
 const takeBack = (till: Till, ticket: Ticket, rest: Pick<TillState, "client" | "pay">): void => {
@@ -54,12 +41,12 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
   }
   const { client, pay } = till.state
   // The next sale needn't wait for the register.
-  forget(till, ticket.id)
-  till.render()
+  letGo(till, ticket)
+  till.state.view = "floor"
+  till.open(null)
   const answer = await voidTicket(till, ticket.id)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
     takeBack(till, ticket, { client, pay })
-  else till.register.absorb(answer.j)
   till.render()
 }
 
@@ -78,10 +65,10 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
     if (!till.can("void")) return till.toast(denied, "error")
     if (!till.confirm(questionFor(ticket, whose) + note)) return
   }
+  const isCurrent = till.state.ticket?.id === ticketId
   const answer = await voidTicket(till, ticketId)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
-  till.register.absorb(answer.j)
-  forget(till, ticketId)
+  if (isCurrent) till.state.sheet = null
   till.toast(`Ticket supprimé${whose}.`, "success")
   till.render()
 }

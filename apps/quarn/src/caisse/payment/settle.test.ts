@@ -49,6 +49,13 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
     },
   ],
   [
+    "the browser sends it again by itself",
+    async (till) => {
+      till.road = "resent"
+      await till.tap("settle")
+    },
+  ],
+  [
     "it answers after the till stopped waiting",
     async (till) => {
       till.slowness = 20_000

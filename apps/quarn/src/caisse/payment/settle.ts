@@ -74,13 +74,16 @@ const takeOfferChange = async (till: Till): Promise<void> => {
   till.render()
 }
 
-/** The sale that an earlier try made, if the register now says that the ticket is gone. */
-const settledBefore = (till: Till, ticketId: string, { error, sales }: RegisterReply) =>
-  error === "no_ticket" && till.state.unconfirmedTickets.has(ticketId) ? saleOf(sales, ticketId) : undefined
+/**
+ * The sale of a ticket that the register no longer has. Chromium may have made it: when a connection ends before the answer,
+ * it sends the settlement again by itself.
+ */
+const settledBefore = (ticketId: string, { error, sales }: RegisterReply) =>
+  error === "no_ticket" ? saleOf(sales, ticketId) : undefined
 
 const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer): void => {
   const code = j.error ?? ""
-  const before = settledBefore(till, ticketId, j)
+  const before = settledBefore(ticketId, j)
   if (before !== undefined) completeSale(till, { ...j, sale: before })
   else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
   else if (till.addOns.takes("settleError", code, j, status)) return

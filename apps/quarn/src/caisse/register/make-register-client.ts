@@ -89,9 +89,11 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     till().addOns.tell("onContact")
   }
 
-  const enqueue = (op: RegisterOperation, payload: Payload): void => {
+  const keep = (op: RegisterOperation, payload: Payload): RegisterAnswer => {
+    if (!isQueueable(op)) return { status: 0, j: {}, offline: true }
     queue.add({ id: till().newId("oq"), op, payload, ts: Date.now() })
     refreshPill(till())
+    return { status: 0, j: { queued: true }, offline: true }
   }
 
   const sendOrKeep = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
@@ -103,13 +105,16 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
         order.changed(subjectOf(payload))
       }
       markContact()
-      return answer
+      // The register has yet to hear that the table is free.
+      if (answer.j.error !== "table_busy" || !queue.freesTables) return answer
+      const kept = keep(operation, payload)
+      void replay.run()
+      return kept
     } catch (error) {
       if (isFailure(error, "auth")) throw error
-      const queued = isQueueable(operation)
-      if (queued) enqueue(operation, payload)
+      const kept = keep(operation, payload)
       setOnline(false)
-      return { status: 0, j: queued ? { queued } : {}, offline: true }
+      return kept
     }
   }
 

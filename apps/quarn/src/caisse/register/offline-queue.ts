@@ -53,6 +53,10 @@ export class OfflineQueue {
     return this.#entries
   }
 
+  get freesTables(): boolean {
+    return this.#entries.some(({ op }) => op === "voidTicket" || op === "moveTicket" || op === "clearReserve")
+  }
+
   /** A ticket's newer save or void takes the place of its older saves. */
   add(entry: OfflineQueueEntry): void {
     const replaces = entry.op === "saveTicket" || entry.op === "voidTicket"

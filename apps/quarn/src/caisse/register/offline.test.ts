@@ -88,6 +88,37 @@ test.each<[string, Road]>([
   expect([register.tickets.size, register.tables.size]).toEqual([0, 0])
 })
 
+type Trouble = Pick<TillAtWork, "road" | "slowness" | "patience">
+
+/** While a table is opened, while it is left, and from then on. */
+type Troubles = readonly [Partial<Trouble>, Partial<Trouble>, Partial<Trouble>]
+
+test.each<[string, string, Troubles]>([
+  ["back", "answers slowly", [{ slowness: 1500 }, {}, {}]],
+  ["voidticket", "answers slowly", [{ slowness: 1500 }, {}, {}]],
+  ["back", "was away for a moment", [{}, { road: "away" }, { road: "open" }]],
+  ["back", "is away, which is known late", [{}, { road: "away", patience: 5000 }, { patience: 0 }]],
+])("a table that was left with %s is the next guests' when the register %s", async (leaving, _, troubles) => {
+  const [opening, leavingIt, after] = troubles
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  Object.assign(till, opening)
+  for (const action of ["table:t1", "covers-open"]) await till.tap(action)
+  if (leaving === "voidticket") await till.tap("prod:burger")
+  await till.pass(400)
+  Object.assign(till, leavingIt)
+  await till.tap(leaving)
+  Object.assign(till, after)
+  for (const action of ["table:t1", "covers-open", "cat:vins", "prod:rouge"]) {
+    while (!till.offers(action)) await till.pass(100)
+    await till.tap(action)
+  }
+  till.road = "open"
+  await till.pass(60_000)
+  expect([...register.tickets.values()]).toMatchObject([{ id: till.pos.cur()?.id, tableId: "t1", total: 5.5 }])
+  expect([till.notices, till.text]).toEqual([[], expect.stringContaining("En ligne")])
+})
+
 test("a cancelled sale never comes back among the open ones while the register hears of it", async () => {
   const { till } = openShop()
   till.slowness = 500

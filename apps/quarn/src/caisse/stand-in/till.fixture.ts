@@ -9,8 +9,11 @@ import { TillRuntime } from "../runtime.ts"
 import { VirtualNode } from "../training/virtual-node.ts"
 import type { StandInRegister } from "./register.fixture.ts"
 
-/** How the way to the register is. `lost`: it does what it is asked, and its answer never arrives. */
-export type Road = "open" | "away" | "lost"
+/**
+ * How the way to the register is. `lost`: it does what it is asked, and its answer never arrives. `resent`: the browser then
+ * sends the same again by itself.
+ */
+export type Road = "open" | "away" | "lost" | "resent"
 
 export const storage = (values = new Map<string, string>()) => ({
   values,
@@ -50,6 +53,8 @@ export class TillAtWork {
   road: Road = "open"
   /** How long each answer takes, in milliseconds. */
   slowness = 0
+  /** How long a request waits for a register that is away, in milliseconds. */
+  patience = 0
   /** How long a request is under way, in milliseconds. */
   distance = 0
   focused: VirtualNode | null = null
@@ -103,9 +108,13 @@ export class TillAtWork {
 
   async #fetch(address: string, request: TillRequest = {}): Promise<TillResponse> {
     const road = this.road
-    if (road === "away") throw new TypeError("Failed to fetch")
+    if (road === "away") {
+      if (this.patience > 0) await new Promise((failed) => setTimeout(failed, this.patience))
+      throw new TypeError("Failed to fetch")
+    }
     if (this.distance > 0) await new Promise((arrived) => setTimeout(arrived, this.distance))
     const body = request.body === undefined ? undefined : JSON.parse(request.body)
+    if (road === "resent") this.#register.answer(address, body)
     const [status, reply] = structuredClone(this.#register.answer(address, body))
     if (road === "lost") throw new TypeError("Failed to fetch")
     if (this.slowness > 0) {

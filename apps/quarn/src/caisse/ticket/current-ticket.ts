@@ -49,15 +49,32 @@ export const closeTicket = (till: Till, ticketId: string): void => {
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
 
-/** Has the register drop a ticket, once whatever is on its way of it has arrived: a late save would open it again. */
-export const voidTicket = async (till: Till, ticketId: string): Promise<RegisterAnswer> => {
+/** Whatever is on its way of the ticket arrives first: a late save would open it again. */
+const askToDrop = async (till: Till, ticketId: string): Promise<RegisterAnswer> => {
   const { ownTickets, saves } = till.state
   ownTickets.add(ticketId)
   await sendPendingSave(till)
   await saves.quiet(ticketId)
   const answer = await till.register.send("voidTicket", { ticketId })
   if (!answer.offline) ownTickets.delete(ticketId)
+  till.register.absorb(answer.j)
+  if (answer.status < 400) closeTicket(till, ticketId)
   return answer
+}
+
+/** Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. */
+export const voidTicket = (till: Till, ticketId: string): Promise<RegisterAnswer> => {
+  const { leavingTickets } = till.state
+  const answer =
+    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId).finally(() => leavingTickets.delete(ticketId))
+  leavingTickets.set(ticketId, answer)
+  return answer
+}
+
+/** Puts the current ticket out of hand, for the register to drop. */
+export const letGo = (till: Till, { id, tableId }: Ticket): void => {
+  if (tableId === null) closeTicket(till, id)
+  else dropTicket(till)
 }
 
 const showOrder = (till: Till): void => {

@@ -1,5 +1,5 @@
 import type { Till } from "../till.ts"
-import { closeTicket, setTicket, voidTicket } from "./current-ticket.ts"
+import { letGo, setTicket, voidTicket } from "./current-ticket.ts"
 import { parkEntry } from "./parked-tickets.ts"
 import { persistTicket } from "./save-ticket.ts"
 
@@ -16,9 +16,9 @@ export const leaveTicket = async (till: Till): Promise<void> => {
     setTicket(till, null)
     return showFloor(till)
   }
-  closeTicket(till, ticket.id)
+  letGo(till, ticket)
   showFloor(till)
-  till.register.absorb((await voidTicket(till, ticket.id)).j)
+  await voidTicket(till, ticket.id)
   till.render()
 }
 

@@ -9,9 +9,9 @@ import { takeParked } from "./parked-tickets.ts"
  * open no more.
  */
 export const reopenTicket = (till: Till, ticketId: string): ReadonlyArray<Payment> | null => {
-  const { register, ticket } = till.state
+  const { register, ticket, leavingTickets } = till.state
   const open = register.tickets[ticketId]
-  if (open === undefined) return null
+  if (open === undefined || leavingTickets.has(ticketId)) return null
   const parked = till.settings.retail ? takeParked(till, ticketId) : undefined
   const isCurrent = ticket?.id === ticketId
   takeUpTicket(till, open)
