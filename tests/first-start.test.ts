@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from "vitest"
+import { missingTools, openScreen } from "../bench/keys/screen.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
@@ -15,7 +16,8 @@ const untilStep = (title: string) =>
     PATIENCE,
   )
 
-it("leads a new user through the first steps by keyboard, once", async () => {
+/** Where no other browser has been used. */
+const newcomer = async () => {
   const [folder, elsewhere, site] = [freshFolder(), freshFolder(), await startSite()]
   onTestFinished(async () => {
     await browser?.quit()
@@ -23,10 +25,18 @@ it("leads a new user through the first steps by keyboard, once", async () => {
     folder.remove()
     elsewhere.remove()
   })
-  // No other browser has been used there.
   vi.stubEnv("XDG_CONFIG_HOME", elsewhere.path)
   vi.stubEnv("HOME", elsewhere.path)
-  browser = await DrivenBrowser.startAsItIs(folder.path, "--configure-ferrune-sync", site.url("linked"))
+  return { folder: folder.path, link: site.url("linked") }
+}
+
+const untilLinkOpens = () => browser.until("the link of the first start", ({ razaziVavs }) => razaziVavs.length === 1)
+
+it.runIf(missingTools().length === 0)("leads a new user through the first steps by keyboard, once", async () => {
+  const screen = await openScreen()
+  onTestFinished(screen.close)
+  const { folder, link } = await newcomer()
+  browser = await DrivenBrowser.startIn(screen.env, folder, "--configure-ferrune-sync", link)
   expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
   for (const title of ["Welcome to Ferrune", "Make it yours"]) {
     await untilStep(title)
@@ -37,9 +47,16 @@ it("leads a new user through the first steps by keyboard, once", async () => {
   await press("Tab")
   await press("Enter")
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
-  await browser.until("the link of the first start", ({ razaziVavs }) => razaziVavs.length === 1)
+  await untilLinkOpens()
 
   await browser.quit("SIGKILL")
-  browser = await DrivenBrowser.startAsItIs(folder.path)
+  browser = await DrivenBrowser.startIn(screen.env, folder)
+  expect((await browser.state()).overlay).toBeNull()
+})
+
+it("opens the link of a first start at once where nobody could end the first steps", async () => {
+  const { folder, link } = await newcomer()
+  browser = await DrivenBrowser.startAsItIs(folder, link)
+  await untilLinkOpens()
   expect((await browser.state()).overlay).toBeNull()
 })

@@ -118,6 +118,7 @@ export class Desktop extends Context.Service<
     /** Decoded and resized to a square: four bytes per pixel in blue, green, red, alpha order. */
     readonly pixels: (image: Uint8Array, size: number) => Effect.Effect<Uint8Array | undefined>
     readonly path: (folder: "userData" | "downloads" | "logs" | "home" | "temp") => string
+    readonly hasDisplay: boolean
     readonly isPackaged: boolean
     readonly version: string
     readonly resourcesPath: string

@@ -1,4 +1,4 @@
-import type { ContextMenuRequest, HostWindow, MenuItem, Page } from "@ferrune/engine"
+import type { ContextMenuRequest, HostWindow, MenuItem, Page, Shortcut } from "@ferrune/engine"
 import type { BrowserState, ShellCommand } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Handlers as ActionHandlers } from "./commands/actions/handlers.ts"
@@ -32,6 +32,8 @@ export interface Feature {
   readonly pageMenu?: (profile: ProfileRecord, request: ContextMenuRequest) => ReadonlyArray<MenuItem>
   /** Whether it takes a key from the page of that tab. */
   readonly pageKey?: (tab: TabRecord, key: string) => boolean
+  /** Keys of its own, beside those of actions. */
+  readonly shortcuts?: ReadonlyArray<Shortcut>
   /** Runs for each web page beside the core, from before its first load on. */
   readonly followPage?: (page: Page, profile: ProfileRecord) => Effect.Effect<void>
   /** Nothing lies over the window any more, nor leaves it. */
@@ -61,6 +63,7 @@ export const joinFeatures = <const All extends ReadonlyArray<Feature>>(features:
   }),
   pageMenu: (profile, request) => features.flatMap(({ pageMenu }) => pageMenu?.(profile, request) ?? []),
   pageKey: (tab, key) => features.some(({ pageKey }) => pageKey?.(tab, key) === true),
+  shortcuts: features.flatMap(({ shortcuts }) => shortcuts ?? []),
   followPage: (page, profile) =>
     Effect.forEach(features, ({ followPage }) => followPage?.(page, profile) ?? Effect.void, {
       concurrency: "unbounded",

@@ -131,6 +131,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     return this.#isStopping
   }
 
+  /** Nobody sees its windows. */
+  get isHeadless(): boolean {
+    return this.#options.headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+  }
+
   get processId(): number | undefined {
     return this.#current.process.pid
   }
@@ -222,7 +227,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   #launch(): ChromiumProcess {
-    const { profileFolder, executable, headless, screen, flags = [], separateSchemes = [] } = this.#options
+    const { profileFolder, executable, screen, flags = [], separateSchemes = [] } = this.#options
     writePreferences(profileFolder, this.origin)
     placeHelper(profileFolder)
     shareWidevine(profileFolder)
@@ -230,7 +235,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const launched = spawnChromium({
       executable: executable ?? findChromium(),
       profileFolder,
-      headless: headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY),
+      headless: this.isHeadless,
       screen: screen ?? { width: 1920, height: 1080 },
       host: this.#identity.host,
       port: this.#server.port,

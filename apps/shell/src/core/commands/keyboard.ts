@@ -85,6 +85,7 @@ export const shortcutsOf = (browser: Cores, mac = IS_MAC): ReadonlyArray<Shortcu
     { accelerator: tabAccelerator(digit), run: () => browser.tabs.selectAt(digit === LAST_TAB ? -1 : digit - 1) },
     { accelerator: profileAccelerator(digit, mac), run: () => browser.profiles.selectAt(digit - 1) },
   ]),
+  ...browser.features.shortcuts,
   { accelerator: "Escape", run: () => closeFind(browser) },
   { accelerator: QUIT_ACCELERATOR, run: () => void browser.runFork(browser.commands.requestQuit) },
 ]

@@ -102,6 +102,7 @@ const makeDesktop = Effect.gen(function* () {
     thumbnail: thumbnailOf,
     pixels: pixelsOf,
     path: (folder) => application.path(folder),
+    hasDisplay: !platform.chromium.isHeadless,
     isPackaged: false,
     version: application.version,
     resourcesPath: application.path("userData"),

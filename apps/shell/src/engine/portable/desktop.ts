@@ -14,6 +14,7 @@ export const portableDesktop = (transport: Transport, root: string): Desktop["Se
   return {
     path: (name) => (name === "downloads" ? join(root, "Downloads") : root),
     resourcesPath: root,
+    hasDisplay: true,
     isPackaged: false,
     version: "dev",
     appearance: () => "Light",

@@ -7,17 +7,29 @@ import type { OfflinePages } from "../offline-pages/offline-pages.ts"
 import type { TitledWindows } from "../titled-windows/titled-windows.ts"
 import type { Around } from "./tools.ts"
 
-/** Control+K in a page goes to the command field of the sidebar, which a private profile has none of. */
-const takesCommandKey = (browser: Around, reply: (reply: AgencyReply) => void) => (tab: TabRecord, key: string) => {
-  const isFree =
-    browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
-  if (key !== "FerruneCommand" || !isFree) return false
-  if (browser.profiles.shown.private || browser.tabs.active() !== tab) return false
-  browser.window.showSidebar()
-  browser.window.ui.page.focus()
-  // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
-  queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
-  return true
+/** Both keys, as in pages. */
+const COMMAND_KEYS = ["Ctrl+K", "Cmd+K"]
+
+/** Control+K goes to the command field of the sidebar, which a private profile has none of. */
+const commandKey = (browser: Around, reply: (reply: AgencyReply) => void) => {
+  const openCommands = (): boolean => {
+    const isFree =
+      browser.overlays.shown === null && browser.tabs.editingCapture === null && browser.tabs.fullScreenTab === null
+    if (!isFree || browser.profiles.shown.private) return false
+    browser.window.showSidebar()
+    browser.window.ui.page.focus()
+    // The keyboard is given at the end of this turn, and would be taken from a field that had it before.
+    queueMicrotask(() => reply({ id: "command", ok: true, message: "open" }))
+    return true
+  }
+  return {
+    pageKey: (tab: TabRecord, key: string) =>
+      key === "FerruneCommand" && browser.tabs.active() === tab && openCommands(),
+    shortcuts: COMMAND_KEYS.map((accelerator) => ({
+      accelerator,
+      run: () => void (browser.windows.focusedWindow() === browser.window.host && openCommands()),
+    })),
+  }
 }
 
 export const assistantOf = (
@@ -37,5 +49,5 @@ export const assistantOf = (
   )
   // A document that begins anew knows nothing of a recording.
   hearMainDocument(browser, Channel.ready, () => tools.ifLoaded()?.stopConsole())
-  return { pageKey: takesCommandKey(browser, reply) }
+  return commandKey(browser, reply)
 }

@@ -31,6 +31,7 @@ export type Around = Pick<
   | "uiHost"
   | "userData"
   | "window"
+  | "windows"
 >
 
 const sharingOf = ({ desktop, window }: Pick<Cores, "desktop" | "window">): Share | undefined => {

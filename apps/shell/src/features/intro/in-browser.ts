@@ -7,11 +7,12 @@ import { savedIntro } from "../../core/storage/saved-settings.ts"
 import { makeIntro } from "./intro.ts"
 
 export const introOf = (
-  browser: Pick<Cores, "overlays" | "storage" | "userData" | "window">,
+  browser: Pick<Cores, "desktop" | "overlays" | "storage" | "userData" | "window">,
   findImports: () => void,
 ) => {
   const { storage, userData } = browser
   return makeIntro({
+    isSeen: browser.desktop.hasDisplay && browser.window.mode !== "hidden",
     isKnown: Effect.gen(function* () {
       const { played } = yield* loadSaved(storage, userData, savedIntro)
       return played || (yield* storage.read(join(userData, PROFILES_FILE))) !== undefined

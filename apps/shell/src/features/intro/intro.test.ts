@@ -11,6 +11,7 @@ const meet = async (isKnown: boolean) => {
     overlay = next
   }
   const intro = await makeIntro({
+    isSeen: true,
     isKnown: Effect.succeed(isKnown),
     remember: Effect.sync(() => log.push(`remember before ${overlay}`)),
     overlay: () => overlay,

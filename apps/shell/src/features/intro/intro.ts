@@ -3,6 +3,8 @@ import { Effect } from "effect"
 import type { Feature } from "../../core/feature.ts"
 
 interface IntroOptions {
+  /** Nobody could end a scene that nobody sees. */
+  readonly isSeen: boolean
   /** Whether this user has seen the browser before. */
   readonly isKnown: Effect.Effect<boolean>
   readonly remember: Effect.Effect<unknown>
@@ -20,7 +22,7 @@ interface IntroOptions {
 export const makeIntro = Effect.fn("makeIntro")(function* (options: IntroOptions) {
   const { overlay, openOverlay, startWith, showWindow, focusOverlay, findImports } = options
 
-  if (!(yield* options.isKnown)) {
+  if (options.isSeen && !(yield* options.isKnown)) {
     // Whatever ends the browser in the middle of it, the next start is an ordinary one.
     yield* options.remember
     startWith({ _tag: "Intro", onboarding: true })

@@ -21,9 +21,6 @@ const beat = (name: string) =>
 const PollBeat = beat("workspace/PollBeat")
 const UpdateBeat = beat("workspace/UpdateBeat")
 
-const isCommandKey = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent) =>
-  (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === "k"
-
 const isFree = () => document.querySelector("dialog[open]") === null
 
 const subscriptions = ({ place: { profile, scope }, hasManage }: PanelArgs) => [
@@ -39,12 +36,6 @@ const subscriptions = ({ place: { profile, scope }, hasManage }: PanelArgs) => [
     if (id === "command") return isFree() ? { _tag: "ChosePanel", name: "Commands" } : undefined
     return id === "radedPreferences" && message === profile ? { _tag: "GotPreferences", value } : undefined
   }),
-  onWindow(
-    "keydown",
-    (event): Message | undefined =>
-      isCommandKey(event) && isFree() ? { _tag: "CalledPanel", name: "Commands" } : undefined,
-    { preventDefault: true },
-  ),
   onWindow("raded-panel", ({ detail }): Message | undefined =>
     detail.profile === profile && detail.scope === scope
       ? { _tag: "CalledPanel", name: detail.name, text: detail.text ?? "" }
