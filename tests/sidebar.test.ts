@@ -175,3 +175,18 @@ test("the window is moved by the room below the tabs, but by no gap between them
   })()`
   await expect.poll(() => browser.run(handles), PATIENCE).toEqual([[], true])
 })
+
+test("a tab can be dragged to an empty Today beneath more folders than the window shows", async () => {
+  const [three, { tabs }] = [await tabOf("three"), await browser.state()]
+  for (let count = 0; count < 30; count++) await browser.send({ _tag: "RunAction", id: "NewFolder" })
+  for (const { id } of tabs) await browser.send({ _tag: "MovePinnedTab", id, folder: null, index: 0 })
+  await browser.until("no tab in Today", (state) => state.tabs.every(({ zone }) => zone === "Pinned"))
+  const today = `document.querySelector(".profile-pane.active .today")`
+  await browser.run(`document.querySelector(".profile-pane.active .tab-list").scrollTop = 0`)
+  await untilStill(`[data-select-tab="${three}"]`)
+  await dragTab("three", async () => {
+    await browser.run(`${today}.scrollIntoView()`)
+    return middleOf(".profile-pane.active .today")
+  })
+  await browser.until("the tab in Today", (state) => state.tabs.some(({ zone }) => zone === "Today"))
+})

@@ -48,6 +48,15 @@ const openPage = async () => {
   await browser.until("the page", ({ tabs }) => tabs[0]?.title === "Page form 0")
 }
 
+test("the command field comes by its key before any document has had the keyboard", async () => {
+  await user.press("Ctrl+K")
+  await browser.untilShown("Assistant Ferrune")
+  await user.type("tva")
+  await eventually(focused, "tva")
+  await user.press("Escape")
+  await eventually(() => browser.run(`document.querySelector(".workspace-panel")`), null)
+})
+
 test("without services the workspace lacks what would lead nowhere, and says at once what can't be reached", async () => {
   const cards = `Array.from(document.querySelectorAll(".day > section"), (card) => card.innerText.split("\\n").filter(Boolean))`
   await eventually(
