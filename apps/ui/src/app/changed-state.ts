@@ -32,12 +32,10 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const browser = selecting === null ? state : withActiveTab(state, selecting.id)
   // A tab dropped on the pages ends its drag there: the sidebar hears of it from the state alone.
   const droppedOutside = hasOverlay(before ?? undefined, "SplitDrop") && !hasOverlay(browser, "SplitDrop")
-  const moves = isRearranged(before, browser)
-  const hasDropped = model.hasDropped && !moves
-  const shown = { ...model, browser, selecting, hasDropped, ...(droppedOutside ? noDrag : {}) }
+  const shown = { ...model, browser, selecting, ...(droppedOutside ? noDrag : {}) }
   const [withTab, tabCommands = []] = followTabRename(shown, browser.renamingTab)
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
-  const transition = moves && !model.hasDropped && !awaitsPage(browser) ? [drawInTransition("tabs")] : []
+  const transition = isRearranged(before, browser) && !awaitsPage(browser) ? [drawInTransition("tabs")] : []
   const reveal = before === null || mayHideActiveTab(before, browser) ? [revealElement(ACTIVE_TAB)] : []
   return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

@@ -1,6 +1,6 @@
 import type { BrowserState } from "@ferrune/protocol"
 import { type AddressBarModel, addressBar } from "./address-bar/model.ts"
-import { type DragModel, type DropModel, noDrag } from "./drag/model.ts"
+import { type DragModel, noDrag } from "./drag/model.ts"
 import { type PagesModel, pages } from "./pages/model.ts"
 import { type SidebarModel, sidebar } from "./sidebar/model.ts"
 import { type TabsModel, tabs } from "./tabs/model.ts"
@@ -10,14 +10,12 @@ export type Model = {
   readonly browser: BrowserState | null
 } & AddressBarModel &
   DragModel &
-  DropModel &
   PagesModel &
   SidebarModel &
   TabsModel
 
 export const initialModel: Model = {
   browser: null,
-  hasDropped: false,
   ...addressBar,
   ...noDrag,
   ...pages,

@@ -213,12 +213,11 @@ test.each([
   expect(names(after(showing(day(shown)), showing(day({ ...shown, tabs }))).commands)).toEqual(expected)
 })
 
-test("what was dropped is there at once, and what moves by itself slides", () => {
+test("what was dropped moves like any other tab", () => {
   const moved = day({ tabs: [b, a, c].map((id) => someTab(id)) })
   const slot = { _tag: "Zone", zone: "Today", index: 0 } as const
   const dropped = [showing(day()), { _tag: "Dropped", item: { _tag: "Tab", id: b }, slot }, showing(moved)] as const
-  expect(names(after(...dropped).commands)).toEqual([])
-  expect(names(after(...dropped, showing(day())).commands)).toEqual(["drawing/Transition"])
+  expect(names(after(...dropped).commands)).toEqual(["drawing/Transition"])
 })
 
 test("a drop on the pages ends the drag in the sidebar", () => {

@@ -31,6 +31,7 @@ type TextFieldProps = {
   readonly inputMode?: "decimal"
   readonly disabled?: boolean
   readonly readOnly?: boolean
+  readonly spellcheck?: boolean
   readonly class?: string
   /** The name by which commands find the field. */
   readonly name?: string
@@ -40,10 +41,10 @@ type TextFieldProps = {
 export const TextField = ({ label, typed, pressed, left, secret, class: own, name, ...rest }: TextFieldProps) => {
   const attributes = {
     autocomplete: "off",
+    spellcheck: false,
     ...rest,
     ...(name === undefined ? {} : named(name)),
     class: own ?? "input cut",
-    spellcheck: false,
     "aria-label": label,
     onInput: (event: TypedEvent) => typed(event.currentTarget.value),
     onBlur: left && whenLeft(left),

@@ -92,7 +92,4 @@ export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => Dr
 /** Properties of the element around all targets: what none of them accepts lands nowhere. */
 export const beyondDropTargets = (send: Sending) => ({
   onDragOver: () => send({ _tag: "DraggedOver", slot: null }),
-  onDragLeave: ({ currentTarget, relatedTarget }: DragEvent) => {
-    if (!(currentTarget as Element).contains(relatedTarget as Element | null)) send({ _tag: "DraggedOver", slot: null })
-  },
 })

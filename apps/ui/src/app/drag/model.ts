@@ -14,7 +14,4 @@ export type DragModel = {
   readonly dropSlot: DropSlot | null
 }
 
-/** What is put somewhere by hand is there with the next state, and doesn't come sliding from where it was. */
-export type DropModel = { readonly hasDropped: boolean }
-
 export const noDrag: DragModel = { dragging: null, dropSlot: null }

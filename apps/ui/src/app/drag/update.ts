@@ -15,8 +15,6 @@ export const dragRules: Rules<DragMessage> = {
   DraggedOver: (model, { slot }) => [sameSlot(model.dropSlot, slot) ? model : { ...model, dropSlot: slot }],
   Dropped: (model, { item, slot }) => {
     const command = model.browser === null ? undefined : dropCommand(model.browser, item, slot)
-    return command === undefined
-      ? [{ ...model, ...noDrag }]
-      : [{ ...model, ...noDrag, hasDropped: true }, [sendCommand(command)]]
+    return [{ ...model, ...noDrag }, command === undefined ? [] : [sendCommand(command)]]
   },
 }

@@ -50,6 +50,7 @@ export const arcTold = (state: ArcImport | null): ImportTold => {
         title: "Looking through Arc…",
         detail: "Finding your Favorites, pinned tabs, sign-ins and extensions.",
         bars: 3,
+        tall: true,
       }
   }
 }

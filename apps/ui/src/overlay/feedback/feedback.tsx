@@ -170,6 +170,7 @@ const view = (props: Props) => {
         value={model.title}
         maxLength={MAX_FEEDBACK_TITLE}
         readOnly={sending}
+        spellcheck
         typed={(value) => send({ _tag: "TypedTitle", value })}
       />
       <textarea

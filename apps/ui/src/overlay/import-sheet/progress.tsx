@@ -1,9 +1,10 @@
 import { glyphIcon } from "@ferrune/interface/kit"
+import type { ImportTold } from "./told.ts"
 
 /** Bars that stand where the findings will. */
-export const placeholderBars = (count: number) => (
-  <div class="import-bars" aria-hidden="true">
-    {Array.from({ length: count }, (_, bar) => (
+export const placeholderBars = ({ bars, tall = false }: Extract<ImportTold, { _tag: "Scanning" }>) => (
+  <div class={tall ? "import-bars tall" : "import-bars"} aria-hidden="true">
+    {Array.from({ length: bars }, (_, bar) => (
       <span key={bar} />
     ))}
   </div>

@@ -16,7 +16,7 @@ export const ToldInSheet = ({ name, told, close, stop }: ToldProps) => {
       return (
         <>
           <SheetHeader name={name} title={told.title} detail={told.detail} />
-          {placeholderBars(told.bars)}
+          {placeholderBars(told)}
           <SheetFooter quiet={{ label: "Not Now", press: close }} />
         </>
       )

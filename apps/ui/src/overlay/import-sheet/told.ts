@@ -2,7 +2,14 @@ import type { ComponentChildren } from "preact"
 
 /** What an import says of itself while there is nothing to choose. A sheet and a step of the welcome each draw it their way. */
 export type ImportTold =
-  | { readonly _tag: "Scanning"; readonly title: string; readonly detail: string; readonly bars: number }
+  | {
+      readonly _tag: "Scanning"
+      readonly title: string
+      readonly detail: string
+      readonly bars: number
+      /** The first finding is the largest. */
+      readonly tall?: boolean
+    }
   | {
       readonly _tag: "Importing"
       readonly detail: string

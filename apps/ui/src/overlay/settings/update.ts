@@ -36,11 +36,7 @@ export const opened = (state: BrowserState, before: Model) => {
 }
 
 /** Closed, it keeps what was typed but for a profile's name, which is sent. */
-export const remembers = (before: Model, state: BrowserState): Own => ({
-  ...before,
-  nameDraft: null,
-  extensions: followExtensions(before.extensions, before.browser, state),
-})
+export const remembers = (before: Model): Own => ({ ...before, nameDraft: null })
 
 const isSaved = (browser: BrowserState, draft: string | null): boolean =>
   draft !== null && templateState(browser, draft) === "Saved"

@@ -8,7 +8,7 @@ export const ToldInStep = ({ told, titleId, model, send }: StepProps & { readonl
       return (
         <>
           <StepHeading titleId={titleId} title={told.title} detail={told.detail} />
-          {placeholderBars(told.bars)}
+          {placeholderBars(told)}
           <StepFooter model={model} send={send} skippable />
         </>
       )

@@ -22,7 +22,7 @@ test.each([
   expect(extensionInstallNote(input, shown)).toMatchObject({ tone, text: expect.stringMatching(text) })
 })
 
-test("a pasted link waits while the settings are closed, until its extension is there or another profile is", () => {
+test("a pasted link waits while the settings are closed, until the open ones show its extension or another profile", () => {
   const pasted = { _tag: "UpdatedExtensionInput", value: link } as const
   const install = { _tag: "ClickedInstallTyped" } as const
   const open = changed(stateWith())
@@ -33,6 +33,7 @@ test("a pasted link waits while the settings are closed, until its extension is 
   expect(after(Settings, open, pasted, there).extensions.input).toBe("")
   expect(after(Settings, there, pasted, there).extensions.input).toBe(link)
   const other = ProfileId.make("other")
-  const elsewhere = someState({ profiles: [someProfile({ id: other })], activeProfileId: other })
-  expect(after(Settings, open, pasted, ...closed, changed(elsewhere)).extensions.input).toBe("")
+  const elsewhere = { profiles: [someProfile({ id: other })], activeProfileId: other }
+  expect(after(Settings, open, pasted, ...closed, changed(someState(elsewhere))).extensions.input).toBe(link)
+  expect(after(Settings, open, pasted, changed({ ...stateWith(), ...elsewhere })).extensions.input).toBe("")
 })

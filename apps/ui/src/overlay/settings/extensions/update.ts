@@ -50,8 +50,7 @@ export const isInstalled = ({ mods }: BrowserState, id: string): boolean =>
   mods.some(({ manifest }) => manifest.id === id)
 
 /** Another profile has other additions. A typed extension that is there now has done its work. */
-export const followExtensions = (pages: Pages, before: BrowserState | null, now: BrowserState): Pages => {
-  if (before === null) return pages
+export const followExtensions = (pages: Pages, before: BrowserState, now: BrowserState): Pages => {
   if (before.activeProfileId !== now.activeProfileId) return FIRST_PAGE
   const typed = extensionIdOf(pages.input)
   return hasExtension(now, typed) && !hasExtension(before, typed) ? { ...pages, input: "" } : pages
