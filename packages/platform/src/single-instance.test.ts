@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
-import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { chownSync, existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs"
+import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -48,4 +49,27 @@ test("a lock that a crash left behind is taken over, and what it kept elsewhere 
   symlinkSync(join(left, "socket"), join(folder, "instance"))
   expect(await lockInstance(folder, launch("later"), () => true)).toBe(true)
   expect(existsSync(left)).toBe(false)
+})
+
+const isRoot = process.getuid?.() === 0
+
+test.runIf(isRoot)("a start tells nothing to a socket that another user put where ours was", async () => {
+  const theirs = mkdtempSync(join(tmpdir(), "single-instance-"))
+  const socket = join(theirs, "socket")
+  const heard: Array<string> = []
+  const server = createServer((start) =>
+    start
+      .on("error", () => {})
+      .on("data", (said) => {
+        heard.push(String(said))
+        start.end("taken\n")
+      }),
+  ).listen(socket)
+  await once(server, "listening")
+  for (const path of [theirs, socket]) chownSync(path, 65_534, 65_534)
+  symlinkSync(socket, join(folder, "instance"))
+  const isRunning = await lockInstance(folder, launch("https://example.com/?key=1"), () => true)
+  server.close()
+  rmSync(theirs, { recursive: true, force: true })
+  expect([isRunning, heard]).toEqual([true, []])
 })

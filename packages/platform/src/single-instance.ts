@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readlinkSync, renameSync, rmSync, symlinkSync } from "node:fs"
+import { lstatSync, mkdirSync, mkdtempSync, readlinkSync, renameSync, rmSync, symlinkSync } from "node:fs"
 import { connect, createServer, type Server, type Socket } from "node:net"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { dirname, join } from "node:path"
 import { removeSocketFolder } from "./socket-folder.ts"
 
 /** What a later start of the application was asked to do. */
@@ -94,6 +94,16 @@ const holderOf = (lock: string): string | undefined => {
   }
 }
 
+/** Where the system empties its temporary folder, another user can put a socket of that name. */
+const isOwn = (lock: string, socket: string): boolean => {
+  try {
+    const owners = [process.getuid?.(), lstatSync(lock).uid]
+    return owners.includes(lstatSync(dirname(socket)).uid)
+  } catch {
+    return false
+  }
+}
+
 /** Two starts may judge the same lock at once: the one that moved away a newer lock puts it back. */
 const removeLock = (lock: string, holder: string): void => {
   const moved = `${lock}-${process.pid}-${Date.now()}`
@@ -127,7 +137,7 @@ export const lockInstance = async (folder: string, launch: Launch, take: TakeLau
     if (takeLock(lock, path)) return true
     const holder = holderOf(lock)
     if (holder === undefined) continue
-    const outcome = await deliver(holder, launch)
+    const outcome = isOwn(lock, holder) ? await deliver(holder, launch) : "Absent"
     if (outcome === "Taken") break
     if (outcome === "Ended") continue
     removeLock(lock, holder)
