@@ -154,6 +154,21 @@ test("an agent does a day's work in the background", async () => {
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
 })
 
+test("a page with unsaved changes closes for an agent only when the user agrees", async () => {
+  const { tab } = await openTab(open("shop"))
+  await agent.ask("click", { tab, ref: await refOf(tab, "Name") })
+  await agent.ask("type", { tab, text: "Ann" })
+  await browser.runInPage(tab, "onbeforeunload = (event) => event.preventDefault(); 1")
+  const refused = agent.ask("tab_close", { tab })
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
+  expect(await refused).toContain("Denied: The user stays")
+  expect(await browser.runInPage(tab, "document.querySelector('[name=name]').value")).toBe("Ann")
+  const closed = agent.ask("tab_close", { tab })
+  await questions.answer("Leave")
+  await closed
+  expect((await browser.state()).tabs).toEqual([])
+})
+
 test("a page gets files, and leaves some, only when the user agrees", async () => {
   const { tab } = await openTab(open("shop"))
   const receipt = join(folder.path, "receipt.txt")

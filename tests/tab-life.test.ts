@@ -10,6 +10,7 @@ import { afterEach, expect, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually, PATIENCE, PAUSING } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -21,7 +22,10 @@ const pageAt = (name: string) => `<!doctype html><title>${name}</title><body sty
   <script>
     if (document.title === "handed-over") onkeypress = ({ key }) => { location.hash += key }
     onpagehide = () => { field.value = "" }
-    if (document.title === "objects") onbeforeunload = (event) => event.preventDefault()
+    if (document.title === "objects") {
+      onbeforeunload = (event) => event.preventDefault()
+      onkeypress = ({ key }) => { document.title += key }
+    }
   </script>`
 
 /** Pages arrive once this is settled. */
@@ -194,6 +198,43 @@ test("a page that objects to closing goes on as it was when its user stays, and 
     await press("Enter")
     expect((await browser.state()).tabs).toEqual([])
   }, PAUSING)
+})
+
+const moveToOtherProfile = async (id: TabId) => {
+  await browser.send({ _tag: "ShowTabMenu", id, x: 100, y: 100 })
+  const { menu } = await browser.until("the menu", (state) => state.menu !== null)
+  const move = menu!.items.find((item) => item._tag === "Submenu" && item.label === "Move to Profile")
+  const [profile] = move?._tag === "Submenu" ? move.items : []
+  if (profile?._tag === "Action") await browser.send({ _tag: "ChooseMenuItem", menu: menu!.id, item: profile.id })
+}
+
+test.each([
+  ["move to another profile", "NewProfile", moveToOtherProfile],
+  [
+    "go with the private profile",
+    "NewPrivateProfile",
+    () => browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" }),
+  ],
+] as const)("a page that objects doesn't %s before its user agrees", async (_, create, leave) => {
+  await browser.send({ _tag: "RunAction", id: create })
+  await browser.until(
+    "the command bar of a new profile",
+    ({ overlay, tabs }) => overlay?._tag === "Palette" && tabs.length === 0,
+  )
+  await browser.send({ _tag: "CloseOverlay" })
+  const id = await open("objects")
+  const user = userOf(() => browser)
+  await user.click(900, 600)
+  await user.type("x")
+  const { activeProfileId } = await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "objectsx")
+  const questions = questionsOf(() => browser)
+
+  await leave(id)
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
+  expect(await browser.state()).toMatchObject({ activeProfileId, tabs: [{ id, title: "objectsx" }] })
+  await leave(id)
+  await questions.answer("Leave")
+  await browser.until("no tab", ({ tabs }) => tabs.every((tab) => tab.id !== id))
 })
 
 test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {

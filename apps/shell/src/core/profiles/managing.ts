@@ -77,6 +77,8 @@ export const makeManaging = (browser: Cores) => {
   const closePrivate: Effect.Effect<void> = Effect.gen(function* () {
     const owner = privateProfile()
     if (owner === undefined || browser.window.tearingDown()) return
+    const leaves = yield* Effect.promise(() => browser.tabs.mayClose(owner.order.map(({ id }) => id)))
+    if (!leaves || privateProfile() !== owner || browser.window.tearingDown()) return
     browser.downloads.forgetPrivate(owner.id)
     yield* browser.profiles.retire(owner, publicProfile(), false)
     yield* browser.storage.removeDirectory(join(privateExtensionsRoot(browser.userData), owner.id))

@@ -1,4 +1,5 @@
 import type { TabZone } from "@ferrune/protocol"
+import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import type { TabRecord } from "../state/records.ts"
@@ -158,6 +159,28 @@ it(
     browser.answer(0)
     yield* browser.pass()
     expect([browser.tabs.active(), woken.mock.calls.length]).toEqual([heir, 1])
+  }),
+)
+
+it(
+  "lets several tabs close only once the user leaves all pages that object, and then shows the tab from before",
+  inBrowser(function* (browser) {
+    const [first, second, shown] = [open(browser), open(browser), open(browser)]
+    for (const tab of [first, second])
+      Object.assign(pageOf(tab), { frozen: true, objectsToClosing: async () => !pageOf(tab).frozen })
+    for (const [answer, active] of [
+      [1, second],
+      [0, shown],
+    ] as const) {
+      browser.tabs.select(shown.id)
+      const closes = browser.tabs.mayClose([first.id, second.id])
+      yield* browser.pass()
+      browser.answer(0)
+      yield* browser.pass()
+      browser.answer(answer)
+      expect(yield* Effect.promise(() => closes)).toBe(answer === 0)
+      expect([browser.tabs.active(), isOpen(browser, first)]).toEqual([active, true])
+    }
   }),
 )
 

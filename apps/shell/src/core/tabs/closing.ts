@@ -4,6 +4,7 @@ import { placeInZone, type TabId } from "@ferrune/protocol"
 import { Effect, type Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
+import { heldPage, mayLeaveAll } from "../window/leaving-guard.ts"
 import { keepPlaceOfPage, live, placeOf } from "./browser-model.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
@@ -132,6 +133,24 @@ export const makeClosing = (browser: Cores) => {
     return false
   }
 
+  /** Whether these tabs may close for good, all of them or none: their pages are asked first, and the user about each that objects. */
+  const mayClose = async (ids: ReadonlyArray<TabId>, signal?: AbortSignal): Promise<boolean> => {
+    const before = browser.tabs.active()
+    const held = ids.flatMap((id) => {
+      const tab = browser.tabs.get(id)
+      const page = tab && live(tab)
+      // A frozen page could not object.
+      if (page?.freezing?.isFrozen()) page.freezing.resume()
+      return heldPage(page, () => mayUnload(id, signal))
+    })
+    const leaves = await mayLeaveAll(held)
+    const active = browser.tabs.active()
+    // A user who was only shown the page for the question wants to go back.
+    if (leaves && before && active && ids.includes(active.id) && !ids.includes(before.id))
+      browser.tabs.select(before.id)
+    return leaves
+  }
+
   const finishClosing = (id: TabId) => {
     const tab = browser.tabs.get(id)
     const closing = unloading.get(id)
@@ -198,6 +217,7 @@ export const makeClosing = (browser: Cores) => {
     remove,
     askToLeave,
     mayUnload,
+    mayClose,
     finishClosing,
     isUnloading: (id: TabId): boolean => unloading.has(id),
     close,

@@ -10,6 +10,13 @@ interface HeldPage {
 export const heldPage = (page: Page | undefined, ask: HeldPage["ask"]): ReadonlyArray<HeldPage> =>
   page?.objectsToClosing && !page.isDestroyed() ? [{ objects: page.objectsToClosing, ask }] : []
 
+/** Asks the user about each page that objects, until one is to stay. */
+export const mayLeaveAll = async (held: ReadonlyArray<HeldPage>): Promise<boolean> => {
+  const objections = await Promise.all(held.map(({ objects }) => objects()))
+  for (const [index, { ask }] of held.entries()) if (objections[index] && !(await ask())) return false
+  return true
+}
+
 /**
  * Whether a window may end now, for its guards. If not, the user is asked about each page that objects, and once they leave all
  * of them, `end` runs and is let through.
@@ -19,8 +26,7 @@ export const makeLeavingGuard = (pages: () => ReadonlyArray<HeldPage>, end: () =
   let isAgreed = false
 
   const ask = async (held: ReadonlyArray<HeldPage>) => {
-    const objections = await Promise.all(held.map(({ objects }) => objects()))
-    for (const [index, { ask }] of held.entries()) if (objections[index] && !(await ask())) return
+    if (!(await mayLeaveAll(held))) return
     isAgreed = true
     end()
     isAgreed = false

@@ -122,6 +122,7 @@ it(
     expect(shown(browser)).toContain("Separate Split View")
     expect(shown(browser)).not.toContain("Open in Split View")
     choose(browser, "Profile other")
+    yield* browser.pass()
     expect([browser.tabs.has(shownTab.id), browser.profiles.shown, other.order.length]).toEqual([false, other, 1])
     expect(browser.profiles.shown.closed).toEqual([])
     yield* browser.pass()

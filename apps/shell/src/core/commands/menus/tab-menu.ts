@@ -70,12 +70,12 @@ export const makeTabMenu = (browser: Cores) => {
   const moveToProfile = (tab: TabRecord): ReadonlyArray<MenuItem> => {
     if (tab.profile.private) return []
     const others = browser.profiles.all.filter((profile) => profile !== tab.profile && !profile.private)
-    const items = others.map((profile) =>
-      action(profile.name, () => {
-        browser.tabs.open(profile, urlOf(tab), true, "Today")
-        browser.tabs.close(tab.id, false)
-      }),
-    )
+    const move = async (profile: ProfileRecord) => {
+      if (!(await browser.tabs.mayClose([tab.id])) || !browser.tabs.has(tab.id)) return
+      browser.tabs.open(profile, urlOf(tab), true, "Today")
+      browser.tabs.close(tab.id, false)
+    }
+    const items = others.map((profile) => action(profile.name, () => void move(profile)))
     return items.length === 0 ? [] : [{ _tag: "Submenu", label: "Move to Profile", items }]
   }
 

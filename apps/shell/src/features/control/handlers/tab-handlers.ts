@@ -59,7 +59,11 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
 
     tab_close: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_close", payload.tab)
-      if (browser.hasTab(tab)) browser.close(tab)
+      if (browser.hasTab(tab)) {
+        if (!(yield* Effect.promise((signal) => browser.mayClose(tab, signal))))
+          return yield* fail("Denied", "The user stays on this page: it has changes that may not be saved")
+        browser.close(tab)
+      }
       yield* road.release(tab)
       road.publishAgents()
     }),
