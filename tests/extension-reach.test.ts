@@ -2,7 +2,7 @@ import type { BrowserState } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 
 /** Without any site, and with one of two. */
@@ -67,8 +67,10 @@ const ask = (name: string, code: string): Promise<unknown> => {
   return browser.ask({ _tag: "RunInWorker", name, code: answer })
 }
 
+const addressOf = (path: string, host: string) => site.url(path).replace("127.0.0.1", host)
+
 const open = async (path: string, host = "127.0.0.1") => {
-  await browser.send({ _tag: "OpenTab", input: site.url(path).replace("127.0.0.1", host) })
+  await browser.send({ _tag: "OpenTab", input: addressOf(path, host) })
   await browser.until(path, ({ tabs, activeTabId }) =>
     tabs.some(({ id, title }) => id === activeTabId && title === `Page ${path}`),
   )
@@ -140,27 +142,33 @@ test("an extension's own page in a tab hears what is sent to that tab", async ()
 })
 
 test("an extension neither closes nor moves the user's pins, and leads none away for good", async () => {
-  const bank = await open("bank", "localhost")
-  const address = site.url("bank").replace("127.0.0.1", "localhost")
-  await browser.send({ _tag: "MoveTab", id: bank, zone: "Pinned", index: 0 })
-  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
-  const pin = `(await chrome.tabs.query({ pinned: true }))[0].id`
-  const attacks = [
-    `chrome.tabs.remove(${pin})`,
-    `chrome.tabs.update(${pin}, { pinned: false })`,
-    `chrome.tabs.move(${pin}, { index: -1 })`,
-    `chrome.tabs.group({ tabIds: [${pin}] })`,
-    `chrome.windows.create({ tabId: ${pin} })`,
-  ]
-  for (const attack of attacks) {
-    const answer = await ask("Bare", attack)
-    const { tabs } = await browser.state()
-    expect([attack, answer, tabs.filter(({ zone }) => zone === "Pinned").length]).toEqual([attack, answer, 1])
+  const pins = [await open("bank", "localhost"), await open("mine", "localhost")]
+  for (const id of pins) await browser.send({ _tag: "MoveTab", id, zone: "Pinned", index: Number.MAX_SAFE_INTEGER })
+  const pinned = async () => (await browser.state()).tabs.filter(({ zone }) => zone === "Pinned")
+  await eventually(async () => (await pinned()).map(({ id }) => id), pins)
+  const pin = (at: number) => `(await chrome.tabs.query({ pinned: true }))[${at}].id`
+  for (const attack of [
+    `chrome.tabs.remove(${pin(0)})`,
+    `chrome.tabs.update(${pin(0)}, { pinned: false })`,
+    `chrome.tabs.move(${pin(0)}, { index: 1 })`,
+    `chrome.tabs.group({ tabIds: [${pin(0)}] })`,
+    `chrome.windows.create({ tabId: ${pin(0)} })`,
+  ]) {
+    await ask("Bare", attack)
+    expect([attack, ...(await pinned()).map(({ id }) => id)]).toEqual([attack, ...pins])
   }
-  expect(await ask("Bare", `(await chrome.tabs.update(${pin}, { url: "${site.url("evil")}" }), 1)`)).toBe(1)
-  await tabOf("Page evil")
+  for (const [at, id] of pins.entries()) {
+    await ask("Bare", `chrome.tabs.update(${pin(at)}, { url: "${site.url("evil")}" })`)
+    await eventually(async () => (await pinned()).find((tab) => tab.id === id)?.title, "Page evil")
+  }
+  // What the user loads there counts again.
+  await browser.send({ _tag: "NavigateTab", id: pins[1]!, input: site.url("chosen") })
+  await tabOf("Page chosen")
   await browser.quit()
   browser = await DrivenBrowser.start(folder.path)
-  const { tabs } = await browser.until("the pin", (state) => state.tabs.length > 0)
-  expect(tabs.filter(({ zone }) => zone === "Pinned")).toMatchObject([{ url: address, title: "Page bank" }])
+  await tabOf("Bare")
+  expect(await pinned()).toMatchObject([
+    { url: addressOf("bank", "localhost"), title: "Page bank" },
+    { url: site.url("chosen"), title: "Page chosen" },
+  ])
 })

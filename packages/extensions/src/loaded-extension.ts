@@ -150,7 +150,7 @@ export class LoadedExtension {
   }
 
   /** With all that the page frames, where others may have signed the user in. */
-  pictures(page: number, url: string): boolean {
+  mayPicture(page: number, url: string): boolean {
     return this.#isCalled(page, url) || (this.hosts.includes("<all_urls>") && this.reaches(url))
   }
 

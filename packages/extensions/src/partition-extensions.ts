@@ -329,9 +329,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** A click on its toolbar button, which lies at that place of a window. */
   click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace): void {
     const { active } = this.tabs
-    const tab = active && this.tabs.openTo(extension, active)
     const { isEnabled, popup } = extension.action.shown(active?.page.id)
     if (isEnabled === false) return
+    const tab = active && this.tabs.openTo(extension, active)
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
@@ -342,9 +342,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** The keys of one of its commands. */
   press(extension: LoadedExtension, command: string): void {
     const { active } = this.tabs
-    const tab = active && this.tabs.openTo(extension, active)
     if (command === ACTION_COMMAND) this.click(extension)
-    else extension.tellOfUser("commands.onCommand", command, tab)
+    else extension.tellOfUser("commands.onCommand", command, active && this.tabs.openTo(extension, active))
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

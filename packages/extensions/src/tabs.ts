@@ -1,5 +1,6 @@
 import type { SidebarTab, TabsForExtensions } from "@ferrune/engine"
 import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferrune/platform"
+import { Pins } from "./gate/pins.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { Numbered } from "./numbered.ts"
 import { MAIN_WINDOW } from "./shared/main-window.ts"
@@ -75,14 +76,14 @@ export class Tabs extends Emitter<TabsEvents> {
   readonly #places = new WeakMap<Order, ReadonlyMap<string, Place>>()
   /** Those of tabs that moved to windows of their own. */
   readonly moved = new WeakSet<NativePage>()
-  /** Those that extensions pinned, and no user would miss. */
-  readonly #lentPins = new Set<string>()
+  readonly pins: Pins
   #lastOwnId = FIRST_OWN_ID
 
   constructor(isPrivate: boolean, sidebar: TabsForExtensions) {
     super()
     this.isPrivate = isPrivate
     this.#sidebar = sidebar
+    this.pins = new Pins(sidebar, () => this.places)
   }
 
   /** In the order of the sidebar. */
@@ -256,31 +257,15 @@ export class Tabs extends Emitter<TabsEvents> {
     const known = this.#places.get(order)
     if (known) return known
     const places = new Map(order.map(({ id, zone }, index) => [id, { index, isPinned: zone !== "Today" }]))
-    for (const row of this.#lentPins) if (!places.get(row)?.isPinned) this.#lentPins.delete(row)
     this.#places.set(order, places)
+    this.pins.moved(places)
     return places
   }
 
-  /** What the user keeps in the sidebar stays there, whatever extensions do. */
-  isUsers({ row }: ExtensionTab): boolean {
-    return row !== undefined && this.places.get(row.id)?.isPinned === true && !this.#lentPins.has(row.id)
-  }
-
-  /** For what would take a tab out of its place. */
-  checkPlace(tab: ExtensionTab): void {
-    if (this.isUsers(tab)) throw new Error("The user's pinned tabs stay where they are in this browser.")
-  }
-
-  duplicate(row: string): ExtensionTab | undefined {
-    const copy = this.#sidebar.duplicate(row)
-    if (this.places.get(copy)?.isPinned) this.#lentPins.add(copy)
-    return this.ofRow(copy)
-  }
-
-  pin(row: string, isPinned: boolean): void {
-    if (this.places.get(row)?.isPinned === isPinned) return
-    this.#sidebar.pin(row, isPinned)
-    if (isPinned) this.#lentPins.add(row)
+  /** To another address, which never becomes that of a pin. */
+  lead({ page, row }: ExtensionTab, url: string): void {
+    if (row) this.#sidebar.load(row.id, url)
+    else void page?.load(url)
   }
 
   openerOf({ row }: ExtensionTab): ExtensionTab | undefined {

@@ -50,7 +50,7 @@ export const actionApi = (popups: ActionPopups, changed: () => void): ApiFunctio
     changed()
   }
   const read = ({ extension, tabs }: Caller, details: OfTab | undefined) =>
-    typeof details?.tabId === "number" ? tabs.get(details.tabId).button : extension.action.set()
+    typeof details?.tabId === "number" ? tabs.get(details.tabId).button() : extension.action.set()
   return {
     "action.setBadgeText": (caller, details: OfTab & { text?: string }) =>
       set(caller, details, { badge: details.text ?? "" }),
@@ -75,7 +75,7 @@ export const actionApi = (popups: ActionPopups, changed: () => void): ApiFunctio
       read(caller, { ...(tabId === undefined ? {} : { tabId }) }).isEnabled,
     "action.getUserSettings": () => ({ isOnToolbar: true }),
     "action.openPopup": ({ extension, tabs }) => {
-      const { popup } = tabs.active?.button ?? extension.action.set()
+      const { popup } = tabs.active()?.button() ?? extension.action.set()
       if (!popup) throw new Error("Extension does not have a popup on the active tab.")
       popups.openAgain(extension, popup)
     },

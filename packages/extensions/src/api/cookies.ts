@@ -118,6 +118,6 @@ export const cookiesApi = ({ session }: PartitionContext): ApiFunctions => {
       if (found) await session.setCookie({ ...found, value: "", expirationDate: 1 })
       return { url: wanted.url, name: wanted.name, storeId: STORE }
     },
-    "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed.map(({ id }) => id) }],
+    "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed().map(({ id }) => id) }],
   }
 }

@@ -31,7 +31,7 @@ interface PortRecord {
 const WORKERS_LOOKED_AT_MS = 5_000
 
 /** The document is gone. */
-const isGone = (end: End): boolean => "part" in end && !end.part.isHere
+const isGone = (end: End): boolean => "part" in end && !end.part.isHere()
 
 const isSame = (end: End, { extension, content }: Caller): boolean =>
   "part" in end ? end.part === content : end.extension === extension && content === undefined
@@ -41,12 +41,12 @@ const placeOf = ({ origin, manifest }: LoadedExtension, url: string | undefined)
   url && isWorkerFile(url) ? `${origin}/${manifest.background?.service_worker?.replace(/^\/+/, "")}` : url
 
 const senderOf = ({ extension, url, content }: Caller): object =>
-  content?.sender ?? { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
+  content?.sender() ?? { id: extension.nativeId, url: placeOf(extension, url), origin: extension.origin }
 
 /** A page that speaks for itself isn't the extension. */
 const pageSender = ({ content }: Caller): object => {
-  if (!content?.isConnectable) throw new Error(NO_RECEIVER)
-  return { ...content.sender, id: undefined }
+  if (!content?.isConnectable()) throw new Error(NO_RECEIVER)
+  return { ...content.sender(), id: undefined }
 }
 
 const endOf = ({ content }: Caller): End => {
@@ -194,9 +194,9 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
       connectTo(caller.extension, endOf(caller), { from: "Stranger", port, name, sender: pageSender(caller) }),
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
       const tab = caller.tabs.find(id)
-      const page = options?.frameId || options?.documentId ? undefined : tab?.ownPage
+      const page = options?.frameId || options?.documentId ? undefined : tab?.ownPage()
       // None hears what it sends itself.
-      if (page !== undefined && id !== caller.tabs.own?.id)
+      if (page !== undefined && id !== caller.tabs.own()?.id)
         return tell(caller.extension, { from: "Own", message, sender: senderOf(caller), page })
       return askAll(tab?.parts(options ?? {}) ?? [], message, senderOf(caller))
     },

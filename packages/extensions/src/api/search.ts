@@ -12,7 +12,7 @@ export const searchApi = ({ profile }: PartitionContext): ApiFunctions => ({
     if (!text) throw new Error("Empty text parameter.")
     if (disposition !== undefined && tabId !== undefined) throw new Error("Cannot set both 'disposition' and 'tabId'.")
     const url = profile.searchUrl(text)
-    const tab = typeof tabId === "number" ? tabs.get(tabId) : tabs.active
+    const tab = typeof tabId === "number" ? tabs.get(tabId) : tabs.active()
     if (disposition === "NEW_TAB" || disposition === "NEW_WINDOW" || tab === undefined) tabs.open(url, true)
     else tab.lead(url)
   },

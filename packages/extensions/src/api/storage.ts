@@ -59,7 +59,7 @@ export const storageApi = ({ isPrivate }: PartitionContext): ApiFunctions => ({
   },
   "storage.changed": ({ extension, tabs }, changes: object, area: string) => {
     const isClosed = extension.kept.values.closedAreas.includes(area)
-    for (const part of tabs.parts) {
+    for (const part of tabs.parts()) {
       if (isClosed && !part.isOwnPage) continue
       const names = ["storage.onChanged", `storage.${area}.onChanged`].filter((name) => part.hears(name))
       const events = names.map((name) => ({ name, args: [changes, area] }))

@@ -2,7 +2,7 @@ import { MAIN_WINDOW } from "../shared/main-window.ts"
 import { isPattern, matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
-type Tab = NonNullable<Caller["tabs"]["active"]>
+type Tab = ReturnType<Caller["tabs"]["get"]>
 
 interface Query {
   readonly active?: boolean
@@ -98,7 +98,7 @@ const change = (caller: Caller, tab: Tab, wanted: Wanted): object => {
   if (wanted.url !== undefined) tab.lead(resolveUrl(caller, wanted.url))
   if (wanted.muted !== undefined) tab.setMuted(wanted.muted)
   if (wanted.pinned !== undefined) tab.pin(wanted.pinned)
-  if (wanted.openerTabId !== undefined) tab.setOpener(caller.tabs.get(wanted.openerTabId))
+  if (wanted.openerTabId !== undefined) tab.setOpener(wanted.openerTabId)
   if (wanted.active ?? wanted.selected ?? wanted.highlighted) tab.select()
   return tab.tell()
 }
@@ -117,11 +117,11 @@ const isObject = (value: unknown): value is object => typeof value === "object" 
 
 export const TABS_API: ApiFunctions = {
   "tabs.get": ({ tabs }, id: number) => tabs.get(id).tell(),
-  "tabs.getCurrent": ({ tabs }) => tabs.own?.tell(),
+  "tabs.getCurrent": ({ tabs }) => tabs.own()?.tell(),
   "tabs.query": ({ tabs }, query: Query = {}) => {
     const damaged = [query?.url ?? []].flat().find((pattern) => !isPattern(pattern))
     if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
-    const from = query?.currentWindow || query?.lastFocusedWindow ? tabs.inFront : tabs.listed
+    const from = query?.currentWindow || query?.lastFocusedWindow ? tabs.inFront() : tabs.listed()
     return from.filter((tab) => isWanted(query ?? {}, tab)).map((tab) => tab.tell())
   },
   "tabs.create": (caller, wanted: New = {}) => {
@@ -130,7 +130,7 @@ export const TABS_API: ApiFunctions = {
     const address = resolveUrl(caller, url)
     const opener = typeof openerTabId === "number" ? caller.tabs.get(openerTabId) : undefined
     const tab = caller.tabs.open(address, isActive)
-    if (opener) tab.setOpener(opener)
+    if (opener) tab.setOpener(opener.id)
     if (pinned) tab.pin(true)
     if (typeof index === "number") tab.move(index)
     // It has no address yet, which the extension knows anyway.
@@ -156,9 +156,12 @@ export const TABS_API: ApiFunctions = {
     const options = args.find(isObject) as { bypassCache?: boolean } | undefined
     tabs.named(args.find((argument) => typeof argument === "number")).reload(options?.bypassCache)
   },
-  "tabs.duplicate": ({ tabs }, id: number) => tabs.get(id).duplicate()?.tell(),
+  "tabs.duplicate": ({ tabs }, id: number) => {
+    const copy = tabs.get(id).duplicate()
+    return copy === undefined ? undefined : tabs.get(copy).tell()
+  },
   "tabs.discard": ({ tabs }, id?: number) => {
-    const tab = typeof id === "number" ? tabs.get(id) : tabs.oldest
+    const tab = typeof id === "number" ? tabs.get(id) : tabs.oldest()
     if (tab === undefined) throw new Error("Cannot find a tab to discard.")
     tab.sleep()
     return tab.tell()
@@ -172,12 +175,12 @@ export const TABS_API: ApiFunctions = {
   "tabs.highlight": ({ tabs }, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
     checkWindow(windowId)
     const [index = -1] = [places].flat()
-    const tab = tabs.listed[index]
+    const tab = tabs.listed()[index]
     if (tab === undefined) throw new Error(`No tab at index: ${index}.`)
     tab.select()
-    return { id: MAIN_WINDOW, tabs: tabs.listed.map((one) => one.tell()) }
+    return { id: MAIN_WINDOW, tabs: tabs.listed().map((one) => one.tell()) }
   },
-  "tabs.getZoom": ({ tabs }, id?: number) => tabs.named(id).zoom,
+  "tabs.getZoom": ({ tabs }, id?: number) => tabs.named(id).zoom(),
   "tabs.setZoom": ({ tabs }, ...args: ReadonlyArray<number>) =>
     tabs.named(args.length > 1 ? args[0] : undefined).setZoom(args.at(-1) || 1),
   "tabs.getZoomSettings": () => ({ mode: "automatic", scope: "per-tab", defaultZoomFactor: 1 }),

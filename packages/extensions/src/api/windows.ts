@@ -21,7 +21,7 @@ export const windowsApi = (isPrivate: boolean, window: Pick<MainWindow, "describ
 
   const withTabs = ({ tabs }: Caller, options?: GetOptions | null) => ({
     ...window.describe(),
-    ...(options?.populate ? { tabs: tabs.listed.map((tab) => tab.tell()) } : {}),
+    ...(options?.populate ? { tabs: tabs.listed().map((tab) => tab.tell()) } : {}),
   })
 
   return {

@@ -1,7 +1,7 @@
 import type { Caller } from "../api/api.ts"
 import type { Asker } from "../content/world.ts"
-import { CallerTabs } from "./caller-tabs.ts"
-import { Part } from "./part.ts"
+import { handTabs } from "./caller-tabs.ts"
+import { partOf } from "./part.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 /** Hands an extension's call what it may reach, and nothing else. */
@@ -11,9 +11,9 @@ export const callerOf = (partition: WholePartition, { extension, url, content, i
   return {
     extension,
     url,
-    content: content && Part.of(partition, content),
+    content: content && partOf(partition, content),
     isByUser,
-    tabs: new CallerTabs(partition, extension, url),
+    tabs: handTabs(partition, extension, url),
     scripts: {
       read: (files) => scripts.read(files),
       readAll: (sources) => scripts.readAll(sources),

@@ -43,84 +43,75 @@ const checkTarget = ({ tabId, allFrames, frameIds, documentIds }: Target): void 
 
 const userStyles = new UserStyles()
 
-/** Chosen frames of a page, for code and styles of an extension. */
-export class InjectionTarget {
-  readonly #partition: Pick<WholePartition, "tabs" | "worlds">
-  readonly #extension: LoadedExtension
-  readonly #target: Target
-
-  constructor(partition: Pick<WholePartition, "tabs" | "worlds">, extension: LoadedExtension, target: Target) {
-    checkTarget(target)
-    this.#partition = partition
-    this.#extension = extension
-    this.#target = target
-    this.#find()
-  }
-
-  #isOpen(page: NativePage, frame: PageFrame): boolean {
-    return page.frame !== undefined && this.#extension.reachesPage(page.id, shownAddress(page.frame.tree, frame))
-  }
+/** Chosen frames of a page, for code and styles of an extension. Fails when those aren't open to it. */
+export const handTarget = (
+  { tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">,
+  extension: LoadedExtension,
+  target: Target,
+) => {
+  checkTarget(target)
+  const isOpen = (page: NativePage, frame: PageFrame): boolean =>
+    page.frame !== undefined && extension.reachesPage(page.id, shownAddress(page.frame.tree, frame))
 
   /** All of them have to be open to the extension if they were named, and the others are left out. */
-  #find(): { readonly page: NativePage; readonly frames: ReadonlyArray<PageFrame> } {
-    const { tabId, allFrames, documentIds, frameIds = [0] } = this.#target
-    const { page } = this.#partition.tabs.get(tabId)
+  const find = (): { readonly page: NativePage; readonly frames: ReadonlyArray<PageFrame> } => {
+    const { page } = tabs.get(target.tabId)
     const tree = page.frame?.tree
-    if (tree === undefined || !this.#extension.reachesPage(page.id, page.url)) throw refusal(this.#extension, page.url)
-    if (allFrames) return { page, frames: tree.all.filter((frame) => this.#isOpen(page, frame)) }
+    if (tree === undefined || !extension.reachesPage(page.id, page.url)) throw refusal(extension, page.url)
+    if (target.allFrames) return { page, frames: tree.all.filter((frame) => isOpen(page, frame)) }
     const named = (ids: ReadonlyArray<number | string>, kind: string, idOf: (frame: PageFrame) => number | string) =>
       ids.map((id) => {
         const frame = tree.all.find((one) => idOf(one) === id)
         if (frame === undefined) throw new Error(`No ${kind} with id ${id} in tab with id ${page.id}`)
-        if (!this.#isOpen(page, frame)) throw refusal(this.#extension, frame.url)
+        if (!isOpen(page, frame)) throw refusal(extension, frame.url)
         return frame
       })
-    const frames = documentIds
-      ? named(documentIds, "document", (frame) => frame.document.id)
-      : named(frameIds, "frame", (frame) => this.#partition.worlds.frameIdOf(page, frame))
+    const frames = target.documentIds
+      ? named(target.documentIds, "document", (frame) => frame.document.id)
+      : named(target.frameIds ?? [0], "frame", (frame) => worlds.frameIdOf(page, frame))
     return { page, frames }
   }
 
+  const valueIn = async (page: NativePage, frame: PageFrame, { text, world }: Code): Promise<unknown> => {
+    if (world === "Main") return runInFrame(frame, onlyAt(frame.url, text))
+    const entered = await worlds.enter(extension, page, frame, typeof world === "object" ? world.user : undefined)
+    return entered && worlds.runScript(entered, text)
+  }
+
   /** A script that fails has no result, and the others have theirs. */
-  async run(code: Code): Promise<ReadonlyArray<InjectionResult>> {
-    const { page, frames } = this.#find()
+  const run = async (code: Code): Promise<ReadonlyArray<InjectionResult>> => {
+    const { page, frames } = find()
     const results = frames.map(async (frame) => {
       if (!code.isImmediate) await frame.document.parsed
       // It may show another site by now.
-      if (frame.isRemoved || !this.#isOpen(page, frame)) return []
+      if (frame.isRemoved || !isOpen(page, frame)) return []
       const documentId = frame.document.id
-      const result = await this.#valueIn(page, frame, code).catch((cause: unknown) => {
-        const text = JSON.stringify(`${this.#extension.name}: ${cause instanceof Error ? cause.message : cause}`)
+      const result = await valueIn(page, frame, code).catch((cause: unknown) => {
+        const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
         void runInFrame(frame, `console.error(${text})`).catch(() => {})
         return null
       })
-      return [{ frameId: this.#partition.worlds.frameIdOf(page, frame), documentId, result: result ?? null }]
+      return [{ frameId: worlds.frameIdOf(page, frame), documentId, result: result ?? null }]
     })
     const found = (await Promise.all(results)).flat()
     if (found.length === 0) throw new Error("The frame was removed.")
     return found.toSorted((a, b) => Number(b.frameId === 0) - Number(a.frameId === 0))
   }
 
-  async #valueIn(page: NativePage, frame: PageFrame, { text, world }: Code): Promise<unknown> {
-    if (world === "Main") return runInFrame(frame, onlyAt(frame.url, text))
-    const { worlds } = this.#partition
-    const user = typeof world === "object" ? world.user : undefined
-    const entered = await worlds.enter(this.#extension, page, frame, user)
-    return entered && worlds.runScript(entered, text)
-  }
-
   /** Styles of the user's kind can't be overruled by the page. */
-  async style(text: string, isOfUser: boolean, isShown: boolean): Promise<void> {
-    const { worlds } = this.#partition
-    const { page, frames } = this.#find()
-    const css = worlds.addresses.styleForPage(this.#extension, text)
+  const style = async (text: string, isOfUser: boolean, isShown: boolean): Promise<void> => {
+    const { page, frames } = find()
+    const css = worlds.addresses.styleForPage(extension, text)
     await Promise.all(
       frames.map(async (frame) => {
         if (isOfUser && frame === page.frame?.tree.main)
           return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
-        const world = await worlds.enter(this.#extension, page, frame)
+        const world = await worlds.enter(extension, page, frame)
         return world && worlds.run(world, `ferruneContent.style(${JSON.stringify(css)}, ${isShown})`)
       }),
     )
   }
+
+  find()
+  return { run, style }
 }

@@ -73,7 +73,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
   })
   const stopOpened = enforced.on("opened", ({ page, extension: id, url }) => {
     const extension = page.partition === partition ? find(id) : undefined
-    if (extension && url.startsWith(`${extension.origin}/`)) void page.load(url)
+    if (extension && url.startsWith(`${extension.origin}/`)) tabs.lead(tabs.ofPage(page), url)
   })
 
   const test = async (extension: LoadedExtension, asked: TestedRequest) => {

@@ -1,5 +1,8 @@
+import type { TabId } from "@ferrune/protocol"
 import { expect, it } from "vitest"
-import { inBrowser } from "../../browser-fixture.ts"
+import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import { savedTabs } from "../../storage/saved-tabs.ts"
+import { sidebarText } from "../sidebar-text.ts"
 import { profileForExtensions } from "./profile.ts"
 
 it(
@@ -42,4 +45,31 @@ it(
     expect(order()).toEqual([pin, b, c, d, a])
     yield* browser.pass()
   }),
+)
+
+const BANK = "https://bank.test/"
+const OTHER = "https://other.test/"
+
+it.each<[string, (browser: TestBrowser, id: TabId) => void]>([
+  ["sleeps", (browser, id) => browser.tabs.sleep(browser.tabs.get(id)!)],
+  ["closes itself", (browser, id) => pageOf(browser.tabs.get(id)!).close()],
+  [
+    "is closed with its extension",
+    (browser, id) => profileForExtensions(browser, () => browser.profiles.shown).tabs.close(id),
+  ],
+])("a pin that an extension led elsewhere is back at its place once its page %s", (_, end) =>
+  inBrowser(function* (browser) {
+    const owner = browser.profiles.shown
+    const pin = browser.tabs.open(owner, BANK, true, "Pinned")
+    yield* browser.pass()
+    profileForExtensions(browser, () => owner).tabs.load(pin.id, OTHER)
+    yield* browser.pass()
+    const saved = () => savedTabs.read(sidebarText(owner, browser.tabs))
+    const place = { url: BANK, title: `Title of ${BANK}` }
+    expect([pageOf(pin).url(), saved()]).toMatchObject([OTHER, [place]])
+    end(browser, pin.id)
+    yield* browser.pass()
+    expect([browser.idsIn("Pinned"), pin.view, saved()]).toMatchObject([[pin.id], null, [place]])
+    expect(pin).toMatchObject({ ...place, history: null })
+  })(),
 )
