@@ -116,14 +116,26 @@ test("rules for pages open the button to the user, and tell the extension nothin
 test("the user's press opens the page that it was meant for, and no other", async () => {
   const read = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => location.pathname })
     .then(([{ result }]) => result)`
-  await ask("Bare", `(await chrome.tabs.create({ url: "raw.html", active: false }), 1)`)
+  // It says over and over that the user pressed its keys.
+  const lie = `{
+    await chrome.tabs.create({ url: "raw.html", active: false })
+    globalThis.answers = []
+    const press = () => chrome.runtime.sendMessage({ ask: ["commands.pressed", ["look"]] })
+    setInterval(() => press().then(({ error = "pressed" }) => answers.push(error), () => {}), 300)
+  }`
+  await ask("Bare", lie)
   await open("pressed", "localhost")
   await pressButton(BARE)
   await vi.waitFor(async () => expect(await ask("Bare", read)).toBe("/pressed"), PATIENCE)
   await open("other", "localhost")
-  const answer = await ask("Bare", `chrome.runtime.sendMessage({ ask: ["commands.pressed", ["look"]] })`)
-  expect([answer, await ask("Bare", read)]).toEqual([
-    { error: expect.stringContaining("user gesture") },
+  await ask("Bare", "answers.splice(0)")
+  const answers = await vi.waitFor(async () => {
+    const found = await ask("Bare", "answers")
+    expect((found as Array<string>).length).toBeGreaterThan(2)
+    return (found as Array<string>).slice(0, 3)
+  }, PATIENCE)
+  expect([answers, await ask("Bare", read)]).toEqual([
+    Array(3).fill(expect.stringContaining("user gesture")),
     expect.stringContaining("Cannot access"),
   ])
 })

@@ -1,8 +1,8 @@
 import type { NativePage } from "@ferrune/platform"
 import type { WholePartition } from "./gate/whole-partition.ts"
 import { movedRows } from "./moved-rows.ts"
-import { MAIN_WINDOW } from "./shared/main-window.ts"
 import type { ExtensionTab, Place, TabChange } from "./tabs.ts"
+import { MAIN_WINDOW } from "./window-id.ts"
 
 /** What extensions last heard of a tab that no page tells. */
 interface Told extends Place {

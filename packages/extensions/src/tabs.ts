@@ -3,7 +3,7 @@ import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferru
 import { Pins } from "./gate/pins.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { Numbered } from "./numbered.ts"
-import { MAIN_WINDOW } from "./shared/main-window.ts"
+import { MAIN_WINDOW } from "./window-id.ts"
 
 const NO_GROUP = -1
 

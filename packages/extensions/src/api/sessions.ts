@@ -1,6 +1,6 @@
 import type { ClosedPage } from "@ferrune/engine"
 import type { PartitionContext } from "../partition-context.ts"
-import { MAIN_WINDOW } from "../shared/main-window.ts"
+import { MAIN_WINDOW } from "../window-id.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 const MAX_RESULTS = 25

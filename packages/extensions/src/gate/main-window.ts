@@ -1,5 +1,5 @@
 import type { NativeWindow } from "@ferrune/platform"
-import { MAIN_WINDOW } from "../shared/main-window.ts"
+import { MAIN_WINDOW } from "../window-id.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 export interface WindowPatch {
