@@ -107,8 +107,10 @@ export class Pages extends Emitter<PagesEvents> {
     )
     this.interception.add((request) => this.served.decide(request, this.#byTarget.get(request.frameId)))
     this.interception.add((request) => {
-      const page = this.#byTarget.get(this.popups.takeFirstRequest(request) ?? "")
-      return page && this.rules.decideFirst(page, request)
+      const opener = this.#byTarget.get(this.popups.takeFirstRequest(request) ?? "")
+      if (opener) return this.rules.decideFirst(opener, request)
+      const page = request.isDocument && this.#byTarget.get(request.frameId)
+      return page ? this.rules.decide(page, request) : undefined
     })
   }
 
@@ -259,7 +261,11 @@ export class Pages extends Emitter<PagesEvents> {
         const page = this.#byFrame.get(payload.frame)
         if (page) run(page, payload)
       })
-    on("pages.aborted", (page, load) => load.url === DENIED_URL || page.aborted(this.explainFailure(page, load)))
+    on(
+      "pages.aborted",
+      (page, load) =>
+        load.url === DENIED_URL || page.aborted(this.rules.explain(page, this.explainFailure(page, load))),
+    )
     on("pages.audio", (page, { audible }) => page.audioChanged(audible))
     on("pages.buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried")))
     on("pages.pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))

@@ -18,6 +18,7 @@ const EXPLANATIONS: ReadonlyMap<number, Explanation> = new Map([
   [-7, TOO_LONG],
   [-101, ["The connection was reset", "Something cut it off. Try again."]],
   [-100, ["The connection was closed", "The site hung up before it answered. Try again."]],
+  [-20, ["This page is blocked", "An extension keeps it from loading. Turn that off to see the page."]],
   [-21, ["Your network changed", "Try again now that you’re connected."]],
   [-109, ["This address can’t be reached", "Check the address, then try again."]],
   [-6, ["This file can’t be found", "It may have been moved or deleted."]],

@@ -122,6 +122,8 @@ class PageRequests {
     this.#note(by, request, event, redirect === undefined)
     const isOwnPage = redirect !== undefined && OWN_FILE.test(redirect) && request.type === "main_frame"
     if (isOwnPage) emit("rules.opened", { frame: this.#page.frame, extension: by.extension, url: redirect })
+    // The main process blocks a page's document, so that an error page comes of it.
+    if (redirect === undefined && request.type === "main_frame" && !request.answer) return
     if (redirect === undefined || isOwnPage) event.preventDefault()
     else {
       const { alias = "" } = rulesFor(this.#page.partition).get(by.extension) ?? {}
@@ -163,22 +165,24 @@ whenAttached((frame, opener) => {
   if (likewise) watch({ ...likewise, frame, page: NO_PAGE })
 })
 
-/** What becomes of a window's first request. Without a redirect it is blocked. */
-interface FirstVerdict {
+/** What becomes of a page's document. Without a redirect it is blocked. */
+interface DocumentVerdict {
   readonly extension: string
   readonly redirect: string | undefined
 }
 
-interface FirstRequest {
+interface DocumentRequest {
   readonly partition: string
   readonly url: string
   readonly initiator: string
+  readonly method: string
+  readonly page: number
 }
 
 export const functions = register({
-  "rules.judge": ({ partition, url, initiator }: FirstRequest): FirstVerdict | undefined => {
+  "rules.judge": ({ partition, url, ...asked }: DocumentRequest): DocumentVerdict | undefined => {
     const host = hostOf(url)
-    const request = { url, host, method: "get", type: "main_frame", initiator, top: host, page: NO_PAGE }
+    const request = { ...asked, url, host, type: "main_frame", top: host }
     const { verdict } = judge(request, rulesFor(partition), new Map())
     return verdict && { extension: verdict.by.extension, redirect: verdict.redirect }
   },

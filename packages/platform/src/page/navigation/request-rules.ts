@@ -1,5 +1,6 @@
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { AppliedRule, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { CompiledRules } from "../../shared/rules/rule-index.ts"
 import type { Windows } from "../../window/windows.ts"
@@ -36,6 +37,8 @@ export type RulesText = { readonly file: string } | { readonly text: string }
 /** Reads the rules anew for each window, since they are too many to be kept. */
 type ReadRules = () => Promise<RulesText>
 
+const NO_PAGE = -1
+const ERR_BLOCKED_BY_CLIENT = -20
 const OWN_PAGE = /^chrome-extension:/
 const PIECE_LETTERS = 200_000
 /** A window that is busy would otherwise be left without a whole list of rules. */
@@ -68,6 +71,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   readonly #early = new Map<string, Omit<RuleOpened, "page">>()
   /** Likewise: pages that don't show their frame yet, though its requests are watched. */
   readonly #opening = new Map<string, NativePage>()
+
+  /** By frame, the document that a rule last kept from it. */
+  readonly #blocked = new Map<string, string>()
 
   constructor(windows: Windows, pages: () => ReadonlyArray<NativePage>) {
     super()
@@ -116,14 +122,36 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   async decideFirst(opener: NativePage, { url, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
     const { partition, frame } = opener
     if (frame === undefined || !this.#hasRules(partition)) return undefined
-    const asked = { partition, url, initiator: URL.parse(opener.url)?.hostname ?? "" }
-    const verdict = await unlessGone(frame.host.call("rules.judge", asked))
+    const initiator = URL.parse(opener.url)?.hostname ?? ""
+    const asked = { partition, url, initiator, method: "get", page: NO_PAGE }
+    const verdict = await unlessGone(frame.host.call("rules.judge", asked, PATIENCE))
     if (!verdict) return undefined
     const { extension, redirect } = verdict
     if (redirect && !OWN_PAGE.test(redirect))
       return { _tag: "Fulfill", status: 307, headers: { location: redirect }, body: "" }
-    if (redirect) this.#lead(frameId, { extension, url: redirect })
+    if (redirect === undefined) return this.#block(frameId, url)
+    this.#lead(frameId, { extension, url: redirect })
     return { _tag: "Deny" }
+  }
+
+  async decide(page: NativePage, { url, method, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
+    const { partition, frame, tabId } = page
+    if (frame === undefined || !this.#hasRules(partition)) return undefined
+    const asked = { partition, url, initiator: "", method: method.toLowerCase(), page: tabId }
+    const verdict = await unlessGone(frame.host.call("rules.judge", asked, PATIENCE))
+    return verdict && verdict.redirect === undefined ? this.#block(frameId, url) : undefined
+  }
+
+  /** Chromium drops a document that is blocked as such, and the page would stay as it was without a word. */
+  #block(frameId: string, url: string): RequestAnswer {
+    this.#blocked.set(frameId, url)
+    return { _tag: "Fail" }
+  }
+
+  explain({ frame }: NativePage, load: AbortedLoad): AbortedLoad {
+    const isBlocked = load.isMainFrame && frame !== undefined && this.#blocked.get(frame.targetId) === load.url
+    if (isBlocked) this.#blocked.delete(frame.targetId)
+    return isBlocked ? { ...load, code: ERR_BLOCKED_BY_CLIENT, reason: "ERR_BLOCKED_BY_CLIENT" } : load
   }
 
   #hasRules(partition: string): boolean {
