@@ -1,6 +1,7 @@
 import type { NativePage } from "@ferrune/platform"
 import type { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
+import { makeAlarms } from "./api/alarms.ts"
 import type { ApiFunctions } from "./api/api.ts"
 import { bookmarksApi } from "./api/bookmarks.ts"
 import { browserSettingsApi } from "./api/browser-settings.ts"
@@ -69,8 +70,8 @@ const PLAIN = [
   tabGroupsApi,
 ]
 
-/** These look for news of their own when the profile changes. */
-const FOLLOWING = [makeHistory, makeSessions, makeDownloads]
+/** These look for news of their own when an extension comes or the profile changes. */
+const FOLLOWING = [makeAlarms, makeHistory, makeSessions, makeDownloads]
 
 /** All that the extensions of a partition can call. */
 export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOptions, actionChanged }: ApisOptions) => {

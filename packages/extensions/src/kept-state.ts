@@ -1,11 +1,11 @@
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
+import type { Alarm } from "./api/alarms.ts"
 import type { MenuItemRecord } from "./api/menus.ts"
 import type { PageRule } from "./api/page-rules.ts"
 import type { RegisteredScript } from "./content/registered-script.ts"
 import type { UserScript, UserWorld } from "./content/user-script.ts"
 import type { Rule } from "./rules/rule.ts"
-import type { KeptAlarm } from "./shared/kept-alarm.ts"
 
 /** What the browser keeps for an extension, beside what the extension stores itself. */
 export interface Kept {
@@ -25,7 +25,7 @@ export interface Kept {
   readonly rulesets?: ReadonlyArray<string>
   readonly disabledRules: Readonly<Record<string, ReadonlyArray<number>>>
   readonly countsBlocked?: boolean
-  readonly alarms: ReadonlyArray<KeptAlarm>
+  readonly alarms: ReadonlyArray<Alarm>
   /** The areas of its storage that its content scripts may not use. */
   readonly closedAreas: ReadonlyArray<string>
   /** An update that asked for more than the user would give. */

@@ -9,7 +9,7 @@ import { idOfKey } from "./manifest/identity.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
 import { nativeRights } from "./manifest/native-manifest.ts"
 import type { Manifest } from "./shared/manifest.ts"
-import { isSite, matchesPattern } from "./shared/match-pattern.ts"
+import { isSite, matchesPattern, withoutPath } from "./shared/match-pattern.ts"
 import type { Sent } from "./shared/sent.ts"
 
 interface ExtensionPlace {
@@ -63,8 +63,6 @@ export class LoadedExtension {
   readonly #firstRun = Promise.withResolvers<void>()
   readonly #hub: Hub
   #told: ReturnType<typeof nativeRights> | undefined
-  /** Its worker, since it was loaded. */
-  hasRun = false
 
   constructor({ id, nativeId, key, copy, folder, manifest, locale }: ExtensionPlace, kept: KeptState, hub: Hub) {
     this.id = id
@@ -122,7 +120,7 @@ export class LoadedExtension {
 
   /** The sites that it may always reach. */
   get hosts(): ReadonlyArray<string> {
-    return [...new Set([...(this.manifest.host_permissions ?? []), ...this.#allowed.filter(isHost)])]
+    return [...new Set([...(this.manifest.host_permissions ?? []), ...this.#allowed.filter(isHost)].map(withoutPath))]
   }
 
   /** Whether its page or file has that address, also where a web page shows it. */
@@ -145,17 +143,17 @@ export class LoadedExtension {
     if (origin !== undefined && this.has("activeTab")) this.#called.set(page, origin)
   }
 
+  isCalledOn(page: number, url: string): boolean {
+    return this.#called.has(page) && this.#called.get(page) === siteOf(url)
+  }
+
   reachesPage(page: number, url: string): boolean {
-    return this.reaches(url) || this.#isCalled(page, url)
+    return this.reaches(url) || this.isCalledOn(page, url)
   }
 
   /** With all that the page frames, where others may have signed the user in. */
   mayPicture(page: number, url: string): boolean {
-    return this.#isCalled(page, url) || (this.hosts.includes("<all_urls>") && this.reaches(url))
-  }
-
-  #isCalled(page: number, url: string): boolean {
-    return this.#called.has(page) && this.#called.get(page) === siteOf(url)
+    return this.isCalledOn(page, url) || (this.hosts.includes("<all_urls>") && this.reaches(url))
   }
 
   /** The page shows a new document. */
@@ -169,10 +167,9 @@ export class LoadedExtension {
     this.action.forget(page)
   }
 
-  /** Chromium is told of its rights, and has forgotten its alarms. */
+  /** Chromium is told of its rights. */
   starts(): void {
     this.#told = nativeRights(this)
-    this.hasRun = false
   }
 
   /** Chromium knows what it may do now. */

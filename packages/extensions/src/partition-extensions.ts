@@ -44,9 +44,9 @@ const REST_CHECK_MS = 5_000
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
-  const { version = manifest.version, scripts } = kept.values
-  const lasting = scripts.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false)
-  if (version === manifest.version) kept.change({ scripts: lasting })
+  const { version = manifest.version, scripts, alarms } = kept.values
+  const lasts = (one: { readonly persistAcrossSessions?: boolean }) => one.persistAcrossSessions !== false
+  if (version === manifest.version) kept.change({ scripts: scripts.filter(lasts), alarms: alarms.filter(lasts) })
   else kept.change({ scripts: [], userScripts: [], userWorlds: [], alarms: [] })
 }
 

@@ -1,6 +1,6 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { PartitionContext } from "../partition-context.ts"
-import { covers } from "../shared/match-pattern.ts"
+import { covers, withoutPath } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Permissions {
@@ -18,10 +18,13 @@ export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => 
   "permissions.request": async ({ extension }, wanted: Permissions) => {
     if (isHeld(extension, wanted)) return true
     const { optional_permissions: named = [], optional_host_permissions: hosts = [] } = extension.manifest
-    const { permissions = [], origins = [] } = wanted
+    const { permissions = [] } = wanted
+    const origins = (wanted.origins ?? []).map(withoutPath)
     const isOptional =
       permissions.every((one) => named.includes(one) || extension.has(one)) &&
-      origins.every((origin) => [...hosts, ...named, ...extension.hosts].some((host) => covers(host, origin)))
+      origins.every((origin) =>
+        [...hosts, ...named, ...extension.hosts].some((host) => covers(withoutPath(host), origin)),
+      )
     if (!isOptional) throw new Error("Only permissions specified in the manifest may be requested.")
     const isAllowed = await handlers.approvePermissions(extension, { permissions, host_permissions: origins })
     if (!isAllowed) return false
@@ -31,17 +34,19 @@ export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => 
   },
   "permissions.remove": ({ extension }, { permissions = [], origins = [] }: Permissions) => {
     const { manifest, kept } = extension
-    const gone = new Set([...permissions, ...origins])
-    if ([...(manifest.permissions ?? []), ...(manifest.host_permissions ?? [])].some((one) => gone.has(one)))
+    const sites = origins.map(withoutPath)
+    const gone = new Set([...permissions, ...sites])
+    const isGone = (one: string) => gone.has(withoutPath(one))
+    if ([...(manifest.permissions ?? []), ...(manifest.host_permissions ?? [])].some(isGone))
       throw new Error("You cannot remove required permissions.")
-    const { granted } = kept.values
+    const granted = kept.values.granted.map(withoutPath)
     const left = granted.filter((one) => !gone.has(one))
     if (left.length === granted.length) return true
     kept.change({ granted: left })
-    const isGone = (one: string) => granted.includes(one)
+    const wasHeld = (one: string) => granted.includes(one)
     extension.tell("permissions.onRemoved", {
-      permissions: permissions.filter(isGone),
-      origins: origins.filter(isGone),
+      permissions: permissions.filter(wasHeld),
+      origins: sites.filter(wasHeld),
     })
     return true
   },

@@ -1,5 +1,4 @@
 import type { PartitionContext } from "../partition-context.ts"
-import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import type { ApiFunctions } from "./api.ts"
 import { hearStorage, isStorageHeard } from "./storage.ts"
 
@@ -10,15 +9,9 @@ export const runtimeApi = ({ handlers, reload, runInBrowser }: PartitionContext)
     // The extension's own contexts have Chromium's event.
     if (content && names.some((name) => name.startsWith("storage."))) void hearStorage(extension)
   },
-  /** Gives the alarms that are to be set again, and whether content scripts wait for changes in the storage. */
-  "runtime.started": ({ extension }) => {
-    const { hasRun } = extension
-    extension.hasRun = true
-    return { alarms: hasRun ? [] : extension.kept.values.alarms, isStorageHeard: isStorageHeard(extension) }
-  },
+  /** Gives whether content scripts wait for changes in the storage. */
+  "runtime.started": ({ extension }) => isStorageHeard(extension),
   "i18n.detectLanguage": (_, text: string) => runInBrowser("i18n.detectLanguage", [String(text)]),
-  "alarms.keep": ({ extension }, all: ReadonlyArray<KeptAlarm>) =>
-    extension.kept.change({ alarms: all.filter(({ persistAcrossSessions }) => persistAcrossSessions !== false) }),
   "runtime.openOptionsPage": ({ extension, tabs }) => {
     const { options_page: page, options_ui: inner } = extension.manifest
     const path = inner?.page ?? page

@@ -1,11 +1,10 @@
 import { API } from "../shared/api-table.ts"
+import { checkDataKinds } from "../shared/data-kinds.ts"
 import { makeEvent } from "../shared/event.ts"
-import type { KeptAlarm } from "../shared/kept-alarm.ts"
 import { ONLY_BY_USER } from "../shared/only-by-user.ts"
 import { regexProblem } from "../shared/regex.ts"
 import type { Sent } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
-import { keepAlarms } from "./alarms.ts"
 import { channelsOf } from "./badge-color.ts"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
@@ -89,12 +88,6 @@ const whenActive = (run: () => void): void => {
   if (serviceWorker.state === "activated") setTimeout(run)
   else serviceWorker.addEventListener("statechange", () => whenActive(run), { once: true })
 }
-
-interface Started {
-  readonly alarms: ReadonlyArray<KeptAlarm>
-  readonly isStorageHeard: boolean
-}
-const NOTHING: Started = { alarms: [], isStorageHeard: false }
 
 let signIn: (details: never) => Promise<unknown> | undefined = () => undefined
 
@@ -197,7 +190,7 @@ const checkRegex = (regex: string): object => {
 
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads, identity } =
+  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
     chrome as unknown as Record<string, Space | undefined>
   if (scripting)
     scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
@@ -216,6 +209,14 @@ const mendFunctions = () => {
     downloads.download = answering(async (wanted: { url: string }) =>
       call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
     )
+  if (browsingData) {
+    const remove = browsingData.remove as Store
+    // Fails at once as in Chromium: with a callback, the extension would take the data for cleared.
+    browsingData.remove = (options: object, kinds: object, ...rest: ReadonlyArray<unknown>) => {
+      checkDataKinds(kinds)
+      return remove(options, kinds, ...rest)
+    }
+  }
   if (identity)
     identity.getRedirectURL = (path = "") => `https://${SETUP.storeId}.chromiumapp.org/${path.replace(/^\//, "")}`
   if (tabs)
@@ -266,14 +267,9 @@ if (!isWorker) {
   addEventListener("pagehide", ports.leave)
 }
 // Chromium starts the worker anew whenever it is needed, which loses what it was told.
-const started = (isWorker ? call("runtime.started", []) : Promise.resolve(NOTHING)).catch(
-  () => NOTHING,
-) as Promise<Started>
-let isStorageHeard = started.then((told) => told.isStorageHeard)
-if (isWorker) watchStorage(chrome, call, () => isStorageHeard)
-keepAlarms(
-  chrome,
-  call,
-  started.then(({ alarms }) => alarms),
+let isStorageHeard = (isWorker ? call("runtime.started", []) : Promise.resolve()).then(
+  (told) => told === true,
+  () => false,
 )
+if (isWorker) watchStorage(chrome, call, () => isStorageHeard)
 if (isWorker) whenActive(events.tell)

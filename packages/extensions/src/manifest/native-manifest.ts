@@ -5,7 +5,6 @@ export const API_SCRIPT = "ferrune-api.js"
 
 /** The others reach what all partitions share, or tabs that Chromium has none of: our own script offers those. */
 const NATIVE_PERMISSIONS = new Set([
-  "alarms",
   "clipboardRead",
   "clipboardWrite",
   "geolocation",
@@ -62,10 +61,14 @@ export interface Allowed {
   readonly hosts: ReadonlyArray<string>
 }
 
+/** Chromium would let it read the user's files too, as it does with what developers load. */
+const sitesIn = (pattern: string): ReadonlyArray<string> =>
+  pattern === "<all_urls>" ? ["*://*/*"] : pattern.startsWith("file:") ? [] : [pattern]
+
 /** What Chromium itself lets an extension do. */
 export const nativeRights = ({ permissions, hosts }: Omit<Allowed, "manifest">) => ({
   permissions: permissions.filter((permission) => NATIVE_PERMISSIONS.has(permission)),
-  host_permissions: hosts,
+  host_permissions: hosts.flatMap(sitesIn),
 })
 
 export interface NativePlace {

@@ -28,6 +28,9 @@ export const enabledSets = (extension: LoadedExtension): ReadonlyArray<string> =
 export const hasRules = (extension: LoadedExtension): boolean =>
   extension.has("declarativeNetRequest") || extension.has("declarativeNetRequestWithHostAccess")
 
+/** Its rules count only where it may reach both a request's address and the site that asks. */
+export const needsSites = (extension: LoadedExtension): boolean => !extension.has("declarativeNetRequest")
+
 /** Which rules of the extensions count in the pages of a partition. */
 export class ExtensionRules {
   readonly #partition: string
@@ -70,6 +73,7 @@ export class ExtensionRules {
       extension: nativeId,
       alias,
       sites: hosts.map(patternSource),
+      needsSites: needsSites(extension),
     })
   }
 

@@ -3,7 +3,7 @@ import type { ActionLook } from "../action-state.ts"
 import type { ApiFunctions } from "../api/api.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { Tabs } from "../tabs.ts"
-import { DYNAMIC, declaredSets, ExtensionRules, enabledSets, rulesIn, SESSION } from "./extension-rules.ts"
+import { DYNAMIC, declaredSets, ExtensionRules, enabledSets, needsSites, rulesIn, SESSION } from "./extension-rules.ts"
 import { describeMatch, MatchedRules } from "./matched-rules.ts"
 import type { Rule } from "./rule.ts"
 import { LIMITS, type RulesUpdate, updatedRules } from "./rule-check.ts"
@@ -91,9 +91,15 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
       top: asker,
       page: tabId,
     }
-    const mayChange = () => extension.reaches(url) && (initiator === undefined || extension.reaches(`${initiator}/`))
+    const own = {
+      sets,
+      needsSites: needsSites(extension),
+      mayChange: () =>
+        extension.reaches(url) &&
+        (type.endsWith("_frame") || initiator === undefined || extension.reaches(`${initiator}/`)),
+    }
     const judgeIt = (answer?: Headers) =>
-      judge({ ...request, ...(answer ? { answer } : {}) }, new Map([["", { sets, mayChange }]]), new Map())
+      judge({ ...request, ...(answer ? { answer } : {}) }, new Map([["", own]]), new Map())
     const answer = new Headers(
       Object.entries(responseHeaders ?? {}).flatMap(([name, values]) =>
         values.map((value): [string, string] => [name, value]),
@@ -195,9 +201,9 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     ) => {
       const { tabId, minTimeStamp = 0 } = filter ?? {}
       const tab = tabId === undefined || tabId === -1 ? undefined : tabs.get(tabId)
-      if (!extension.has("declarativeNetRequestFeedback") && !(tab && extension.reachesPage(tab.page.id, tab.page.url)))
+      if (!extension.has("declarativeNetRequestFeedback") && !(tab && extension.isCalledOn(tab.page.id, tab.page.url)))
         throw new Error(
-          "The extension must have the declarativeNetRequestFeedback permission or have activeTab granted for the tab specified in order to call this function.",
+          "The extension must have the declarativeNetRequestFeedback permission or have activeTab granted for the specified tab ID in order to call this function.",
         )
       return { rulesMatchedInfo: matchedOf(extension).since(minTimeStamp, tabId) }
     },

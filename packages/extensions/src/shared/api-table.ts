@@ -86,6 +86,7 @@ export const API: Readonly<Record<string, Namespace>> = {
     functions: "addHostAccessRequest contains getAll remove removeHostAccessRequest request",
     events: "onAdded onRemoved",
   },
+  alarms: { needs: ["alarms"], functions: "clear clearAll create get getAll", events: "onAlarm" },
   declarativeContent: { needs: ["declarativeContent"], functions: "" },
   declarativeNetRequest: {
     needs: RULES,
@@ -110,8 +111,7 @@ export const API: Readonly<Record<string, Namespace>> = {
   },
   downloads: {
     needs: ["downloads"],
-    functions:
-      "acceptDanger cancel download erase getFileIcon open pause removeFile resume search setShelfEnabled setUiOptions show showDefaultFolder",
+    functions: "cancel download erase open pause removeFile resume search setUiOptions show showDefaultFolder",
     events: "onChanged onCreated onErased",
     missingEvents: "onDeterminingFilename",
   },

@@ -5,6 +5,9 @@ const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^
 
 export const isPattern = (pattern: string): boolean => pattern === "<all_urls>" || PATTERN.test(pattern)
 
+/** What an extension may reach, it may reach whole: a path in such a pattern counts for nothing. */
+export const withoutPath = (pattern: string): string => pattern.replace(/^([^:]+:\/\/[^/]*\/).*$/s, "$1*")
+
 /** Files are none, nor is what the browser or an extension shows under a reserved host. */
 export const isSite = (url: string): boolean =>
   /^(?:https?|wss?):\/\/(?![^/?#]*\.invalid(?::\d+)?(?:[/?#]|$))/i.test(url)

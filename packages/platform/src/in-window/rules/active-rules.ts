@@ -4,6 +4,7 @@ import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { type CompiledRules, RuleIndex } from "../../shared/rules/rule-index.ts"
 import { element } from "../boxes/modal.ts"
 import { register } from "../registry.ts"
+import { isDocument } from "./askers.ts"
 
 interface SetName extends RulesOwner {
   readonly set: string
@@ -12,6 +13,7 @@ interface SetName extends RulesOwner {
 interface Owned extends ExtensionRules {
   readonly sets: Map<string, RuleIndex>
   sites: ReadonlyArray<RegExp>
+  needsSites: boolean
   alias: string
 }
 
@@ -33,8 +35,9 @@ const makeOwned = (): Owned => {
   const owned: Owned = {
     sets: new Map(),
     sites: [],
+    needsSites: true,
     alias: "",
-    mayChange: ({ url, asker }: RuledRequest) => reaches(url) && (!asker || reaches(asker)),
+    mayChange: ({ url, type, asker }: RuledRequest) => reaches(url) && (isDocument(type) || !asker || reaches(asker)),
   }
   return owned
 }
@@ -58,8 +61,9 @@ const coming = new Map<string, Array<string | HTMLInputElement>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
 export const functions = register({
-  "rules.reach": ({ sites, alias, ...owner }: RulesReach) => {
+  "rules.reach": ({ sites, needsSites, alias, ...owner }: RulesReach) => {
     const owned = ownedBy(owner)
+    owned.needsSites = needsSites
     owned.sites = sites.map((source) => new RegExp(source, "is"))
     owned.alias = alias
   },

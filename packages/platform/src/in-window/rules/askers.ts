@@ -24,8 +24,8 @@ export const makeAskers = (present: Asker = NOBODY) => {
   const frames = new Map<number, AskingFrame>([[0, { present, document: undefined, next: undefined }]])
   const presentOf = (id: number, document?: string): Asker => {
     const frame = frames.get(id)
-    if (frame?.next && document !== undefined && document !== frame.document) {
-      frame.present = frame.next
+    if (frame && document !== undefined && document !== frame.document) {
+      frame.present = frame.next ?? frame.present
       frame.next = undefined
       frame.document = document
     }
@@ -33,10 +33,12 @@ export const makeAskers = (present: Asker = NOBODY) => {
   }
   return {
     /** For a document, the one around its frame. */
-    of: ({ frameId, parentFrameId, documentId, request }: RequestEvent): Asker => {
+    of: ({ frameId, parentFrameId, documentId, parentDocumentId, request }: RequestEvent): Asker => {
       const type = typeOf(request)
       if (type === "main_frame") return NOBODY
-      return type === "sub_frame" ? presentOf(parentFrameId) : presentOf(frameId, documentId)
+      // A frame that never loaded anything belongs to the document around it.
+      if (type !== "sub_frame" && frames.has(frameId)) return presentOf(frameId, documentId)
+      return frames.has(parentFrameId) ? presentOf(parentFrameId, parentDocumentId) : presentOf(0)
     },
     top: (): Asker => presentOf(0),
     expect: ({ frameId }: RequestEvent, next: Asker): void => {

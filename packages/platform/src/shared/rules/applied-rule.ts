@@ -17,10 +17,12 @@ export interface RulesOwner {
   readonly extension: string
 }
 
-/** What an extension may do with its rules beside blocking. */
+/** What an extension may do with its rules. */
 export interface RulesReach extends RulesOwner {
-  /** The sites on which it may do more, as sources of regular expressions. */
+  /** The sites on which it may do more than block, as sources of regular expressions. */
   readonly sites: ReadonlyArray<string>
+  /** Elsewhere it may not even block. */
+  readonly needsSites: boolean
   /** What stands for it where web pages load its files. */
   readonly alias: string
 }

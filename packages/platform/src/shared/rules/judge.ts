@@ -9,6 +9,8 @@ export interface ExtensionRules {
   readonly sets: ReadonlyMap<string, RuleIndex>
   /** Whether it may redirect the request, or change its headers. */
   readonly mayChange: (request: RuledRequest) => boolean
+  /** It may do nothing else either where it may not change requests. */
+  readonly needsSites: boolean
 }
 
 export interface FoundRule {
@@ -46,15 +48,15 @@ const typeOf = ({ rule }: FoundRule): string => rule.action.type
 
 const matching = (
   extension: string,
-  { sets, mayChange }: ExtensionRules,
+  { sets, mayChange, needsSites }: ExtensionRules,
   request: RuledRequest,
   keys: RequestKeys,
 ): ReadonlyArray<FoundRule> => {
   const found = [...sets].flatMap(([set, index]) =>
     index.matching(request, keys).map((rule) => ({ extension, set, rule })),
   )
-  const isChange = (one: FoundRule) => typeOf(one) === "redirect" || typeOf(one) === "modifyHeaders"
-  return found.some(isChange) && !mayChange(request) ? found.filter((one) => !isChange(one)) : found
+  const isBound = (one: FoundRule) => needsSites || typeOf(one) === "redirect" || typeOf(one) === "modifyHeaders"
+  return found.some(isBound) && !mayChange(request) ? found.filter((one) => !isBound(one)) : found
 }
 
 interface OwnVerdict {

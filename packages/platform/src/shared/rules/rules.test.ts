@@ -29,6 +29,7 @@ const rule = (
 const setsOf = async (...rules: ReadonlyArray<RequestRule>): Promise<ExtensionRules> => ({
   sets: new Map([["set", new RuleIndex(await compileRules(rules))]]),
   mayChange: ({ host }) => host !== "closed.com",
+  needsSites: false,
 })
 
 const outcome = async (
