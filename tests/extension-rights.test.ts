@@ -39,6 +39,7 @@ const WORKER = `
     tell({
       looks: [...new Set((await Promise.all(looks)).map(String))],
       matched: await matched.then(() => "told", () => "refused"),
+      picture: await chrome.tabs.captureVisibleTab().then(() => "taken", () => "refused"),
       file: await fetch("${import.meta.url}").then(() => "read", () => "refused"),
       sites: (await chrome.permissions.getAll()).origins,
       cleared: [await clear({ serverBoundCertificates: true }), await clear({ cache: true, nonsense: true })],
@@ -115,10 +116,12 @@ test("rules of an extension that may block only on its sites hold there alone, a
     Array(3).fill("loaded"),
   )
 
+  await open(site.url("last"), "Page last")
   await browser.ask({ _tag: "ExtensionKey", id: ID, command: "tell" })
   await isTold({
     looks: [",false"],
     matched: "refused",
+    picture: "refused",
     file: "refused",
     sites: ["http://127.0.0.1/*", "file:///*"],
     cleared: ["cleared", "Error at parameter 'dataToRemove': Unexpected property: 'nonsense'."],

@@ -96,8 +96,10 @@ export const makeWebRequests = (
   session.signInBefore = async ({ page, url, ...challenge }): Promise<SignInAnswer | undefined> => {
     const { host, port, ...asked } = challenge
     const details = { ...asked, url, tabId: page.tabId, challenger: { host, port }, timeStamp: Date.now() }
+    const isDocument = challenge.type.endsWith("_frame")
     for (const extension of all()) {
-      const mayAnswer = extension.has("webRequestAuthProvider") && extension.reaches(url)
+      const isOpen = extension.reaches(url) && (isDocument || extension.reaches(page.url))
+      const mayAnswer = extension.has("webRequestAuthProvider") && isOpen
       const isAsked = mayAnswer && (await extension.hears("webRequest.onAuthRequired"))
       const answer = isAsked ? await extension.send({ _tag: "SignIn", details }) : undefined
       const { cancel, authCredentials } = (answer?.value ?? {}) as {
