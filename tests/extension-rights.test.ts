@@ -4,16 +4,27 @@ import type { BrowserState } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PAUSING } from "./patience.ts"
 import { share } from "./share.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
 
 const ALARM = ["telling", "name"]
 
+const CALLED = "ponmlkjihgfedcbaponmlkjihgfedcba"
+
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
+
+const RULES = { rule_resources: [{ id: "fixed", enabled: true, path: "rules.json" }] }
+const SHUT = JSON.stringify([
+  {
+    id: 1,
+    condition: { urlFilter: "/shut", resourceTypes: ["main_frame", "sub_frame", "xmlhttprequest"] },
+    action: { type: "block" },
+  },
+])
 
 /** What it finds, it tells as the title of a page of its own. */
 const WORKER = `
@@ -27,7 +38,7 @@ const WORKER = `
     await chrome.alarms.create(${JSON.stringify(ALARM)}.join(), { delayInMinutes: 0.001, periodInMinutes: 60 })
   })
   chrome.alarms.onAlarm.addListener(async ({ name }) => tell([name.length, (await chrome.alarms.getAll()).length]))
-  chrome.action.onClicked.addListener(() => tell("clicked"))
+  chrome.action.onClicked.addListener(({ url }) => tell(new URL(url).pathname))
   const clear = (kinds) => new Promise((done) => {
     try { chrome.browsingData.remove({}, kinds, () => done(chrome.runtime.lastError?.message ?? "cleared")) }
     catch ({ message }) { done(message) }
@@ -49,7 +60,6 @@ const WORKER = `
 const setUp = async () => {
   site = await startSite()
   const permissions = ["alarms", "browsingData", "declarativeContent", "declarativeNetRequestWithHostAccess"]
-  const types = ["main_frame", "sub_frame", "xmlhttprequest"]
   placeExtension(
     folder.path,
     ID,
@@ -60,16 +70,24 @@ const setUp = async () => {
       background: { service_worker: "worker.js" },
       action: {},
       commands: { tell: { suggested_key: "Alt+T" } },
-      declarative_net_request: { rule_resources: [{ id: "fixed", enabled: true, path: "rules.json" }] },
+      declarative_net_request: RULES,
     },
     {
       "worker.js": WORKER,
       "told.html": `<script src="told.js"></script>`,
       "told.js": "document.title = decodeURIComponent(location.hash.slice(1))",
-      "rules.json": JSON.stringify([
-        { id: 1, condition: { urlFilter: "/shut", resourceTypes: types }, action: { type: "block" } },
-      ]),
+      "rules.json": SHUT,
     },
+  )
+  placeExtension(
+    folder.path,
+    CALLED,
+    {
+      name: "Called",
+      permissions: ["activeTab", "declarativeNetRequestWithHostAccess"],
+      declarative_net_request: RULES,
+    },
+    { "rules.json": SHUT },
   )
   browser = await DrivenBrowser.start(folder.path)
 }
@@ -93,10 +111,11 @@ const open = async (address: string, title: string): Promise<string> => {
 const isTold = (found: unknown) =>
   browser.until("its page", ({ tabs }) => tabs.some(({ title }) => title === JSON.stringify(found)))
 
-const badge = () => browser.run(`document.querySelector(".extension-badge").textContent`)
+const badge = () => browser.run(`document.querySelector("[aria-label=Silent] .extension-badge").textContent`)
+
+const load = (url: string) => `fetch("${url}", { mode: "no-cors" }).then(() => "loaded", () => "blocked")`
 
 test("rules of an extension that may block only on its sites hold there alone, and their count is shown and not told", async () => {
-  const load = (url: string) => `fetch("${url}", { mode: "no-cors" }).then(() => "loaded", () => "blocked")`
   const within = (url: string) => `new Promise((resolve) => {
     onmessage = ({ data }) => resolve(data)
     const srcdoc = '<script>${load(url).replaceAll('"', "`")}.then((end) => parent.postMessage(end, "*"))</scr' + 'ipt>'
@@ -128,20 +147,36 @@ test("rules of an extension that may block only on its sites hold there alone, a
   })
 })
 
+test("where the user calls an extension, its rules hold until the page shows another site", async () => {
+  const shut = load(elsewhere("shut"))
+  const tab = await open(elsewhere("called"), "Page called")
+  expect(await browser.runInPage(tab, shut)).toBe("loaded")
+  await browser.ask({ _tag: "ExtensionKey", id: CALLED, command: "any" })
+  await eventually(() => browser.runInPage(tab, shut), "blocked")
+  expect(await browser.runInPage(await open(elsewhere("beside"), "Page beside"), shut)).toBe("loaded")
+  await browser.runInPage(tab, `location.href = "${site.url("away")}"; 0`)
+  await browser.until("the other site", ({ tabs }) => tabs.some(({ title }) => title === "Page away"))
+  await browser.runInPage(tab, `location.href = "${elsewhere("back")}"; 0`)
+  await browser.until("the site", ({ tabs }) => tabs.some(({ title }) => title === "Page back"))
+  expect(await browser.runInPage(tab, shut)).toBe("loaded")
+})
+
 test("a button that an extension has enabled for some pages works on these", async () => {
   const click = async () => {
     const { activeProfileId: profile } = await browser.state()
     const anchor = { x: 100, y: 30, width: 30, height: 30 }
     await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
   }
+  const hasTold = async (path: string) =>
+    (await browser.state()).tabs.some(({ title }) => title === JSON.stringify(path))
   await open(site.url("other"), "Page other")
   await click()
   await open(site.url("private"), "Page private")
-  expect((await browser.state()).tabs.some(({ title }) => title === '"clicked"')).toBe(false)
   await vi.waitFor(async () => {
     await click()
-    await isTold("clicked")
-  }, PATIENCE)
+    expect(await hasTold("/private")).toBe(true)
+  }, PAUSING)
+  expect(await hasTold("/other")).toBe(false)
 })
 
 test("a page that an extension blocks says so, and the user can go back", async () => {

@@ -57,6 +57,8 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  /** Hears when these are others. */
+  onCalled: () => void = () => {}
   /** When it last heard of what the user did. */
   #calledAt = Number.NEGATIVE_INFINITY
   readonly #loaded = Promise.withResolvers<void>()
@@ -140,7 +142,17 @@ export class LoadedExtension {
   /** With `activeTab`, the user's call opens a page to it until that page shows another site. */
   call(page: number, url: string): void {
     const origin = siteOf(url)
-    if (origin !== undefined && this.has("activeTab")) this.#called.set(page, origin)
+    if (origin === undefined || !this.has("activeTab")) return
+    this.#called.set(page, origin)
+    this.onCalled()
+  }
+
+  get called(): ReadonlyArray<readonly [page: number, origin: string]> {
+    return [...this.#called]
+  }
+
+  #uncall(page: number): void {
+    if (this.#called.delete(page)) this.onCalled()
   }
 
   isCalledOn(page: number, url: string): boolean {
@@ -158,12 +170,12 @@ export class LoadedExtension {
 
   /** The page shows a new document. */
   leftPage(page: number, url: string): void {
-    if (this.#called.get(page) !== siteOf(url)) this.#called.delete(page)
+    if (this.#called.get(page) !== siteOf(url)) this.#uncall(page)
     this.action.forget(page)
   }
 
   forgetPage(page: number): void {
-    this.#called.delete(page)
+    this.#uncall(page)
     this.action.forget(page)
   }
 

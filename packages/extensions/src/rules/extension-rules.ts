@@ -55,6 +55,7 @@ export class ExtensionRules {
   async use(extension: LoadedExtension): Promise<void> {
     if (!hasRules(extension)) return
     this.reach(extension)
+    extension.onCalled = () => this.reach(extension)
     const sets = [...enabledSets(extension), ...(extension.kept.values.rules.length > 0 ? [DYNAMIC] : [])]
     await Promise.all(sets.map((set) => this.apply(extension, set, true)))
   }
@@ -67,13 +68,14 @@ export class ExtensionRules {
   /** It has other sites than before. */
   reach(extension: LoadedExtension): void {
     if (!hasRules(extension)) return
-    const { nativeId, alias, hosts } = extension
+    const { nativeId, alias, hosts, called } = extension
     this.#enforced.reach({
       partition: this.#partition,
       extension: nativeId,
       alias,
       sites: hosts.map(patternSource),
       needsSites: needsSites(extension),
+      called,
     })
   }
 

@@ -14,6 +14,7 @@ interface Owned extends ExtensionRules {
   readonly sets: Map<string, RuleIndex>
   sites: ReadonlyArray<RegExp>
   needsSites: boolean
+  called: ReadonlyMap<number, string>
   alias: string
 }
 
@@ -31,13 +32,16 @@ export const whenHeadersNeeded = (run: (partition: string) => void): void => {
 }
 
 const makeOwned = (): Owned => {
-  const reaches = (url: string) => owned.sites.some((site) => site.test(url))
+  const reaches = (url: string, page: number) =>
+    owned.sites.some((site) => site.test(url)) || url.startsWith(`${owned.called.get(page)}/`)
   const owned: Owned = {
     sets: new Map(),
     sites: [],
     needsSites: true,
+    called: new Map(),
     alias: "",
-    mayChange: ({ url, type, asker }: RuledRequest) => reaches(url) && (isDocument(type) || !asker || reaches(asker)),
+    mayChange: ({ url, type, asker, page }: RuledRequest) =>
+      reaches(url, page) && (isDocument(type) || !asker || reaches(asker, page)),
   }
   return owned
 }
@@ -61,9 +65,10 @@ const coming = new Map<string, Array<string | HTMLInputElement>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
 export const functions = register({
-  "rules.reach": ({ sites, needsSites, alias, ...owner }: RulesReach) => {
+  "rules.reach": ({ sites, needsSites, called, alias, ...owner }: RulesReach) => {
     const owned = ownedBy(owner)
     owned.needsSites = needsSites
+    owned.called = new Map(called)
     owned.sites = sites.map((source) => new RegExp(source, "is"))
     owned.alias = alias
   },

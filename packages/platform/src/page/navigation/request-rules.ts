@@ -98,7 +98,13 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     for (const page of this.#pages()) if (page.frame) void unlessGone(this.watch(page, page.frame))
   }
 
-  reach(reach: RulesReach): void {
+  reach({ called, ...general }: RulesReach): void {
+    const numbers = new Map(this.#pages().map(({ id, tabId }) => [id, tabId]))
+    // Windows know pages by the numbers that extensions have for them.
+    const reach = {
+      ...general,
+      called: called.map(([page, origin]) => [numbers.get(page) ?? NO_PAGE, origin] as const),
+    }
     this.#reaches.set(`${reach.partition} ${reach.extension}`, reach)
     for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("rules.reach", reach)
   }

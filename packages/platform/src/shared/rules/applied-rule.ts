@@ -23,6 +23,8 @@ export interface RulesReach extends RulesOwner {
   readonly sites: ReadonlyArray<string>
   /** Elsewhere it may not even block. */
   readonly needsSites: boolean
+  /** Pages, each with an origin that is such a site there. */
+  readonly called: ReadonlyArray<readonly [page: number, origin: string]>
   /** What stands for it where web pages load its files. */
   readonly alias: string
 }
