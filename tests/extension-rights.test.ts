@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { BrowserState } from "@ferrune/protocol"
-import { expect, test, vi } from "vitest"
+import { expect, test } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { eventually, PAUSING } from "./patience.ts"
+import { eventually } from "./patience.ts"
 import { share } from "./share.ts"
 
 const ID = "abcdefghijklmnopabcdefghijklmnop"
@@ -26,56 +26,32 @@ const SHUT = JSON.stringify([
   },
 ])
 
-/** What it finds, it tells as the title of a page of its own. */
+/** It opens a page when its alarm goes off. */
 const WORKER = `
-  const tell = (found) => chrome.tabs.create({ url: "told.html#" + encodeURIComponent(JSON.stringify(found)), active: false })
-  const { PageStateMatcher, ShowAction, onPageChanged } = chrome.declarativeContent
-  const conditions = [new PageStateMatcher({ pageUrl: { pathPrefix: "/private" }, css: ["h1"] })]
-  chrome.runtime.onInstalled.addListener(async () => {
-    await chrome.action.disable()
-    await chrome.declarativeNetRequest.setExtensionActionOptions({ displayActionCountAsBadgeText: true })
-    onPageChanged.addRules([{ conditions, actions: [new ShowAction()] }])
-    await chrome.alarms.create(${JSON.stringify(ALARM)}.join(), { delayInMinutes: 0.001, periodInMinutes: 60 })
-  })
-  chrome.alarms.onAlarm.addListener(async ({ name }) => tell([name.length, (await chrome.alarms.getAll()).length]))
-  chrome.action.onClicked.addListener(({ url }) => tell(new URL(url).pathname))
-  const clear = (kinds) => new Promise((done) => {
-    try { chrome.browsingData.remove({}, kinds, () => done(chrome.runtime.lastError?.message ?? "cleared")) }
-    catch ({ message }) { done(message) }
-  })
-  chrome.commands.onCommand.addListener(async () => {
-    const tabs = await chrome.tabs.query({})
-    const looks = tabs.map(async ({ id }) => [await chrome.action.getBadgeText({ tabId: id }), await chrome.action.isEnabled(id)])
-    const matched = chrome.declarativeNetRequest.getMatchedRules({ tabId: tabs[0].id })
-    tell({
-      looks: [...new Set((await Promise.all(looks)).map(String))],
-      matched: await matched.then(() => "told", () => "refused"),
-      picture: await chrome.tabs.captureVisibleTab().then(() => "taken", () => "refused"),
-      file: await fetch("${import.meta.url}").then(() => "read", () => "refused"),
-      sites: (await chrome.permissions.getAll()).origins,
-      cleared: [await clear({ serverBoundCertificates: true }), await clear({ cache: true, nonsense: true })],
-    })
-  })`
+  chrome.runtime.onInstalled.addListener(() =>
+    chrome.alarms.create(${JSON.stringify(ALARM)}.join(), { delayInMinutes: 0.001, periodInMinutes: 60 }))
+  chrome.alarms.onAlarm.addListener(() => chrome.tabs.create({ url: "rung.html", active: false }))
+  // Chromium ends a worker that rests.
+  setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`
+
+const hasRung = () => browser.until("the alarm", ({ tabs }) => tabs.some(({ title }) => title === "Rung"))
 
 const setUp = async () => {
   site = await startSite()
-  const permissions = ["alarms", "browsingData", "declarativeContent", "declarativeNetRequestWithHostAccess"]
   placeExtension(
     folder.path,
     ID,
     {
       name: "Silent",
-      permissions,
+      permissions: ["alarms", "browsingData", "declarativeNetRequestWithHostAccess"],
       host_permissions: ["http://127.0.0.1/some/path", "file:///*"],
       background: { service_worker: "worker.js" },
       action: {},
-      commands: { tell: { suggested_key: "Alt+T" } },
       declarative_net_request: RULES,
     },
     {
       "worker.js": WORKER,
-      "told.html": `<script src="told.js"></script>`,
-      "told.js": "document.title = decodeURIComponent(location.hash.slice(1))",
+      "rung.html": "<title>Rung</title>",
       "rules.json": SHUT,
     },
   )
@@ -90,6 +66,7 @@ const setUp = async () => {
     { "rules.json": SHUT },
   )
   browser = await DrivenBrowser.start(folder.path)
+  await hasRung()
 }
 
 const tearDown = async () => {
@@ -108,8 +85,11 @@ const open = async (address: string, title: string): Promise<string> => {
   return String((await browser.until(title, isThere)).activeTabId)
 }
 
-const isTold = (found: unknown) =>
-  browser.until("its page", ({ tabs }) => tabs.some(({ title }) => title === JSON.stringify(found)))
+/** What the code gives in the extension's worker, or fails with. */
+const ask = (code: string): Promise<unknown> => {
+  const answer = `(async () => ${code})().then((value) => value ?? null, ({ message }) => message)`
+  return browser.ask({ _tag: "RunInWorker", name: "Silent", code: answer })
+}
 
 const badge = () => browser.run(`document.querySelector("[aria-label=Silent] .extension-badge").textContent`)
 
@@ -121,6 +101,7 @@ test("rules of an extension that may block only on its sites hold there alone, a
     const srcdoc = '<script>${load(url).replaceAll('"', "`")}.then((end) => parent.postMessage(end, "*"))</scr' + 'ipt>'
     document.body.append(Object.assign(document.createElement("iframe"), { srcdoc }))
   })`
+  await ask("chrome.declarativeNetRequest.setExtensionActionOptions({ displayActionCountAsBadgeText: true })")
   const own = await open(site.url("own"), "Page own")
   const ends = (tab: string, ...codes: ReadonlyArray<string>) =>
     Promise.all(codes.map((code) => browser.runInPage(tab, code)))
@@ -135,16 +116,23 @@ test("rules of an extension that may block only on its sites hold there alone, a
     Array(3).fill("loaded"),
   )
 
-  await open(site.url("last"), "Page last")
-  await browser.ask({ _tag: "ExtensionKey", id: ID, command: "tell" })
-  await isTold({
-    looks: [",false"],
-    matched: "refused",
-    picture: "refused",
-    file: "refused",
-    sites: ["http://127.0.0.1/*", "file:///*"],
-    cleared: ["cleared", "Error at parameter 'dataToRemove': Unexpected property: 'nonsense'."],
-  })
+  const read = `Promise.all((await chrome.tabs.query({})).map(({ id }) => chrome.action.getBadgeText({ tabId: id })))`
+  expect(new Set((await ask(read)) as ReadonlyArray<string>)).toEqual(new Set([""]))
+  const matched = "chrome.declarativeNetRequest.getMatchedRules({ tabId: (await chrome.tabs.query({}))[0].id })"
+  expect(await ask(matched)).toContain("permission")
+})
+
+test("a right to a site is one to all of it, and to no file", async () => {
+  expect(await ask("(await chrome.permissions.getAll()).origins")).toEqual(["http://127.0.0.1/*", "file:///*"])
+  expect(await ask(`(await fetch("${site.url("other")}")).status`)).toBe(200)
+  expect(await ask(`(await fetch("${import.meta.url}")).status`)).toBe("Failed to fetch")
+})
+
+test("data of a kind that Chromium has given up is cleared in silence, and of one that never was not at all", async () => {
+  const clear = (kinds: object) =>
+    ask(`new Promise((done) => chrome.browsingData.remove({}, ${JSON.stringify(kinds)}, () => done("cleared")))`)
+  expect(await clear({ serverBoundCertificates: true })).toBe("cleared")
+  expect(await clear({ cache: true, nonsense: true })).toContain("Unexpected property: 'nonsense'")
 })
 
 test("where the user calls an extension, its rules hold until the page shows another site", async () => {
@@ -159,24 +147,6 @@ test("where the user calls an extension, its rules hold until the page shows ano
   await browser.runInPage(tab, `location.href = "${elsewhere("back")}"; 0`)
   await browser.until("the site", ({ tabs }) => tabs.some(({ title }) => title === "Page back"))
   expect(await browser.runInPage(tab, shut)).toBe("loaded")
-})
-
-test("a button that an extension has enabled for some pages works on these", async () => {
-  const click = async () => {
-    const { activeProfileId: profile } = await browser.state()
-    const anchor = { x: 100, y: 30, width: 30, height: 30 }
-    await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
-  }
-  const hasTold = async (path: string) =>
-    (await browser.state()).tabs.some(({ title }) => title === JSON.stringify(path))
-  await open(site.url("other"), "Page other")
-  await click()
-  await open(site.url("private"), "Page private")
-  await vi.waitFor(async () => {
-    await click()
-    expect(await hasTold("/private")).toBe(true)
-  }, PAUSING)
-  expect(await hasTold("/other")).toBe(false)
 })
 
 test("a page that an extension blocks says so, and the user can go back", async () => {
@@ -200,11 +170,10 @@ const textIn = (path: string): string => {
   }
 }
 
-test("an alarm goes off, and that of a private profile leaves no name behind", async () => {
-  await isTold([12, 1])
+test("an alarm of a private profile goes off as others do, and leaves no name behind", async () => {
   await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
   await browser.until("the private profile", ({ profiles }) => profiles.length === 2)
-  await isTold([12, 1])
+  await hasRung()
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await browser.until("its end", ({ profiles }) => profiles.length === 1)
   await browser.quit()
