@@ -44,6 +44,21 @@ test("a sale that was emptied makes room for the next one without a word", async
   expect([training.till.pos.cur()?.lines, training.status]).toEqual([[], status])
 })
 
+test("what is told of one action is over with the next", async () => {
+  const { training, tap } = open()
+  const { status } = training
+  const told = async (...actions: ReadonlyArray<string>) => {
+    tap(...actions)
+    await new Promise(setImmediate)
+    return [training.status.replaceAll(/\s/g, " "), training.failed]
+  }
+  expect(await told("custom", "cust-add")).toEqual(["Nom et prix requis", true])
+  expect(await told("sheet:close", "prod:baguette")).toEqual([status, false])
+  await told("topay", "pm:cash")
+  expect(await told("cash-ok", "settle")).toEqual(["Encaissement validé · 1,30 €", false])
+  expect(await told("receipt-new", "prod:baguette")).toEqual([status, false])
+})
+
 test("a ticket is dropped after a question", () => {
   const { training, tap } = open()
   tap("prod:baguette", "voidticket")

@@ -26,7 +26,9 @@ export class LocalTraining {
   #refreshing = false
   #skippedFor: DemoKind | undefined
   #actions = 0
-  status = "Catalogue local"
+  /** Where the shop's record comes from: the status while there is nothing else to tell. */
+  #source = "Catalogue local"
+  status = this.#source
   failed = false
   /** The user wants to drop the ticket and is asked whether they do. */
   confirmsVoid = false
@@ -63,15 +65,22 @@ export class LocalTraining {
     if (this.#till.pos.sheet()?.kind === "staffpin") return
     const focused = document.activeElement
     const field = focused instanceof HTMLInputElement ? focused.id : ""
-    this.#actions += 1
+    this.#beginAction()
     this.#till.press(event, field)
     this.#options.changed()
+  }
+
+  /** What was told of the user's last action is over with the next. */
+  #beginAction(): void {
+    this.#actions += 1
+    this.status = this.#source
+    this.failed = false
   }
 
   #pass(node: VirtualNode, action: string, value: string | undefined): void {
     if (action === "staff-skip") this.#skippedFor = this.#kind
     this.confirmsVoid = false
-    this.#actions += 1
+    this.#beginAction()
     try {
       if (value !== undefined) node.value = value
       this.#till.root.fire(value === undefined ? "click" : "input", node)
@@ -84,6 +93,7 @@ export class LocalTraining {
 
   /** Closes what lies over the till's screen. `false` when nothing does and no sale would be lost with the page. */
   takeEscape(): boolean {
+    this.#beginAction()
     if (this.confirmsVoid) this.askToVoid(false)
     else if (this.#till.pos.sheet() !== null) this.#till.action("sheet:close")
     else if (this.hasLines) this.#say(UNFINISHED)
@@ -117,7 +127,7 @@ export class LocalTraining {
     const next = await this.#load(kind)
     this.#refreshing = false
     if (refresh !== this.#refreshes) return
-    if (next === undefined) this.#say(LOCAL)
+    if (next === undefined) this.#sayFrom(LOCAL)
     else if (this.hasLines || actions !== this.#actions) {
       if (shown) this.#say("Actualisation différée")
     } else if (shown || this.#fits(next)) this.#take(next, kind, shown)
@@ -151,7 +161,7 @@ export class LocalTraining {
     if (!shown && category && same) next.action(category)
     this.#replace(next)
     this.#kind = kind
-    this.#say(`Synchronisé à ${clockText().replace(":", " h ")}`)
+    this.#sayFrom(`Synchronisé à ${clockText().replace(":", " h ")}`)
   }
 
   async #load(kind: DemoKind): Promise<TrainingTill | undefined> {
@@ -183,6 +193,11 @@ export class LocalTraining {
       reveal: (node) => this.#options.reveal?.(node.getAttribute("data-line") ?? ""),
     })
     return till
+  }
+
+  #sayFrom(source: string): void {
+    this.#source = source
+    this.#say(source)
   }
 
   #say(status: string, failed = false): void {
