@@ -5,7 +5,7 @@ import type { TableState } from "../records/register-state.ts"
 import type { SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { openTableTicket } from "../ticket/current-ticket.ts"
-import { sendPendingSave } from "../ticket/save-ticket.ts"
+import { saveTicket, sendPendingSave } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
 
@@ -72,6 +72,8 @@ export const moveTicketTo = async (till: Till, toTableId: string): Promise<void>
   else till.register.absorb(j)
   const { tableId, label } = till.state.register.tickets[ticket.id] ?? ticket
   if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
+  // What waits of it would take the table that it left.
+  if (offline) void saveTicket(till, { ...ticket, tableId, label })
   till.open(null)
   till.toast("Table transférée", "success")
 }

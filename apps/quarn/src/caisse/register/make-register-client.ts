@@ -28,6 +28,14 @@ const within = (till: Till, pending: Promise<RegisterAnswer>, millis: number): P
   })
 }
 
+const takesTable = (operation: RegisterOperation): boolean => operation === "moveTicket" || operation === "reserve"
+
+const isDone = ({ tables }: RegisterReply, { ticketId, toTableId, tableId, name, time }: Payload): boolean => {
+  const table = tables?.[String(toTableId ?? tableId)]
+  if (ticketId !== undefined) return table?.ticketId === ticketId
+  return table?.status === "reserved" && table.name === name && table.time === time
+}
+
 type Options = {
   readonly till: () => Till
   readonly storage: Till["environment"]["localStorage"]
@@ -57,8 +65,25 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     return answer
   }
 
+  const fetchState = async (): Promise<RegisterReply | null> => {
+    const { status, reply } = await get(till(), address())
+    return status === 200 && reply?.tickets ? reply : null
+  }
+
+  /** What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. */
+  const unlessDone = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
+    const answer = await request(operation, payload)
+    if (answer.status < 400 || !takesTable(operation)) return answer
+    const asked = order.ask(subjectOf(payload))
+    const shop = await fetchState().catch(() => null)
+    if (shop === null || !isDone(shop, payload)) return answer
+    const j = { ...shop, ok: true }
+    order.answered(j, asked)
+    return { status: 200, j }
+  }
+
   const call = (operation: RegisterOperation, payload: Payload = {}, timeoutMillis?: number) => {
-    const pending = request(operation, payload)
+    const pending = unlessDone(operation, payload)
     return timeoutMillis === undefined ? pending : within(till(), pending, timeoutMillis)
   }
 
@@ -101,7 +126,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       const answer = await call(operation, payload)
       if (answer.status < 400) {
         // What waits is older than what the register just took.
-        if (operation === "saveTicket" || operation === "voidTicket") queue.dropSaves(subjectOf(payload))
+        if (operation === "saveTicket" || operation === "voidTicket") queue.drop(subjectOf(payload), ["saveTicket"])
         order.changed(subjectOf(payload))
       }
       markContact()
@@ -168,10 +193,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       const { status, reply } = await get(till(), service)
       return { status, j: reply ?? {} }
     },
-    fetchState: async () => {
-      const { status, reply } = await get(till(), address())
-      return status === 200 && reply?.tickets ? reply : null
-    },
+    fetchState,
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || queue.entries.length > 0 ? "sync" : "on"),
     waiting: () => queue.entries,
@@ -179,7 +201,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),
     close: (ticketId) => {
-      queue.dropSaves(ticketId)
+      queue.drop(ticketId)
       order.changed(ticketId)
     },
     lastFullStateAt: () => lastFullStateAt,

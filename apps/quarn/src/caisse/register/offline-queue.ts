@@ -57,23 +57,33 @@ export class OfflineQueue {
     return this.#entries.some(({ op }) => op === "voidTicket" || op === "moveTicket" || op === "clearReserve")
   }
 
-  /** A ticket's newer save or void takes the place of its older saves. */
+  /**
+   * A ticket's newer save takes the place of its older one, and a void that of all. The register moves no ticket that it has
+   * yet to hear of, so a save stays before the move.
+   */
   add(entry: OfflineQueueEntry): void {
-    const replaces = entry.op === "saveTicket" || entry.op === "voidTicket"
-    this.#write([...(replaces ? this.#withoutSaves(subjectOf(entry.payload)) : this.#entries), entry])
+    const ticketId = subjectOf(entry.payload)
+    if (entry.op === "voidTicket") this.drop(ticketId)
+    const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
+    if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.#entries.with(saved, entry))
+    else this.#write([...this.#entries.filter((_, at) => at !== saved), entry])
   }
 
   remove(id: string): void {
     this.#write(this.#entries.filter((entry) => entry.id !== id))
   }
 
-  dropSaves(ticketId: string | undefined): void {
-    const kept = this.#withoutSaves(ticketId)
+  /** Forgets what waits of a ticket, or its saves alone. */
+  drop(
+    ticketId: string | undefined,
+    operations: ReadonlyArray<RegisterOperation> = ["saveTicket", "moveTicket"],
+  ): void {
+    const kept = this.#entries.filter(({ op, payload }) => !operations.includes(op) || subjectOf(payload) !== ticketId)
     if (kept.length < this.#entries.length) this.#write(kept)
   }
 
-  #withoutSaves(ticketId: string | undefined): ReadonlyArray<OfflineQueueEntry> {
-    return this.#entries.filter(({ op, payload }) => op !== "saveTicket" || subjectOf(payload) !== ticketId)
+  #indexOf(operation: RegisterOperation, ticketId: string | undefined): number {
+    return this.#entries.findLastIndex(({ op, payload }) => op === operation && subjectOf(payload) === ticketId)
   }
 
   #read(): ReadonlyArray<OfflineQueueEntry> {

@@ -119,6 +119,35 @@ test.each<[string, string, Troubles]>([
   expect([till.notices, till.text]).toEqual([[], expect.stringContaining("En ligne")])
 })
 
+test.each<[string, Road, ReadonlyArray<string>]>([
+  ["move", "resent", ["table:t1", "covers-open", "transfer", "moveto:t2"]],
+  ["move", "lost", ["table:t1", "covers-open", "transfer", "moveto:t2"]],
+  ["reservation", "resent", ["table:t2", "reserve-from", "res-save"]],
+  ["reservation", "lost", ["table:t2", "reserve-from", "res-save"]],
+])("a %s is made once and holds up nothing though its answer is %s", async (_, road, taps) => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  for (const action of taps.slice(0, -1)) await till.tap(action)
+  till.road = road
+  await till.tap(taps.at(-1) ?? "")
+  till.road = "open"
+  await till.pass(30_000)
+  expect(till.notices).toEqual([expect.stringMatching(/^(Table transférée|Réservation enregistrée)$/)])
+  expect([[...register.tables.keys()], waiting(till.kept)]).toEqual([["t2"], []])
+})
+
+test("a table that was opened and moved while the register was away is where it was moved to", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  till.road = "away"
+  for (const action of ["table:t1", "covers-open", "transfer", "moveto:t2", "prod:burger", "back"])
+    await till.tap(action)
+  till.road = "open"
+  await till.pass(30_000)
+  expect([...register.tickets.values()]).toMatchObject([{ tableId: "t2", total: 14.5 }])
+  expect([[...register.tables.keys()], waiting(till.kept)]).toEqual([["t2"], []])
+})
+
 test("a cancelled sale never comes back among the open ones while the register hears of it", async () => {
   const { till } = openShop()
   till.slowness = 500

@@ -108,6 +108,8 @@ export class StandInRegister {
       no: known?.no ?? this.#numbers,
       openedAt: known?.openedAt ?? new Date().toISOString(),
     }
+    // It may have sat at another table.
+    this.#close(ticket.id)
     this.tickets.set(ticket.id, { ...saved, total: ticketTotal(ticket) })
     if (ticket.tableId) {
       this.tables.set(ticket.tableId, { status: "occupied", ticketId: ticket.id, covers: ticket.covers })
