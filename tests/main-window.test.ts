@@ -258,6 +258,46 @@ journey(
   { width: 1280, height: 800 },
 )
 
+/** Whether the pointer reaches them. */
+const reached = (selector: string) =>
+  each<boolean>(
+    selector,
+    `{
+      const { left, right, y, height } = e.getBoundingClientRect()
+      return [left + 1, right - 1].every((x) => e.contains(frames[0].document.elementFromPoint(x, y + height / 2)))
+    }`,
+  )
+
+for (const width of [720, 1280, 1440])
+  journey(
+    `the address has the middle of a bar ${width} px wide, and shows its host beside an agent, mods and many extensions`,
+    "state=additions&address=Unified&buttons=Windows&no-sidebar",
+    async () => {
+      await page.evaluate(`preview.change({ agent: { enabled: true, clients: 1, driving: ["terres"] } })`)
+      await page.find(".unified-bar .status")
+      const [address] = await each<DOMRect>(".address", "e.getBoundingClientRect().toJSON()")
+      expect(address && address.left + address.right).toBe(width)
+      const [host = 0] = await each<number>(".host", "e.getBoundingClientRect().width")
+      expect(host).toBeGreaterThan(60)
+      expect(await reached(".unified-bar :is(.status button, .caption-buttons > *)")).toEqual([true, true, true, true])
+    },
+    { width, height: 480 },
+  )
+
+journey(
+  "extensions that don't fit beside the address are in the bar for the keyboard alone",
+  "state=additions&address=Unified&buttons=Windows",
+  async () => {
+    const first = await reached(".extension-button")
+    expect(first).toEqual([true, true, false, false, false, false])
+    await page.evaluate(`frames[0].document.querySelector(".extension-button:last-child").focus()`)
+    await expect.poll(() => reached(".extension-button:last-child"), PATIENCE).toEqual([true])
+    await page.evaluate(`frames[0].document.activeElement.blur()`)
+    await expect.poll(() => reached(".extension-button"), PATIENCE).toEqual(first)
+  },
+  { width: 720, height: 480 },
+)
+
 journey(
   "a little window shows its own page, a toast in its place, and sends for itself",
   "view=little&id=2",

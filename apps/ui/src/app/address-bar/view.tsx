@@ -11,12 +11,17 @@ import { TitleBarButtons, WindowCaptionButtons } from "./window-buttons.tsx"
 /** While the sidebar is there, it tells of them. */
 const Agents = ({ model }: ModelProps) => (model.browser?.sidebarVisible === false ? <AgentBar model={model} /> : null)
 
+/** Buttons that don't fit are on a further line, which the keyboard brings into sight. Without it the first one is back. */
+const showsFirstLine = {
+  onFocusOut: ({ target }: FocusEvent) => (target as Element).parentElement?.scrollTo(0, 0),
+}
+
 /** The bar above the pages, in the colour of the active one. */
 export const TopBar = ({ model, send }: RegionProps) => {
   const { browser } = model
   const holdsCaption = browser?.windowButtons === "Windows" && !browser.sidebarVisible
   return (
-    <header class="top-bar" style={barColors(activeTab(browser)?.color ?? null)}>
+    <header class="top-bar" {...showsFirstLine} style={barColors(activeTab(browser)?.color ?? null)}>
       {holdsCaption ? <WindowCaptionButtons /> : null}
       <NavigationButtons model={model} />
       <ReloadButton model={model} send={send} />
@@ -29,7 +34,7 @@ export const TopBar = ({ model, send }: RegionProps) => {
 
 /** The bar across the whole window. */
 export const UnifiedBar = ({ model, send }: RegionProps) => (
-  <header class="unified-bar">
+  <header class="unified-bar" {...showsFirstLine}>
     <div>
       <AppMenus send={send} />
       <NavigationButtons model={model} />
