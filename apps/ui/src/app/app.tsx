@@ -1,4 +1,4 @@
-import { component } from "@ferrune/interface/runtime"
+import { component, WithMounts } from "@ferrune/interface/runtime"
 import { currentTheme, themeVariables, veilAlpha, windowOpacityOf } from "@ferrune/interface/theme"
 import { SIDE_PANEL_WIDTH, SIDEBAR_WIDTH, SPLIT_GAP } from "@ferrune/protocol"
 import { browserStates } from "../bridge/index.ts"
@@ -10,6 +10,7 @@ import { ContentArea } from "./pages/view.tsx"
 import { Backdrops } from "./profiles/backdrops.tsx"
 import type { RegionProps } from "./rules.ts"
 import { Sidebar, SidebarEdge } from "./sidebar/view.tsx"
+import { TellNews } from "./status/news.ts"
 import { update } from "./update.ts"
 
 const classesOf = ({ browser, resizeFrom, splitResize }: Model): string => {
@@ -45,6 +46,11 @@ const Window = ({ model, send }: RegionProps) => (
     <Sidebar model={model} send={send} />
     <SidebarEdge model={model} send={send} />
     <ContentArea model={model} send={send} />
+    {model.browser === null ? null : (
+      <WithMounts mounts={[TellNews({ browser: model.browser })]}>
+        <div class="news" role="status" />
+      </WithMounts>
+    )}
   </div>
 )
 

@@ -5,6 +5,7 @@ import type { ChangedBrowserState, Message } from "./message.ts"
 import type { Model } from "./model.ts"
 import { ACTIVE_TAB } from "./tabs/active-tab.ts"
 import { sameArrangement } from "./tabs/arrangement.ts"
+import { keepFocus } from "./tabs/keep-focus.ts"
 import { followFolderRename, followTabRename } from "./tabs/renaming.ts"
 import { pendingSelection, withActiveTab } from "./tabs/selection.ts"
 
@@ -37,5 +38,6 @@ export const changedBrowserState = (model: Model, { state }: ChangedBrowserState
   const [next, folderCommands = []] = followFolderRename(withTab, browser.renamingFolder)
   const transition = isRearranged(before, browser) && !awaitsPage(browser) ? [drawInTransition("tabs")] : []
   const reveal = before === null || mayHideActiveTab(before, browser) ? [revealElement(ACTIVE_TAB)] : []
-  return [next, [...transition, ...reveal, ...tabCommands, ...folderCommands]]
+  const kept = before !== null && before.tabs.length > browser.tabs.length ? [keepFocus] : []
+  return [next, [...kept, ...transition, ...reveal, ...tabCommands, ...folderCommands]]
 }

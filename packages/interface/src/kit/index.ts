@@ -8,7 +8,15 @@ export type { Glyph } from "./glyphs.ts"
 export { hapticStep } from "./haptic-step.ts"
 export { faviconIcon, glyphIcon, markIcon, privateIcon, profileGlyph, profileIcon } from "./icons.tsx"
 export { type KitStyle, kitStyle } from "./kit-style.ts"
-export { activeTab, type Entry, firstCharacter, hostLabel, systemWindowButtons, tabLabel } from "./labels.ts"
+export {
+  activeTab,
+  type Entry,
+  firstCharacter,
+  hostLabel,
+  promptHost,
+  systemWindowButtons,
+  tabLabel,
+} from "./labels.ts"
 export { ownAddress } from "./own-address.ts"
 export { type Choice, FollowSelection, RadioOption, radioStep, SegmentedChoice } from "./radio.tsx"
 export { keyCaps, shortcutCaps, shortcutKeyCaps, shortcutKeys, shortcutText } from "./shortcuts.tsx"

@@ -46,6 +46,12 @@ export const hostLabel = (address: string): string => {
   return label
 }
 
+/** How a site is named where it asks for something: a site without encryption keeps its scheme. */
+export const promptHost = (origin: string): string => {
+  const url = URL.parse(origin)
+  return url?.protocol === "https:" ? url.host : origin
+}
+
 export const tabLabel = ({ name, title, url }: Pick<Entry, "name" | "title" | "url">): string =>
   name ?? (title || hostLabel(url) || "New Tab")
 

@@ -42,7 +42,8 @@ export const Bucket = ({ model: { browser }, send }: RegionProps) => {
     <WithMounts mounts={[ShowArrivals({ count: browser?.downloads.filter(hasArrived).length ?? 0 })]}>
       <IconButton
         icon="downloads"
-        label="Downloads"
+        label={active.length === 0 ? "Downloads" : `Downloads, ${active.length} in progress`}
+        title="Downloads"
         class={classList({ busy: active.length > 0, indeterminate: progress === null, open }, "bucket")}
         style={{ "--progress": `${(progress ?? BUCKET_IDLE_SHARE) * 360}deg` }}
         aria-haspopup="dialog"

@@ -53,20 +53,37 @@ const progressBar = (download: Download) => {
 }
 
 const action = ({ download, reveal, send }: ItemProps) => {
-  const { id } = download
+  const { id, name } = download
   if (isDownloadActive(download))
     return (
       <IconButton
         small
         icon="close"
-        label="Cancel Download"
+        label={`Cancel Download: ${name}`}
+        title="Cancel Download"
         // The second click of a double one was meant for what stood here before, to try again.
         onClick={({ detail }) => detail > 1 || send({ _tag: "ClickedCancel", id })}
       />
     )
   if (canRetry(download))
-    return <IconButton small icon="reload" label="Retry" onClick={() => send({ _tag: "ClickedRetry", id })} />
-  return <IconButton small icon="search" label={reveal} onClick={() => send({ _tag: "ClickedReveal", id })} />
+    return (
+      <IconButton
+        small
+        icon="reload"
+        label={`Retry: ${name}`}
+        title="Retry"
+        onClick={() => send({ _tag: "ClickedRetry", id })}
+      />
+    )
+  return (
+    <IconButton
+      small
+      icon="search"
+      label={`${reveal}: ${name}`}
+      title={reveal}
+      onClick={() => send({ _tag: "ClickedReveal", id })}
+    />
+  )
 }
 
 const isFailed = ({ state }: Download): boolean => state === "Cancelled" || state === "Interrupted"

@@ -1,4 +1,4 @@
-import { Button, glyphIcon } from "@ferrune/interface/kit"
+import { Button, glyphIcon, promptHost } from "@ferrune/interface/kit"
 import { command, focusElement, named, onDocument } from "@ferrune/interface/runtime"
 import {
   type BrowserState,
@@ -11,7 +11,6 @@ import { sendCommand, wait } from "../../bridge/index.ts"
 import { defineLayer, type LayerProps } from "../layer/index.ts"
 import { PERMISSION_GLYPHS } from "../permission-glyphs.ts"
 import { addressAnchor, anchorVariables } from "./address-anchor.ts"
-import { promptHost } from "./prompt-host.ts"
 
 // A page that makes the prompt appear under a click must not get that click for an answer.
 const PROMPT_ARMING_MS = 500

@@ -1,10 +1,10 @@
+import { promptHost } from "@ferrune/interface/kit"
 import { type BrowserState, type PermissionPrompt as PermissionRequest, PromptId, SignInId } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { someState } from "../../../../../packages/protocol/src/testing.ts"
 import { sendCommand } from "../../bridge/index.ts"
 import { after, changed, ran } from "../layer/testing.ts"
 import { PermissionPrompt, SignIn } from "./index.ts"
-import { promptHost } from "./prompt-host.ts"
 
 const asking = (id: string): BrowserState => {
   const prompt: PermissionRequest = {
