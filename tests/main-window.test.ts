@@ -156,15 +156,21 @@ journey("rows move to their new places, unless less motion is asked for", "state
   }
 })
 
-journey("the keyboard alone reaches a tab and its buttons", "state=day", async () => {
-  await page.evaluate(`frames.main.focus(); frames.main.document.querySelector("[data-select-tab=radio]").focus()`)
-  for (const key of ["Enter", "Tab", "Enter", "Tab", "Enter"]) await page.key(key)
-  await expectSent(
-    { _tag: "SelectTab", id: "radio" },
-    { _tag: "ToggleTabMuted", id: "radio" },
-    { _tag: "CloseTab", id: "radio" },
-  )
-})
+journey(
+  "the keyboard alone reaches a tab and its buttons, and goes on from the next when it is closed",
+  "state=day",
+  async () => {
+    await page.evaluate(`frames.main.focus(); frames.main.document.querySelector("[data-select-tab=radio]").focus()`)
+    for (const key of ["Enter", "Tab", "Enter", "Tab", "Enter"]) await page.key(key)
+    await expectSent(
+      { _tag: "SelectTab", id: "radio" },
+      { _tag: "ToggleTabMuted", id: "radio" },
+      { _tag: "CloseTab", id: "radio" },
+    )
+    const focused = "frames.main.document.activeElement.dataset.selectTab"
+    await expect.poll(() => page.evaluate(focused), PATIENCE).toBe("musee")
+  },
+)
 
 journey(
   "a divider is dragged until a pane is at its narrowest, and evened by a double click",

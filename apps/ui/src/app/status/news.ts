@@ -8,10 +8,15 @@ const ENDS: Readonly<Partial<Record<Download["state"], string>>> = {
 }
 
 const endsSince = (before: BrowserState, { downloads }: BrowserState): ReadonlyArray<string> => {
+  if (before.downloads === downloads) return []
   const states = new Map(before.downloads.map(({ id, state }) => [id, state]))
-  return downloads.flatMap(({ id, name, state }) =>
-    ENDS[state] === undefined || states.get(id) === state ? [] : `${name} ${ENDS[state]}`,
-  )
+  // A small file is there at once, and so are those of earlier days.
+  const isNews = ({ id, state, startedAt }: Download) =>
+    states.has(id) ? states.get(id) !== state : startedAt > performance.timeOrigin
+  return downloads.flatMap((download) => {
+    const end = ENDS[download.state]
+    return end !== undefined && isNews(download) ? `${download.name} ${end}` : []
+  })
 }
 
 const questionIn = ({ overlay, prompt }: BrowserState) => (overlay?._tag === "PermissionPrompt" ? prompt : null)
