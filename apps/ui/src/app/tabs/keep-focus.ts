@@ -2,10 +2,10 @@ import { command, drawn } from "@ferrune/interface/runtime"
 
 const ROWS = ".profile-pane.active [data-tab]"
 
-/** When the row that has the focus is gone, the nearest one gets it. */
+/** When the row is gone where the keyboard was, it goes on from the nearest one. */
 const keepFocusCommand = command("tabs/KeepFocus", {
   run: async () => {
-    const row = document.activeElement?.closest(ROWS)
+    const row = document.querySelector(":focus-visible")?.closest(ROWS)
     if (row == null) return
     const rows = [...document.querySelectorAll(ROWS)]
     const at = rows.indexOf(row)
