@@ -22,6 +22,7 @@ import {
 } from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
+import { HiddenFrame } from "../packages/platform/src/session/hidden-frame.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"
 
@@ -507,6 +508,22 @@ test("logins last over a restart; what happened in memory is found nowhere on th
     ({ expirationDate }) => expirationDate !== undefined,
   )
   expect([await namesOf(partition), lasting.map(({ name }) => name)]).toEqual([["login", "session"], ["login"]])
+})
+
+test("a partition whose pages are all closed keeps its logins, though there is no time to make a frame for it", async () => {
+  await run(await openPage(partition), `document.cookie = "session=1"`)
+  // A machine that was too busy to prepare the next page's frame makes none for a while.
+  const isPrepared = async () => {
+    for (const page of pages.all) page.close()
+    await vi.waitUntil(() => pages.all.length === 0, PATIENCE)
+    return (await pages.frameIn(partition)) !== undefined || void (await openPage(partition))
+  }
+  await vi.waitUntil(isPrepared, { ...PATIENCE, interval: 500 })
+  const opening = vi.spyOn(HiddenFrame, "open").mockRejectedValue(new Error("Too late"))
+  await closeWindow().finally(() => opening.mockRestore())
+  await chromium.stop()
+  await start()
+  expect(await namesOf(partition)).toEqual(["session"])
 })
 
 test("a page shows the screen that was chosen, until it stops", async () => {

@@ -138,6 +138,14 @@ export class Pages extends Emitter<PagesEvents> {
     return this.#hear(page)
   }
 
+  /** A frame of the partition that is there anyway: that of a page, or the one that waits for the next page. */
+  async frameIn(partition: string): Promise<ControlledFrame | undefined> {
+    const page = this.all.find(({ partition: own, frame }) => own === partition && frame?.session.isClosed === false)
+    if (page?.frame) return page.frame
+    const waiting = this.#windows.all.map(({ host }) => host && this.#spares.waiting(host, partition))
+    return (await Promise.all(waiting)).find((frame) => frame !== undefined)
+  }
+
   /** The address under which Chromium gets what we call `url`. */
   toLoaded(url: string): string {
     return this.served.toLoaded(this.extensionPages.toLoaded(this.localFiles.toLoaded(url)))

@@ -126,10 +126,10 @@ export class NativeSession {
    * Makes the cookies that end with the browser last. Only once the pages are no longer in use: what a site changes in
    * this very moment would be undone.
    */
-  async keepCookies(page?: NativePage): Promise<void> {
+  async keepCookies(frame?: Pick<HiddenFrame, "session">): Promise<void> {
     const keep = ({ session }: Pick<HiddenFrame, "session">) =>
       replaceCookies(session, (cookie) => cookie.session, lastingCookie)
-    await (page?.frame ? keep(page.frame) : this.#frames.share(keep))
+    await (frame ? keep(frame) : this.#frames.share(keep))
   }
 
   /** Whether a request to this address carries any. */

@@ -88,16 +88,15 @@ export class Sessions {
     const lasting = [...this.#sessions.values()].filter(
       ({ isPersistent, partition }) => isPersistent && this.#visited.has(partition),
     )
-    const pageOf = (session: NativeSession) =>
-      this.#pages.all.find(
-        ({ partition, frame }) => partition === session.partition && frame?.session.isClosed === false,
-      )
     await Promise.all(
-      lasting.map((session) =>
-        session
-          .keepCookies(pageOf(session))
-          .catch((cause: unknown) => console.error("Cookies end with the browser", cause)),
-      ),
+      lasting.map(async (session) => {
+        try {
+          // There may be no time to open a hidden frame.
+          await session.keepCookies(await this.#pages.frameIn(session.partition))
+        } catch (cause) {
+          console.error("Cookies end with the browser", cause)
+        }
+      }),
     )
   }
 

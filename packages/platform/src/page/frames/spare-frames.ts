@@ -11,6 +11,8 @@ const MAX_TRIES = 20
 /** A machine that can't make a spare frame in time is needed for the pages themselves. */
 const REST_MS = 10_000
 
+const isUsable = ({ isGone, session }: ControlledFrame) => !isGone && !session.isCrashed
+
 /** One blank, prepared frame for each partition in use: a new page then waits for no process to start. */
 export class SpareFrames {
   readonly #around: () => Promise<FrameSurroundings>
@@ -33,9 +35,8 @@ export class SpareFrames {
     const spare = spares.get(partition)
     spares.delete(partition)
     const prepared = await spare?.catch(() => undefined)
-    const isUsable = prepared?.isGone === false && !prepared.session.isCrashed
-    if (!isUsable) prepared?.tell("remove")
-    const frame = prepared && isUsable ? prepared : await this.#create(host, partition, destination)
+    if (prepared && !isUsable(prepared)) prepared.tell("remove")
+    const frame = prepared && isUsable(prepared) ? prepared : await this.#create(host, partition, destination)
     if (loaded) void this.#refillAfter(loaded, host, partition)
     return frame
   }
@@ -49,6 +50,15 @@ export class SpareFrames {
         if (tries === MAX_TRIES || !(cause instanceof DevToolsError && cause.failure === "TimedOut")) throw cause
       }
     }
+  }
+
+  /** The one that waits for the partition's next page there, and goes on waiting. */
+  async waiting(host: HostDocument, partition: string): Promise<ControlledFrame | undefined> {
+    const spare = await this.#spares
+      .get(host)
+      ?.get(partition)
+      ?.catch(() => undefined)
+    return spare && isUsable(spare) ? spare : undefined
   }
 
   async #refillAfter(loaded: Promise<void>, host: HostDocument, partition: string): Promise<void> {
