@@ -1,10 +1,12 @@
-import { mkdirSync, realpathSync, writeFileSync } from "node:fs"
+import { mkdirSync, realpathSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import type { BrowserState } from "@ferrune/protocol"
+import { type BrowserState, DEFAULT_PROFILE_ID, DEFAULT_THEME_ID } from "@ferrune/protocol"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
+
+const isLinux = process.platform === "linux"
 
 const KEY_STORE = `#!/bin/sh
 case "$1" in
@@ -46,6 +48,16 @@ const typePassphrase = async (browser: DrivenBrowser) => {
   await userOf(() => browser).type("correct horse battery")
 }
 
+const createInDropbox = async (browser: DrivenBrowser) => {
+  await browser.send({ _tag: "OpenTab", input: "vesk://settings/profiles" })
+  await press(browser, "Configurer Dropbox")
+  await typePassphrase(browser)
+  await userOf(() => browser).press("Tab")
+  await typePassphrase(browser)
+  await press(browser, "Créer dans Dropbox")
+  await browser.untilShown("Dernière synchronisation à", "Overlay")
+}
+
 const sharedOf = ({ profiles, tabs, folders, addressBar }: BrowserState) => ({
   profiles: profiles.map(({ id, name, themeId }) => ({ id, name, themeId })),
   pins: tabs.filter(({ zone }) => zone === "Pinned").map(({ url, folder }) => ({ url, folder })),
@@ -53,7 +65,7 @@ const sharedOf = ({ profiles, tabs, folders, addressBar }: BrowserState) => ({
   addressBar,
 })
 
-test.runIf(process.platform === "linux")("two devices come to share profiles, pins and settings", async () => {
+test.runIf(isLinux)("two devices come to share profiles, pins and settings", async () => {
   const home = makeHome()
   const site = await startSite()
   onTestFinished(() => void site.close())
@@ -64,13 +76,7 @@ test.runIf(process.platform === "linux")("two devices come to share profiles, pi
   await first.until("the page", ({ tabs }) => tabs[0]?.title === "Page pinned")
   await first.send({ _tag: "RunAction", id: "TogglePin" })
   await first.send({ _tag: "SetAddressBar", place: "TopBar" })
-  await first.send({ _tag: "OpenTab", input: "vesk://settings/profiles" })
-  await press(first, "Configurer Dropbox")
-  await typePassphrase(first)
-  await userOf(() => first).press("Tab")
-  await typePassphrase(first)
-  await press(first, "Créer dans Dropbox")
-  await first.untilShown("Dernière synchronisation à", "Overlay")
+  await createInDropbox(first)
 
   const joining = await start(join(home, "second"), "--configure-ferrune-sync")
   await press(joining, "Rejoindre Dropbox")
@@ -95,3 +101,44 @@ test.runIf(process.platform === "linux")("two devices come to share profiles, pi
   expect(tabs.map(({ url }) => url)).toEqual([site.url("read")])
   expect((await exchange()).tabs.map(({ url }) => url)).toEqual([site.url("pinned")])
 })
+
+test.runIf(isLinux)(
+  "what lost files held of the profiles and pins comes back, however late the folder does",
+  async () => {
+    const home = makeHome()
+    const site = await startSite()
+    onTestFinished(() => void site.close())
+    const folder = join(home, "first")
+    const other = join(folder, "profiles", "0123abcd")
+    mkdirSync(other, { recursive: true })
+    const icon = { _tag: "Glyph", name: "home" }
+    const profiles = ["default", "0123abcd"].map((id) => ({ id, name: `Named ${id}`, themeId: DEFAULT_THEME_ID, icon }))
+    writeFileSync(join(folder, "profiles.json"), JSON.stringify({ profiles, active: "default" }))
+    const tab = (zone: string, name: string) => ({ zone, url: site.url(name) })
+    writeFileSync(join(folder, "sidebar.json"), JSON.stringify([tab("Pinned", "home")]))
+    writeFileSync(join(other, "sidebar.json"), JSON.stringify([tab("Pinned", "work"), tab("Today", "today")]))
+    const before = await start(folder)
+    await createInDropbox(before)
+    await before.quit()
+
+    for (const name of ["profiles.json", "sidebar.json"]) rmSync(join(folder, name))
+    renameSync(join(home, "Dropbox"), join(home, "away"))
+    const alone = await start(folder)
+    await alone.until("a failure", ({ sync }) => sync?.problem !== null)
+    await alone.send({ _tag: "RenameProfile", id: DEFAULT_PROFILE_ID, name: "Renamed" })
+    await alone.until("the name", ({ profiles }) => profiles[0]?.name === "Renamed")
+    await alone.quit()
+
+    renameSync(join(home, "away"), join(home, "Dropbox"))
+    const after = await start(folder)
+    const urls = ({ tabs }: BrowserState) => tabs.map(({ url }) => url)
+    const back = await after.until("all profiles", ({ profiles, tabs }) => profiles.length === 2 && tabs.length > 0)
+    expect([back.profiles.map(({ name }) => name), urls(back)]).toEqual([
+      profiles.map(({ name }) => name),
+      [site.url("home")],
+    ])
+    await after.send({ _tag: "SelectProfile", id: back.profiles[1]!.id })
+    const shown = await after.until("the other profile", ({ activeProfileId }) => activeProfileId === "0123abcd")
+    expect(urls(shown)).toEqual([site.url("work"), site.url("today")])
+  },
+)

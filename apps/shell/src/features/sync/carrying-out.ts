@@ -2,6 +2,7 @@ import type { SyncRequest, SyncStatus } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import { OFF } from "./controller.ts"
 import { makeExchange, type SyncedBrowser } from "./exchange.ts"
+import { findLosses } from "./losses.ts"
 import { refuse } from "./problem.ts"
 import type { SyncHost } from "./sync-host.ts"
 import { connect, disconnect, type ExchangeSession, resume } from "./vault.ts"
@@ -9,9 +10,13 @@ import { connect, disconnect, type ExchangeSession, resume } from "./vault.ts"
 type SetUp = Extract<SyncRequest, { readonly passphrase: string }>
 
 /** Does what was asked, and tells what became of the connection. */
-export const carryingOut = (host: SyncHost, browser: SyncedBrowser, publish: (change: Partial<SyncStatus>) => void) => {
+export const carryingOut = Effect.fnUntraced(function* (
+  host: SyncHost,
+  browser: SyncedBrowser,
+  publish: (change: Partial<SyncStatus>) => void,
+) {
   const { root, available } = browser
-  const exchange = makeExchange(browser)
+  const exchange = makeExchange(browser, yield* findLosses(browser))
 
   const exchangeWith = Effect.fnUntraced(function* (open: () => Promise<ExchangeSession>) {
     if (!(yield* exchange(yield* Effect.promise(open)))) return
@@ -34,4 +39,4 @@ export const carryingOut = (host: SyncHost, browser: SyncedBrowser, publish: (ch
     if (parent === undefined || !available()) return
     yield* exchangeWith(() => connect(root, host, parent, request.passphrase, request._tag === "Create"))
   })
-}
+})

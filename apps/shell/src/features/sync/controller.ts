@@ -31,7 +31,10 @@ const reasonOf = (error: unknown): string => {
 const makeController = Effect.fnUntraced(function* (host: SyncHost, options: SyncOptions) {
   const { root, available } = options
   const carryingOut = yield* Effect.cached(
-    Effect.promise(async () => (await import("./carrying-out.ts")).carryingOut(host, options, publish)),
+    Effect.flatMap(
+      Effect.promise(() => import("./carrying-out.ts")),
+      (module) => module.carryingOut(host, options, publish),
+    ),
   )
   const isConfigured = Effect.promise(() => configured(root).catch(() => true))
   let status = OFF
@@ -49,6 +52,8 @@ const makeController = Effect.fnUntraced(function* (host: SyncHost, options: Syn
   })
 
   publish({ connected: yield* isConfigured })
+  // It notes what damaged files lost, which must come before they are written anew.
+  if (status.connected) yield* Effect.exit(carryingOut)
 
   return Effect.fnUntraced(function* (request: SyncRequest) {
     const setsUp = "passphrase" in request

@@ -1,51 +1,34 @@
-import type { ProfileId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { ProfileMeta } from "../../core/profiles/saved-profiles.ts"
 import { byKey, type Item, itemsIn, sameItems } from "./items.ts"
 import { type Entry, reconcile } from "./journal.ts"
-import { materialize, recallPins, type Synced, type SyncModel, snapshot } from "./model.ts"
+import type { LosingBrowser, Losses } from "./losses.ts"
+import { materialize, recallPins, type Synced, snapshot } from "./model.ts"
 import { refuse } from "./problem.ts"
 import { type ExchangeSession, ensureNewProfile } from "./vault.ts"
 
-/** Which of this device's files were read whole at the start. */
-export interface Restored {
-  readonly profiles: boolean
-  readonly themes: boolean
-  readonly layout: boolean
-  readonly sidebarsMissing: ReadonlySet<ProfileId>
-}
-
 /** What sync asks of the browser. */
-export interface SyncedBrowser {
-  /** The user-data folder. */
-  readonly root: string
-  readonly restored: Restored
+export interface SyncedBrowser extends LosingBrowser {
   readonly available: () => boolean
-  readonly model: () => SyncModel
   readonly addProfile: (meta: ProfileMeta) => Effect.Effect<void>
   readonly apply: (synced: Synced) => void
   /** Whether every file is written. */
   readonly persist: Effect.Effect<boolean>
 }
 
-const reliable = (restored: Restored, item: Item): boolean => {
-  if ("profile" in item) return restored.profiles && !restored.sidebarsMissing.has(item.profile)
-  if (item._tag === "Theme") return restored.themes
-  return "id" in item ? restored.profiles : restored.layout
-}
-
 const sameEntries = (a: ReadonlyArray<Entry>, b: ReadonlyArray<Entry>) =>
   a.length === b.length && a.every(({ id }, at) => id === b[at]?.id)
 
 /** Merges the vault and the browser into one another, and answers whether it came to its end. */
-export const makeExchange = (browser: SyncedBrowser) => {
-  let isFirst = true
-
+export const makeExchange = (browser: SyncedBrowser, losses: Losses) => {
   const missingOf = ({ metas }: Synced) =>
     metas.filter((meta) => !browser.model().profiles.some(({ id }) => id === meta.id))
 
-  const addProfiles = Effect.fnUntraced(function* (metas: ReadonlyArray<ProfileMeta>) {
-    for (const { id } of metas) yield* Effect.promise(() => ensureNewProfile(browser.root, id))
+  const addProfiles = Effect.fnUntraced(function* (
+    metas: ReadonlyArray<ProfileMeta>,
+    fresh: ReadonlyArray<ProfileMeta>,
+  ) {
+    for (const { id } of fresh) yield* Effect.promise(() => ensureNewProfile(browser.root, id))
     for (const meta of metas) if (browser.available()) yield* browser.addProfile(meta)
   })
 
@@ -58,9 +41,9 @@ export const makeExchange = (browser: SyncedBrowser) => {
   const plan = Effect.fnUntraced(function* (
     session: ExchangeSession,
     recovered: ReadonlyArray<Item>,
-    added: ReadonlyArray<ProfileMeta>,
+    fresh: ReadonlyArray<ProfileMeta>,
   ) {
-    const local = localItems(added)
+    const local = localItems(fresh)
     const whole = [...byKey([...local, ...recovered]).values()]
     const { entries, changes } = reconcile(session, whole, yield* Clock.currentTimeMillis)
     return { local, entries, synced: materialize(changes) }
@@ -69,15 +52,18 @@ export const makeExchange = (browser: SyncedBrowser) => {
   return Effect.fn("Sync.exchange")(function* (session: ExchangeSession) {
     if (!browser.available()) return false
     const { previous } = session
-    recallPins(browser.model(), previous?.applied ?? itemsIn(reconcile(session, [], 0).changes))
-    // What a damaged file lost must not be taken for something that the user deleted.
-    const recovered = (isFirst && previous?.applied.filter((item) => !reliable(browser.restored, item))) || []
+    const shared = previous?.applied ?? itemsIn(reconcile(session, [], 0).changes)
+    recallPins(browser.model(), shared)
+    const recovered = previous === undefined ? [] : losses.among(previous.applied, localItems([]))
     const first = yield* plan(session, recovered, [])
     const added = missingOf(first.synced)
-    yield* addProfiles(added)
+    // What a lost list of profiles named lies here still, with its tabs.
+    const fresh = added.filter(({ id }) => !recovered.some((item) => item._tag === "Profile" && item.id === id))
+    yield* addProfiles(added, fresh)
+    recallPins(browser.model(), shared)
     if (!browser.available()) return false
-    const { local, entries, synced } = added.length > 0 ? yield* plan(session, recovered, added) : first
-    if (!sameItems(local, localItems(added))) refuse("Changed meanwhile")
+    const { local, entries, synced } = added.length > 0 ? yield* plan(session, recovered, fresh) : first
+    if (!sameItems(local, localItems(fresh))) refuse("Changed meanwhile")
 
     let next = previous
     if (next === undefined || recovered.length + added.length > 0 || !sameEntries(entries, next.entries)) {
@@ -85,8 +71,8 @@ export const makeExchange = (browser: SyncedBrowser) => {
       next = { entries, applied: localItems([]) }
       if (!(yield* browser.persist)) refuse("Not saved")
     }
+    yield* losses.forget
     yield* Effect.promise(() => session.commit(next))
-    isFirst = false
     return true
   })
 }

@@ -1,12 +1,20 @@
-import { DEFAULT_PROFILE_ID, DEFAULT_THEME, DEFAULT_THEME_ID, type SyncRequest, ThemeId } from "@ferrune/protocol"
+import {
+  DEFAULT_PROFILE_ID,
+  DEFAULT_THEME,
+  DEFAULT_THEME_ID,
+  type SyncRequest,
+  type TabId,
+  ThemeId,
+} from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, type TestBrowser } from "../../core/browser-fixture.ts"
 import { listen } from "../../core/state/state-fixture.ts"
-import type { Restored } from "./exchange.ts"
+import { openStorage } from "../../core/storage/storage-fixture.ts"
 import { configured } from "./files.ts"
 import { type Item, itemKey } from "./items.ts"
 import { reconcile } from "./journal.ts"
+import type { Restored } from "./losses.ts"
 import { folders, keeper, PASSPHRASE } from "./sync-fixture.ts"
 import { SyncHost } from "./sync-host.ts"
 import { listenForSync, wireSync } from "./sync-wiring.ts"
@@ -26,8 +34,10 @@ const share = (browser: TestBrowser) => {
   Object.assign(browser.persistence, { checkpoint: Effect.succeed(true) })
   const host: SyncHost = { ...keeper, dropbox: () => undefined, openSettings: false, choose: async () => at("shared") }
 
-  const start = (restored = WHOLE, over: Partial<SyncHost> = {}) =>
-    Effect.provideService(wireSync(browser, restored), SyncHost, { ...host, ...over })
+  const start = Effect.fnUntraced(function* (restored = WHOLE, over: Partial<SyncHost> = {}) {
+    Object.assign(browser, { storage: yield* Effect.scoped(openStorage()) })
+    return yield* Effect.provideService(wireSync(browser, restored), SyncHost, { ...host, ...over })
+  })
 
   /** The other device changes what is shared, and tells what that is then. */
   const elsewhere = (change = (item: Item): Item | ReadonlyArray<Item> => item) =>
@@ -138,6 +148,27 @@ it(
     const [back] = browser.idsIn("Pinned")
     browser.profiles.shown.dispatch({ _tag: "Close", id: back!, keep: false })
     yield* restarted(NOW)
+    expect(urlsOf(yield* elsewhere())).toEqual([])
+  }),
+)
+
+it(
+  "remembers over further starts that pins were lost, and what the user has deleted since",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const [lost, deleted, kept] = ["lost", "deleted", "kept"].map((name) =>
+      browser.add("Pinned", `https://${name}.test/`),
+    )
+    const close = (id: TabId) => browser.profiles.shown.dispatch({ _tag: "Close", id, keep: false })
+    yield* (yield* start())(CREATE)
+    close(lost!.id)
+    const unlock = () => Promise.reject(new Error("Locked"))
+    yield* (yield* start({ ...WHOLE, sidebarsMissing: new Set([DEFAULT_PROFILE_ID]) }, { unlock }))(NOW)
+    close(deleted!.id)
+    yield* (yield* start())(NOW)
+    expect(urlsOf(yield* elsewhere())).toEqual([kept?.url, lost?.url])
+    for (const id of browser.idsIn("Pinned")) close(id)
+    yield* (yield* start())(NOW)
     expect(urlsOf(yield* elsewhere())).toEqual([])
   }),
 )

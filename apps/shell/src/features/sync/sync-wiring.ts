@@ -8,7 +8,7 @@ import { listenerOf } from "../../core/state/channels.ts"
 import { savedLayout } from "../../core/storage/saved-layout.ts"
 import { savedRaded } from "../../core/storage/saved-settings.ts"
 import { makeSync, type Sync } from "./controller.ts"
-import type { Restored } from "./exchange.ts"
+import type { Restored } from "./losses.ts"
 import type { Synced } from "./model.ts"
 import { applySidebar } from "./sidebar.ts"
 
@@ -69,6 +69,7 @@ const persist = Effect.fnUntraced(function* (browser: Around) {
 
 const addProfile = Effect.fnUntraced(function* (browser: Around, meta: ProfileMeta) {
   const { owner, ready } = yield* browser.profiles.start(meta)
+  yield* browser.persistence.restore(owner)
   // Should the exchange fail after this, the next start must know whose folder that is.
   browser.profiles.save()
   yield* Effect.forkIn(ready, owner.scope)
@@ -85,6 +86,7 @@ const tell = (browser: Around, status: SyncStatus) => {
 export const wireSync = (browser: Around, restored: Restored): Effect.Effect<Sync> =>
   makeSync({
     root: browser.userData,
+    storage: browser.storage,
     restored,
     available: () => !browser.profiles.shown.private && !browser.window.tearingDown(),
     model: () => ({
