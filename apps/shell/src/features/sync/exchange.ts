@@ -1,6 +1,6 @@
 import { Clock, Effect } from "effect"
 import type { ProfileMeta } from "../../core/profiles/saved-profiles.ts"
-import { byKey, type Item, itemsIn, sameItems } from "./items.ts"
+import { byKey, itemsIn, sameItems } from "./items.ts"
 import { type Entry, reconcile } from "./journal.ts"
 import type { LosingBrowser, Losses } from "./losses.ts"
 import { materialize, recallPins, type Synced, snapshot } from "./model.ts"
@@ -38,34 +38,29 @@ export const makeExchange = (browser: SyncedBrowser, losses: Losses) => {
     return snapshot({ ...model, profiles: model.profiles.filter(({ id }) => !added.some((meta) => meta.id === id)) })
   }
 
-  const plan = Effect.fnUntraced(function* (
-    session: ExchangeSession,
-    recovered: ReadonlyArray<Item>,
-    fresh: ReadonlyArray<ProfileMeta>,
-  ) {
+  const plan = Effect.fnUntraced(function* (session: ExchangeSession, fresh: ReadonlyArray<ProfileMeta>) {
+    const { previous } = session
+    recallPins(browser.model(), previous?.applied ?? itemsIn(reconcile(session, [], 0).changes))
+    const recovered = losses.among(previous?.applied ?? [])
     const local = localItems(fresh)
     const whole = [...byKey([...local, ...recovered]).values()]
     const { entries, changes } = reconcile(session, whole, yield* Clock.currentTimeMillis)
-    return { local, entries, synced: materialize(changes) }
+    return { local, recovered, entries, synced: materialize(changes) }
   })
 
   return Effect.fn("Sync.exchange")(function* (session: ExchangeSession) {
     if (!browser.available()) return false
-    const { previous } = session
-    const shared = previous?.applied ?? itemsIn(reconcile(session, [], 0).changes)
-    recallPins(browser.model(), shared)
-    const recovered = previous === undefined ? [] : losses.among(previous.applied, localItems([]))
-    const first = yield* plan(session, recovered, [])
+    const first = yield* plan(session, [])
     const added = missingOf(first.synced)
     // What a lost list of profiles named lies here still, with its tabs.
-    const fresh = added.filter(({ id }) => !recovered.some((item) => item._tag === "Profile" && item.id === id))
+    const isOwn = ({ id }: ProfileMeta) => first.recovered.some((item) => item._tag === "Profile" && item.id === id)
+    const fresh = added.filter((meta) => !isOwn(meta))
     yield* addProfiles(added, fresh)
-    recallPins(browser.model(), shared)
     if (!browser.available()) return false
-    const { local, entries, synced } = added.length > 0 ? yield* plan(session, recovered, fresh) : first
+    const { local, recovered, entries, synced } = added.length > 0 ? yield* plan(session, fresh) : first
     if (!sameItems(local, localItems(fresh))) refuse("Changed meanwhile")
 
-    let next = previous
+    let next = session.previous
     if (next === undefined || recovered.length + added.length > 0 || !sameEntries(entries, next.entries)) {
       browser.apply(synced)
       next = { entries, applied: localItems([]) }

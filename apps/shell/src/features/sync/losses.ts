@@ -4,7 +4,7 @@ import { Effect, Schema } from "effect"
 import { loadSaved, recordFile } from "../../core/storage/saved-file.ts"
 import type { Storage } from "../../core/storage/storage.ts"
 import { byKey, type Item, itemKey } from "./items.ts"
-import { type SyncModel, snapshot } from "./model.ts"
+import { adoptPins, type SyncModel, snapshot } from "./model.ts"
 
 /** Which of this device's files were read whole at the start. */
 export interface Restored {
@@ -74,9 +74,12 @@ export const findLosses = Effect.fnUntraced(function* ({ root, storage, restored
   }
   return {
     /** Of what was here at the last exchange, all that the files may have lost or hold as it was earlier. */
-    among: (applied: ReadonlyArray<Item>, local: ReadonlyArray<Item>): ReadonlyArray<Item> => {
-      const deleted = new Set(unread.left).difference(byKey(local))
-      return applied.filter((item) => mayMiss(unread, item) && !deleted.has(itemKey(item)))
+    among: (applied: ReadonlyArray<Item>): ReadonlyArray<Item> => {
+      const lost = applied.filter((item) => mayMiss(unread, item))
+      if (lost.length === 0) return lost
+      adoptPins(model(), lost)
+      const deleted = new Set(unread.left).difference(byKey(snapshot(model())))
+      return lost.filter((item) => !deleted.has(itemKey(item)))
     },
     /** All of it is back. */
     forget: Effect.suspend(() => {

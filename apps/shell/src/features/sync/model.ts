@@ -53,6 +53,19 @@ export const recallPins = ({ tabs }: Pick<SyncModel, "tabs">, shared: ReadonlyAr
   for (const tab of tabs.values()) tab.pinnedUrl ??= urls.get(tab.syncId ?? "")
 }
 
+/** A backup can be older than the identities of its tabs: those would come back beside themselves. */
+export const adoptPins = ({ profiles, tabs }: SyncModel, lost: ReadonlyArray<Item>): void => {
+  const known = new Set(Array.from(tabs.values(), ({ syncId }) => syncId))
+  const pinned = profiles.flatMap(({ order }) => order.filter(({ zone }) => zone === "Pinned"))
+  const strangers = pinned.flatMap(({ id }) => tabs.get(id) ?? []).filter(({ syncId }) => syncId === undefined)
+  for (const item of lost) {
+    if (item._tag !== "Pin" || known.has(item.id)) continue
+    const isIt = (tab: TabRecord) => tab.profile.id === item.profile && (tab.pinnedUrl ?? placeOf(tab).url) === item.url
+    const tab = strangers.find((tab) => tab.syncId === undefined && isIt(tab))
+    if (tab) Object.assign(tab, { syncId: item.id, pinnedUrl: item.url })
+  }
+}
+
 const sidebarItems = (owner: ProfileRecord, tabs: SyncModel["tabs"]): ReadonlyArray<Item> => {
   const profile = owner.id
   const tabOf = (id: TabId) => {

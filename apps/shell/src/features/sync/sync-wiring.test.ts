@@ -165,6 +165,8 @@ it(
     const unlock = () => Promise.reject(new Error("Locked"))
     yield* (yield* start({ ...WHOLE, sidebarsMissing: new Set([DEFAULT_PROFILE_ID]) }, { unlock }))(NOW)
     close(deleted!.id)
+    // As in a backup from before the first exchange.
+    kept!.syncId = undefined
     yield* (yield* start())(NOW)
     expect(urlsOf(yield* elsewhere())).toEqual([kept?.url, lost?.url])
     for (const id of browser.idsIn("Pinned")) close(id)
