@@ -150,6 +150,9 @@ export class DrivenBrowser {
 export const chromiumOf = ({ processId }: DrivenBrowser): number =>
   Number(execFileSync("pgrep", ["-P", String(processId), "-f", "remote-debugging-pipe"], { encoding: "utf8" }))
 
+export const networkProcessOf = (browser: DrivenBrowser): number =>
+  Number(execFileSync("pgrep", ["-P", String(chromiumOf(browser)), "-f", "mojom.NetworkService"], { encoding: "utf8" }))
+
 export const freshFolder = (): { readonly path: string; readonly remove: () => void } => {
   const path = mkdtempSync(join(tmpdir(), "ferrune-journey-"))
   return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net"
 import { join, relative } from "node:path"
 import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { chromiumOf, DrivenBrowser, freshFolder, networkProcessOf, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
 import { userOf } from "./user.ts"
 
@@ -176,6 +176,22 @@ test("a tab that was on its way to a server that never answers goes there again 
   await browser.until("the address", (state) => activeTabOf(state)?.url === url)
   silent.closeAllConnections()
   silent.close()
+})
+
+test("when Chromium's network process dies, a page on its way still arrives, and the interface gets its files", async () => {
+  let asked = 0
+  const late = createServer(({ url }, response) => {
+    if (url === "/late" && ++asked > 1) response.setHeader("content-type", "text/html").end("<title>Page late</title>")
+  }).listen(0, "127.0.0.1")
+  await open("home")
+  await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(late.address() as AddressInfo).port}/late` })
+  await vi.waitFor(() => expect(asked).toBe(1), PATIENCE)
+  process.kill(networkProcessOf(browser), "SIGKILL")
+  await showing("late")
+  const file = `fetch("/icon.svg", { cache: "no-store" }).then(({ ok }) => ok)`
+  await vi.waitFor(async () => expect(await browser.run(file)).toBe(true), PATIENCE)
+  late.closeAllConnections()
+  late.close()
 })
 
 test("what was on the disk when the main process was killed comes back, also from damaged files", async () => {

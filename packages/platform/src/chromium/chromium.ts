@@ -44,6 +44,8 @@ interface ChromiumEvents {
   readonly restarted: undefined
   /** Chromium ended without being asked to, with this status or signal; it starts again. */
   readonly gone: string
+  /** The connection to the interface's files ended. Chromium renews it at times, but also loses it with its network process. */
+  readonly disconnected: undefined
   /** Chromium can't be kept running. */
   readonly failed: Error
 }
@@ -84,6 +86,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#identity = identity
     this.#certificate = certificate
     this.#server = server
+    server.onLeft = () => this.isRunning && this.emit("disconnected", undefined)
     this.#current = this.#launch()
     this.ready = this.#open()
     this.ready.catch(() => {})

@@ -82,6 +82,8 @@ export class InterfaceServer {
   readonly #held = new HeldScripts()
   /** Comes with the first window's document. */
   carriedFile: string | undefined
+  /** Chromium ended its connection. */
+  onLeft: (() => void) | undefined
 
   private constructor(host: string, files: Source, ground: Ground, listener: Server, certificate: Certificate) {
     this.#host = host
@@ -91,6 +93,7 @@ export class InterfaceServer {
     const server = this.#makeServer(certificate)
     listener.on("connection", (socket) => {
       socket.on("error", () => {})
+      socket.on("close", () => this.onLeft?.())
       void server.then((made) => made.emit("connection", socket))
     })
   }

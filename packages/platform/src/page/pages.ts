@@ -89,6 +89,7 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })
+    windows.on("networkLost", () => this.all.forEach(({ navigation }) => navigation.resume()))
     new FloodBrake(windows)
     windows.shortcuts.onControl = () => this.#awaitZoom()
     windows.on("pageKey", ({ frame, key }) => {

@@ -1,6 +1,7 @@
 import { deflateRawSync } from "node:zlib"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import { unlessGone } from "../page/answers.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 import type { Answer, DocumentMessage } from "../shared/port.ts"
 import { KEY_CHANNEL, LOST_CHANNEL } from "../shared/port.ts"
@@ -32,6 +33,8 @@ const WORKS_LONGER = 4
 const MOST_PATIENCE_MS = 300_000
 /** A file that is lost again within this time isn't there at all. */
 const COMES_WITHIN_MS = 10_000
+
+const ANY_FILE = "/icon.svg"
 
 type InvokeHandler = (payload: unknown) => Promise<unknown>
 
@@ -163,6 +166,16 @@ export class InterfaceView extends Emitter<InterfaceViewEvents> {
     offerFileToDrag(this.#document, path, picture).catch((cause: unknown) =>
       console.error("A file can't be dragged", cause),
     )
+  }
+
+  /** Whether its document still gets files. One that doesn't is loaded again. */
+  async getsFiles(): Promise<boolean> {
+    const document = this.#document
+    if (document === undefined) return true
+    const fetched = `fetch("${ANY_FILE}", { cache: "no-store" }).then(() => true, () => false)`
+    const isServed = (await unlessGone(this.run(fetched))) !== false
+    if (!isServed && document === this.#document) this.loadAgain("gets no more files")
+    return isServed
   }
 
   reload(): void {

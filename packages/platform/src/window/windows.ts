@@ -25,12 +25,15 @@ interface WindowsEvents {
   readonly opened: HostDocument
   /** The developer tools lead to this address. */
   readonly link: string
+  /** Chromium's network process died: what documents waited for never comes. */
+  readonly networkLost: undefined
   /** A key went down that the page in this frame hasn't heard, though it has the keyboard. */
   readonly pageKey: { readonly frame: string; readonly key: HeldKey }
 }
 
 const TAKES_WITHIN_MS = 5_000
 const KEEPS_WITHIN_MS = 2_500
+const RECONNECTS_WITHIN_MS = 1_000
 
 /** Every window of the application, and every view. */
 export class Windows extends Emitter<WindowsEvents> {
@@ -62,6 +65,7 @@ export class Windows extends Emitter<WindowsEvents> {
       closeStrays(devtools, (url) => this.emit("link", url))
       for (const window of this.#windows) void window.open()
     })
+    chromium.on("disconnected", () => void this.#checkNetwork())
   }
 
   get all(): ReadonlyArray<NativeWindow> {
@@ -218,6 +222,12 @@ export class Windows extends Emitter<WindowsEvents> {
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
     else if (isReserved(key) || holder !== "Interface") this.#runShortcut(key, host, holder !== "Interface")
     else await sendKey(host.session, key)
+  }
+
+  async #checkNetwork(): Promise<void> {
+    await wait(RECONNECTS_WITHIN_MS, undefined, { ref: false })
+    const served = await Promise.all([...this.#interfaces.values()].map((view) => view.getsFiles()))
+    if (served.includes(false)) this.emit("networkLost", undefined)
   }
 
   #house(): void {

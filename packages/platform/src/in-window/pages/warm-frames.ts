@@ -1,3 +1,4 @@
+import { loadedDocuments } from "../documents.ts"
 import { register } from "../registry.ts"
 import {
   type ControlledFrame,
@@ -42,6 +43,8 @@ const attachUnloaded = async (window: NewWindow, opener: ControlledFrame, elemen
   ])
   window.attach(element)
   opener.remove()
+  // After the end of Chromium's network process only documents that loaded since then get files.
+  const { fetch } = loadedDocuments()[0]?.defaultView ?? globalThis
   await Promise.all([halt, fetch(`${file}?release`)])
 }
 

@@ -195,6 +195,13 @@ export class PageNavigation {
     this.#frame?.tell("stop")
   }
 
+  /** Chromium has lost what was asked for, and tells nothing of it. What the page itself asked for may be no request to repeat. */
+  resume(): void {
+    if (!this.isLoading) return
+    if (this.isLeaving && this.#wanted !== undefined) void this.#go(this.#wanted, {}, this.#stepping)
+    else this.stop()
+  }
+
   forget(): void {
     this.history.forget()
     void this.#live?.reset()
