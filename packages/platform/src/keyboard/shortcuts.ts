@@ -30,7 +30,7 @@ const KEYS: Record<string, string> = {
 
 const SIGNS: Record<string, string> = { BracketLeft: "[", BracketRight: "]", Comma: ",", Slash: "/" }
 
-type Modifiers = Omit<KeyPress, "key" | "code">
+type Modifiers = Omit<KeyPress, "key" | "code" | "keyCode">
 
 const nameOf = (key: string, { control, shift, alt, meta }: Modifiers): string =>
   [control && "control", shift && "shift", alt && "alt", meta && "meta", key].filter(Boolean).join(" ")
@@ -60,9 +60,15 @@ const americanKey = ({ key, code }: KeyPress): string | undefined => {
   return code.startsWith("Key") ? code.slice(-1).toLowerCase() : SIGNS[code]
 }
 
+/** What stands on the key even where it types a sign: Czech digits, and some letters of Hebrew and Arabic keyboards, do. */
+const nameOnKey = ({ code, keyCode = 0, shift }: KeyPress): string | undefined => {
+  if (code.startsWith("Key") && keyCode >= 65 && keyCode <= 90) return String.fromCharCode(keyCode).toLowerCase()
+  return code.startsWith("Digit") && !shift ? code.at(-1) : undefined
+}
+
 /** The keys that a press may mean, the likeliest first. */
 export const keysOf = (press: KeyPress): ReadonlyArray<string> =>
-  [press.key.toLowerCase(), americanKey(press)].filter((key) => key !== undefined)
+  [nameOnKey(press), press.key.toLowerCase(), americanKey(press)].filter((key) => key !== undefined)
 
 /** On some keyboards a sign needs Shift, which is then no part of the shortcut. */
 const meaningsOf = (press: KeyPress): ReadonlyArray<string> => {

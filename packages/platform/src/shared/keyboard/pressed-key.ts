@@ -11,6 +11,8 @@ export interface HeldKey extends KeyPress {
 export interface KeyPress {
   readonly key: string
   readonly code: string
+  /** On a keyboard of any script, that of a letter tells the Latin one. */
+  readonly keyCode?: number
   readonly control: boolean
   readonly shift: boolean
   readonly alt: boolean

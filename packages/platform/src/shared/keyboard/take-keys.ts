@@ -16,11 +16,11 @@ export const takeKeys = (tell: (key: KeyPress) => void): void => {
     }
     // The document still sees a fresh event, and says by the usual means that it acted on it.
     Object.defineProperties(event, { preventDefault: { value: use }, defaultPrevented: { get: () => isUsed } })
-    const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
+    const { key, code, keyCode, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
     const time = Date.now() - performance.now() + event.timeStamp
     let isDecided = false
     const decide = () => {
-      if (!isDecided && !isUsed) tell({ key, code, control, shift, alt, meta, time })
+      if (!isDecided && !isUsed) tell({ key, code, keyCode, control, shift, alt, meta, time })
       isDecided = true
     }
     // The last listener of all. Tasks wait until Chromium has drawn what the key changed, but a handler may stop the event.
