@@ -298,7 +298,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const { extension } = asker
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
-    // That the keys went down, only Chromium knows: what the extension was told of the user comes of such a press.
+    // For keys only Chromium's word counts: what the extension was told of one press would pass for the next.
     const isByUser = name === "commands.pressed" ? asker.isByUser : refusal && (await this.#isByUser(asker))
     if (refusal && !isByUser) throw new Error(refusal)
     const answer = await run(callerOf(this.#whole, asker), ...(args as Array<never>))
