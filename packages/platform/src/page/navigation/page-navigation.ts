@@ -21,7 +21,7 @@ const ERR_DISALLOWED_URL_SCHEME = -301
 /** Chromium's own pages. No frame shows them, and all of Chromium ends when one is sent to `chrome://newtab`. */
 const CHROMIUM_PAGE = /^(?:view-source:)?(?:chrome|chrome-untrusted|chrome-search|devtools):/i
 
-const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
+export const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
 const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
 

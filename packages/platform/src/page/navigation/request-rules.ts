@@ -8,6 +8,7 @@ import { unlessGone } from "../answers.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
+import { withoutFragment } from "./page-navigation.ts"
 
 interface RuleSetName {
   readonly partition: string
@@ -142,22 +143,25 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
 
   async decide(page: NativePage, { url, method, frameId }: PausedRequest): Promise<RequestAnswer | undefined> {
     const { partition, frame, tabId } = page
-    if (frame === undefined || !this.#hasRules(partition)) return undefined
-    const asked = { partition, url, initiator: "", method: method.toLowerCase(), page: tabId }
-    const verdict = await unlessGone(frame.host.call("rules.judge", asked, PATIENCE))
+    // A page that is still opening has its rules in every window.
+    const host = frame?.host ?? this.#windows.all.find((window) => window.host)?.host
+    if (host === undefined || !this.#hasRules(partition)) return undefined
+    const asked = { partition, url: withoutFragment(url), initiator: "", method: method.toLowerCase(), page: tabId }
+    const verdict = await unlessGone(host.call("rules.judge", asked, PATIENCE))
     return verdict && verdict.redirect === undefined ? this.#block(frameId, url) : undefined
   }
 
   /** Chromium drops a document that is blocked as such, and the page would stay as it was without a word. */
   #block(frameId: string, url: string): RequestAnswer {
-    this.#blocked.set(frameId, url)
+    this.#blocked.set(frameId, withoutFragment(url))
     return { _tag: "Fail" }
   }
 
   explain({ frame }: NativePage, load: AbortedLoad): AbortedLoad {
-    const isBlocked = load.isMainFrame && frame !== undefined && this.#blocked.get(frame.targetId) === load.url
-    if (isBlocked) this.#blocked.delete(frame.targetId)
-    return isBlocked ? { ...load, code: ERR_BLOCKED_BY_CLIENT, reason: "ERR_BLOCKED_BY_CLIENT" } : load
+    const target = frame?.targetId ?? ""
+    if (!load.isMainFrame || this.#blocked.get(target) !== withoutFragment(load.url)) return load
+    this.#blocked.delete(target)
+    return { ...load, code: ERR_BLOCKED_BY_CLIENT, reason: "ERR_BLOCKED_BY_CLIENT" }
   }
 
   #hasRules(partition: string): boolean {
