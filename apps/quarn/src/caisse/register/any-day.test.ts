@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { Establishment } from "../records/boot.ts"
 import { randomOf } from "../stand-in/random.fixture.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
@@ -13,19 +14,34 @@ const PAUSES = [50, 400, 2000, 9000, 25_000]
 
 /** A shop whose user and whose network do anything at all. */
 class AnyDay {
-  readonly register = new StandInRegister(boutique)
+  readonly register: StandInRegister
+  readonly #shop: Establishment
+  readonly #article: string
+  readonly #roads = [...ROADS]
   readonly #random: (below: number) => number
-  #till = this.#open(storage())
+  #till: TillAtWork
   #unsure = false
   rungUp = 0
 
-  constructor(seed: number) {
+  constructor(shop: Establishment, seed: number) {
+    this.#shop = shop
+    this.#article = `prod:${shop.menu?.[0]?.id}`
     this.#random = randomOf(seed)
+    this.register = new StandInRegister(shop)
+    this.#till = this.#open(storage())
+    if (shop.floor === undefined) return
+    this.#roads.push("resent")
+    this.#steps.push(
+      () => this.#openTable(),
+      () => this.#openTable(),
+      () => this.#moveToTable(),
+      () => this.#void(),
+    )
   }
 
   #open(kept: ReturnType<typeof storage>): TillAtWork {
     const state = structuredClone(this.register.state) as never
-    return new TillAtWork({ boot: bootOf(boutique, { state }), register: this.register, kept })
+    return new TillAtWork({ boot: bootOf(this.#shop, { state }), register: this.register, kept })
   }
 
   #any<One>(from: ReadonlyArray<One>): One {
@@ -37,9 +53,28 @@ class AnyDay {
   }
 
   async #ringUp(): Promise<void> {
-    if (!this.#till.offers("prod:shirt") || this.#till.pos.sheet() !== null) return
-    await this.#till.tap("prod:shirt")
+    if (!this.#till.offers(this.#article) || this.#till.pos.sheet() !== null) return
+    await this.#till.tap(this.#article)
     this.rungUp += 1
+  }
+
+  async #openTable(): Promise<void> {
+    await this.#tap("sheet:close", "tab:floor", `table:t${1 + this.#random(3)}`, "covers-open")
+  }
+
+  /** Nobody seats others at a table that is just being given to these guests. */
+  async #moveToTable(): Promise<void> {
+    await this.#tap("transfer", `moveto:t${1 + this.#random(3)}`)
+    if (this.#till.pos.sheet() !== null) await this.#till.pass(90_000)
+    await this.#tap("sheet:close")
+  }
+
+  async #void(): Promise<void> {
+    const { lines = [] } = this.#till.pos.cur() ?? {}
+    // What may be sold can't be given up.
+    if (this.#unsure || this.#till.pos.sheet() !== null || !this.#till.offers("voidticket")) return
+    this.rungUp -= lines.reduce((sum, { qty }) => sum + qty, 0)
+    await this.#till.tap("voidticket")
   }
 
   async #takeUpTicket(): Promise<void> {
@@ -70,7 +105,7 @@ class AnyDay {
     }
   }
 
-  readonly #steps: ReadonlyArray<() => Promise<void>> = [
+  readonly #steps: Array<() => Promise<void>> = [
     () => this.#ringUp(),
     () => this.#ringUp(),
     () => this.#ringUp(),
@@ -84,7 +119,7 @@ class AnyDay {
     () => this.#settle(),
     () => this.#settle(),
     () => this.#reload(),
-    async () => void Object.assign(this.#till, { road: this.#any(ROADS) }),
+    async () => void Object.assign(this.#till, { road: this.#any(this.#roads) }),
     async () => void Object.assign(this.#till, { slowness: this.#any(DELAYS), distance: this.#any(DELAYS) }),
     () => this.#till.pass(this.#any(PAUSES)),
     () => this.#till.pass(this.#any(PAUSES)),
@@ -111,12 +146,13 @@ class AnyDay {
   }
 }
 
-test.each([...[31, 80, 266, 277, 452, 620].map((seed) => [seed, 70] as const), [1189, 120] as const])(
-  "whatever happens (%d), each article is sold once or still open",
-  async (seed, steps) => {
-    const day = new AnyDay(seed)
-    await day.play(steps)
-    expect(day.accountedFor).toBe(day.rungUp)
-    expect(day.shown[0]).toEqual(day.shown[1])
-  },
-)
+test.each([
+  ...[31, 80, 266, 277, 452, 620].map((seed) => [seed, 70, boutique] as const),
+  [1189, 120, boutique] as const,
+  ...[16, 89, 210, 219].map((seed) => [seed, 70, restaurant] as const),
+])("whatever happens (%d), each article is sold once or still open", async (seed, steps, shop) => {
+  const day = new AnyDay(shop, seed)
+  await day.play(steps)
+  expect(day.accountedFor).toBe(day.rungUp)
+  expect(day.shown[0]).toEqual(day.shown[1])
+})

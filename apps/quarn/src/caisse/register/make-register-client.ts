@@ -30,9 +30,12 @@ const within = (till: Till, pending: Promise<RegisterAnswer>, millis: number): P
 
 const takesTable = (operation: RegisterOperation): boolean => operation === "moveTicket" || operation === "reserve"
 
-const isDone = ({ tables }: RegisterReply, { ticketId, toTableId, tableId, name, time }: Payload): boolean => {
+const isDone = ({ tables, sales }: RegisterReply, asked: Payload): boolean => {
+  const { ticketId, toTableId, tableId, name, time } = asked
   const table = tables?.[String(toTableId ?? tableId)]
-  if (ticketId !== undefined) return table?.ticketId === ticketId
+  // A ticket that is sold needs no table any more.
+  if (ticketId !== undefined)
+    return table?.ticketId === ticketId || sales?.some((sale) => sale.ticketId === ticketId) === true
   return table?.status === "reserved" && table.name === name && table.time === time
 }
 
