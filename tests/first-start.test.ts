@@ -32,31 +32,38 @@ const newcomer = async () => {
 
 const untilLinkOpens = () => browser.until("the link of the first start", ({ razaziVavs }) => razaziVavs.length === 1)
 
-it.runIf(missingTools().length === 0)("leads a new user through the first steps by keyboard, once", async () => {
-  const screen = await openScreen()
-  onTestFinished(screen.close)
+it.runIf(missingTools().length === 0)(
+  "meets a new user with the first steps, once, and opens a link after them",
+  async () => {
+    const screen = await openScreen()
+    onTestFinished(screen.close)
+    const { folder, link } = await newcomer()
+    browser = await DrivenBrowser.startIn(screen.env, folder, "--configure-ferrune-sync", link)
+    await untilStep("Welcome to Ferrune")
+    const { overlay, razaziVavs } = await browser.state()
+    expect([overlay, razaziVavs]).toEqual([{ _tag: "Intro", onboarding: true }, []])
+    await browser.send({ _tag: "CloseOverlay" })
+    await untilLinkOpens()
+
+    await browser.quit("SIGKILL")
+    browser = await DrivenBrowser.startIn(screen.env, folder)
+    expect((await browser.state()).overlay).toBeNull()
+  },
+)
+
+it("opens the link at once where nobody could end the first steps, and leads through them by keyboard when asked", async () => {
   const { folder, link } = await newcomer()
-  browser = await DrivenBrowser.startIn(screen.env, folder, "--configure-ferrune-sync", link)
-  expect((await browser.state()).overlay).toEqual({ _tag: "Intro", onboarding: true })
+  browser = await DrivenBrowser.startAsItIs(folder, link)
+  await untilLinkOpens()
+  expect((await browser.state()).overlay).toBeNull()
+
+  await browser.send({ _tag: "RunAction", id: "ShowOnboarding" })
   for (const title of ["Welcome to Ferrune", "Make it yours"]) {
     await untilStep(title)
     await press("Enter")
   }
   await untilStep("Open links in Ferrune")
-  expect((await browser.state()).razaziVavs).toEqual([])
   await press("Tab")
   await press("Enter")
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
-  await untilLinkOpens()
-
-  await browser.quit("SIGKILL")
-  browser = await DrivenBrowser.startIn(screen.env, folder)
-  expect((await browser.state()).overlay).toBeNull()
-})
-
-it("opens the link of a first start at once where nobody could end the first steps", async () => {
-  const { folder, link } = await newcomer()
-  browser = await DrivenBrowser.startAsItIs(folder, link)
-  await untilLinkOpens()
-  expect((await browser.state()).overlay).toBeNull()
 })
