@@ -7,7 +7,6 @@ import { Emitter } from "../emitter.ts"
 import { HostDocument, LostDocument } from "../host/host-document.ts"
 import { unlessGone } from "../page/answers.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
-import { onThisMachine } from "../this-machine.ts"
 
 interface FrameOptions {
   /** With a size alone, the window lies in the middle of the screen. */
@@ -20,7 +19,8 @@ interface FrameOptions {
 /** By then a window that was hidden has a focus of its own. */
 const APPEARS_WITHIN_MS = 1_000
 const FULL_SCREEN_CHECK_MS = 500
-const FINISHES_WITHIN_MS = 2_000
+/** However busy the machine is: its user waits for the window to go. */
+const FINISHES_WITHIN_MS = 3_000
 /** Where Chromium never gets the document, no window can open. */
 const TRIES = 10
 
@@ -142,7 +142,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
    * a new frame, and all of it ends when the frame's window is gone by then: the second command waits there too.
    */
   async finish(): Promise<void> {
-    await unlessGone(this.host.call("pages.finish", undefined, { timeout: onThisMachine(FINISHES_WITHIN_MS) }))
+    await unlessGone(this.host.call("pages.finish", undefined, { timeout: FINISHES_WITHIN_MS }))
     await unlessGone(this.#devtools.browser.send("PWA.getOsAppState", { manifestId: this.#manifestId }))
   }
 
