@@ -139,6 +139,19 @@ test("what is typed right after a shortcut goes to its field, or to a page that 
   await eventually(() => inPage("field.value"), "own")
 })
 
+test("a menu stays when the keyboard is taken from it without going anywhere", async () => {
+  await open("garden")
+  await browser.send({ _tag: "ShowTabMenu", id: (await browser.state()).activeTabId!, x: 100, y: 200 })
+  const hasKeyboard = `document.hasFocus() && document.activeElement.matches("[role=menu]")`
+  await eventually(() => inOverlay(hasKeyboard), true)
+  await inOverlay("globalThis.losses = 0; addEventListener('focus', () => losses++); parent.focus()")
+  await eventually(() => inOverlay(`losses > 0 && ${hasKeyboard}`), true)
+  expect((await browser.state()).menu).not.toBeNull()
+  await press("Escape")
+  await browser.until("no menu", ({ menu }) => menu === null)
+  await pageHasKeyboard()
+})
+
 test("a key that is pressed as another tab comes is not for the page there", async () => {
   await open("hasty")
   const { activeTabId: next } = await browser.state()

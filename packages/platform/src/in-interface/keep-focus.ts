@@ -18,10 +18,15 @@ export const keepFocus = (): void => {
     window.focus()
     target?.focus({ preventScroll: true })
   }
-  // A page that was given the keyboard just before this document takes it away late, without getting it either.
+  // A page that was given the keyboard just before this document takes it away late, without getting it either. What closes when the
+  // keyboard leaves must not hear of that.
   const isLeftWithNobody = () =>
     parent.document.hasFocus() && parent.document.activeElement === frameElement && !document.hasFocus()
-  addEventListener("blur", () => setTimeout(() => isLeftWithNobody() && regain()))
+  addEventListener("blur", (event) => {
+    if (!event.isTrusted || event.target !== window || !isLeftWithNobody()) return
+    event.stopImmediatePropagation()
+    setTimeout(() => (isLeftWithNobody() ? regain() : dispatchEvent(new FocusEvent("blur"))))
+  })
   addEventListener("blur", () => {
     if (performance.now() - pressedAt > FOCUS_IS_LOST_WITHIN_MS) return
     pressedAt = Number.NEGATIVE_INFINITY

@@ -91,6 +91,22 @@ export const focusAgain = (page: HTMLElement): void => {
   focusView(page)
 }
 
+/** What last had the keyboard in a dialog. */
+let inModal: HTMLElement | undefined
+
+// Nobody can turn to a page beneath a dialog: it was given the keyboard before, and takes it late.
+addEventListener("blur", (event) => {
+  const late = document.activeElement
+  if (!event.isTrusted || event.target !== window || openCount === 0 || !late?.matches(".view:not(iframe)")) return
+  event.stopImmediatePropagation()
+  // While Chromium still moves the keyboard, it can't be moved on.
+  setTimeout(() => {
+    if (openCount === 0 || document.activeElement !== late) return
+    ;(late as HTMLElement).blur()
+    inModal?.focus()
+  })
+})
+
 const put = <Made extends HTMLElement>(made: Made): Made => {
   wearTheme(made)
   root ??= makeRoot()
@@ -118,6 +134,9 @@ export const createModal = (className: string): HTMLDialogElement => {
   const dialog = attach(className, false)
   dialog.addEventListener("keydown", (event) => {
     if (isCommandKey(event)) event.preventDefault()
+  })
+  dialog.addEventListener("focusin", ({ target }) => {
+    inModal = target as HTMLElement
   })
   dialog.addEventListener("beforetoggle", ({ newState }) => {
     if (newState !== "open") return

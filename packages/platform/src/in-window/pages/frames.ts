@@ -134,6 +134,12 @@ const passPresses = (frame: HTMLIFrameElement): void => {
   )
 }
 
+/** What `lastGiven` told when the user last pressed in a document of the interface. */
+let givenAtPress: string | undefined
+
+/** Since the last view was given the keyboard, the user has turned to the interface. */
+export const hasPressedSince = (): boolean => givenAtPress !== undefined && givenAtPress === lastGiven()
+
 /** The frame that came with this document, until a view shows a file. */
 let early = document.querySelector("iframe")
 early?.addEventListener("load", ({ target }) => markLoaded(target as HTMLIFrameElement))
@@ -157,6 +163,13 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     colorEdge()
     watchPointer(frame)
     passPresses(frame)
+    frame.contentWindow?.addEventListener(
+      "pointerdown",
+      () => {
+        givenAtPress = lastGiven()
+      },
+      { capture: true },
+    )
     watchKeyboard(frame)
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })

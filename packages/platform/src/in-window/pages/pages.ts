@@ -8,7 +8,7 @@ import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { coverOf } from "./extension-pages.ts"
-import { addView } from "./frames.ts"
+import { addView, hasPressedSince } from "./frames.ts"
 import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
 import { frameNameOf, frameOf, frames } from "./shown-frames.ts"
 
@@ -446,7 +446,7 @@ const takeKeyboard = (): KeyboardHolder => {
  */
 const fetchKeyboard = ({ frame, isTaken }: { frame: string; isTaken: boolean }): void => {
   const page = frames.get(frame)
-  if (page === undefined || page !== viewGivenKeyboard() || hasModal() || isLent()) return
+  if (page === undefined || page !== viewGivenKeyboard() || hasModal() || isLent() || hasPressedSince()) return
   // Where it is not even known to be in this window, it may be in another program's.
   if (!isTaken && !document.hasFocus()) return
   const holder = focusedView()
