@@ -15,13 +15,13 @@ let site: Awaited<ReturnType<typeof startSite>>
 
 const { press, click, type, typeAfter } = userOf(() => browser)
 
-/** Those of Chromium's own: ours are of the type "app". */
+/** Those that aren't ours, which have a number. */
 const strayWindows = async () => {
-  const parameters = { filter: [{ type: "page" }] }
+  const parameters = { filter: [{ type: "page" }, { type: "app" }] }
   const { targetInfos } = (await browser.ask({ _tag: "Input", method: "Target.getTargets", parameters })) as {
     targetInfos: ReadonlyArray<{ url: string }>
   }
-  return targetInfos.map(({ url }) => url)
+  return targetInfos.map(({ url }) => url).filter((url) => !url.includes("/host/index.html?window="))
 }
 
 const openPages = async () => {
@@ -304,7 +304,14 @@ test("the first Escape frees a captured pointer, also from a page that captures 
 
 test("a window of Chromium's own closes at once, and its web address opens here", async () => {
   const parameters = (url: string) => ({ url, newWindow: true })
-  for (const url of ["chrome://history/", "chrome://version/", site.url("help")])
+  const hostDocument = await browser.ask({
+    _tag: "Input",
+    method: "Runtime.evaluate",
+    parameters: { expression: "origin + location.pathname" },
+  })
+  const { value: app } = (hostDocument as { readonly result: { readonly value: string } }).result
+  const passingForOurs = ["data:text/html,<title>Ferrune</title>", "about:blank", "file:///", app]
+  for (const url of ["chrome://history/", "chrome://version/", site.url("help"), ...passingForOurs])
     await browser.ask({ _tag: "Input", method: "Target.createTarget", parameters: parameters(url) })
   await browser.until("the address", ({ razaziVavs }) => razaziVavs.some(({ title }) => title === "Page help"))
   await vi.waitFor(async () => expect(await strayWindows()).toEqual([]), PATIENCE)

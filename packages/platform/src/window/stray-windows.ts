@@ -1,19 +1,24 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
 import { unlessGone } from "../page/answers.ts"
+import { HOST_DOCUMENT } from "../shared/manifest.ts"
 
-/** What Chromium shows in tabs of its own. Its print preview isn't in a tab. */
-const STRAY = /^(chrome(-\w+)?:\/\/(?!print)|https?:|view-source:)/
+/** What Chromium shows in windows of its own that the user asked for. */
+const WANTED = /^(devtools:|chrome:\/\/print\/)/
 
 /**
- * The developer tools have keys, menus and links that open a window of Chromium's own, with its tabs and its settings. Such a
- * window closes at once; an address of the web goes where other programs' links go.
+ * The developer tools have keys, menus and links that open a window of Chromium's own, with its tabs and its settings. An extension
+ * can open one too, which may pass for ours. Such a window closes at once; an address of the web goes where other programs' links go.
  */
-export const closeStrays = (devtools: DevTools, openLink: (url: string) => void): void => {
+export const closeStrays = (devtools: DevTools, origin: string, openLink: (url: string) => void): void => {
   const { browser } = devtools
   const closed = new Set<string>()
-  const judge = ({ targetInfo: { type, url, targetId } }: { targetInfo: Protocol.Target.TargetInfo }) => {
-    if (type !== "page" || !STRAY.test(url) || closed.has(targetId)) return
+  // Whoever else starts the app gets its host document without a number.
+  const isOurs = (url: string) => url.startsWith(`${origin}${HOST_DOCUMENT}?`)
+  const judge = ({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) => {
+    const { type, url, targetId } = targetInfo
+    // A new window may have no address yet.
+    if (!/^(page|app)$/.test(type) || url === "" || isOurs(url) || WANTED.test(url) || closed.has(targetId)) return
     closed.add(targetId)
     void unlessGone(browser.send("Target.closeTarget", { targetId }))
     if (/^https?:/.test(url)) openLink(url)

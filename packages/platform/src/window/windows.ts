@@ -62,7 +62,7 @@ export class Windows extends Emitter<WindowsEvents> {
     this.chromium = chromium
     this.bridge = bridge
     chromium.whenStarted((devtools) => {
-      closeStrays(devtools, (url) => this.emit("link", url))
+      closeStrays(devtools, chromium.origin, (url) => this.emit("link", url))
       for (const window of this.#windows) void window.open()
     })
     chromium.on("disconnected", () => void this.#checkNetwork())
