@@ -40,6 +40,7 @@ const RIGHTS = ["storage", "tabs"]
 let version = ""
 let rights = RIGHTS
 let worker = WORKER
+let content = CONTENT
 
 const pack = () =>
   publisher.pack({
@@ -52,7 +53,7 @@ const pack = () =>
       content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
     }),
     "worker.js": worker,
-    "content.js": CONTENT,
+    "content.js": content,
   })
 
 /** Speaks the update protocol: it says which version there is, and hands it out. */
@@ -112,6 +113,7 @@ const begin = async (first: string) => {
   version = first
   rights = RIGHTS
   worker = WORKER
+  content = CONTENT
   if ((await installed()).length > 0) await browser.send({ _tag: "UninstallExtension", id })
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
 }
@@ -162,6 +164,50 @@ test("an update that may do more comes only with the user's leave", async () => 
   await questions.answer("Allow")
   await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.3"]), PATIENCE)
   expect(await tellsPage("fourth")).toBe('{"1.1":"install","1.3":"update1.1"}')
+})
+
+test("an updated extension comes back into open pages, where the version before it is done", async () => {
+  await begin("1.0")
+  rights = ["scripting", "tabs", "http://127.0.0.1/*"]
+  worker = `
+    const { version } = chrome.runtime.getManifest()
+    const change = version === "1.0" ? chrome.scripting.insertCSS : chrome.scripting.removeCSS
+    chrome.runtime.onMessage.addListener((from, { tab }, answer) => {
+      change({ target: { tabId: tab.id }, css: "h1 { opacity: 0.5 }" }).then(() => answer(from + " heard by " + version))
+      return true
+    })
+    chrome.runtime.onInstalled.addListener(async ({ reason }) => {
+      if (reason !== "update") return
+      const [tab] = await chrome.tabs.query({ title: "Page open" })
+      await chrome.scripting.executeScript({ target: { tabId: tab.id }, files: ["content.js"] })
+      await chrome.tabs.sendMessage(tab.id, "called")
+    })`
+  content = `
+    const { version } = chrome.runtime.getManifest()
+    const tell = (text) => { document.documentElement.dataset.told = (document.documentElement.dataset.told ?? "") + text + "|" }
+    const ask = () => chrome.runtime.sendMessage(version).then(tell, ({ message }) => tell(version + " fails: " + message))
+    chrome.runtime.onMessage.addListener((text) => tell(version + " " + text))
+    document.addEventListener("ask", ask)
+    ask()`
+  await install()
+  expect(await tellsPage("open")).toBe("1.0 heard by 1.0|")
+  const tab = String((await browser.state()).activeTabId)
+  const takeTold = async (count: number) => {
+    const told = await vi.waitFor(async () => {
+      const texts = String(await browser.runInPage(tab, "document.documentElement.dataset.told")).split("|")
+      expect(texts).toHaveLength(count + 1)
+      return texts
+    }, PATIENCE)
+    await browser.runInPage(tab, `document.documentElement.dataset.told = ""`)
+    return told.toSorted()
+  }
+  await takeTold(1)
+  version = "1.1"
+  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  expect(await takeTold(2)).toEqual(["", "1.1 called", "1.1 heard by 1.1"])
+  await browser.runInPage(tab, `document.dispatchEvent(new Event("ask"))`)
+  expect(await takeTold(2)).toEqual(["", "1.0 fails: Extension context invalidated.", "1.1 heard by 1.1"])
+  expect(await browser.runInPage(tab, `getComputedStyle(document.querySelector("h1")).opacity`)).toBe("1")
 })
 
 test("a removal that the browser's end cut short is finished at the next start, with what the extension stored", async () => {

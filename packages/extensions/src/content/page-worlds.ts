@@ -27,7 +27,7 @@ import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction, onlyAt, onlyWhere } from "./script-text.ts"
 import { shownAddress } from "./shown-address.ts"
-import { type Asker, mayCall, userWorldOf, type World, worldOf } from "./world.ts"
+import { type Asker, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
 
 type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 
@@ -45,6 +45,9 @@ type Received = { readonly value?: unknown } | undefined
 const BEGUN = "globalThis.ferruneBegun"
 
 const userOf = ({ world }: PageScript): string | undefined => (typeof world === "object" ? world.user : undefined)
+
+const isOtherVersion = (world: World, extension: LoadedExtension): boolean =>
+  world.extension.id === extension.id && world.extension !== extension
 
 /** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
 const isActivated = async (frame: PageFrame): Promise<unknown> => {
@@ -194,6 +197,15 @@ export class PageWorlds {
     return resultOf(await runOn(scripts, code, AS_VALUE, 0)).value
   }
 
+  /** A style that an earlier version of the extension added is the same one. */
+  async style(world: World, css: string, isShown: boolean): Promise<void> {
+    const style = (one: World, isThere: boolean) =>
+      this.run(one, `ferruneContent.style(${JSON.stringify(css)}, ${isThere})`)
+    const isBefore = (one: World) => one.frame === world.frame && one.isHere() && isOtherVersion(one, world.extension)
+    await Promise.all([...this.#here].filter(isBefore).map((one) => style(one, false)))
+    await style(world, isShown)
+  }
+
   /** Gives the last value of a script, which shares its names with the others there. */
   async runScript({ scripts, mark, isHere }: World, text: string): Promise<unknown> {
     if (!isHere()) return undefined
@@ -280,8 +292,10 @@ export class PageWorlds {
       isOwnPage,
       listened: new Set<string>(),
       claimedAt: Number.NEGATIVE_INFINITY,
+      isReplaced: false,
       isHere: () => document.isHere,
     }
+    for (const one of this.#here) if (one.frame === frame && isOtherVersion(one, extension)) one.isReplaced = true
     this.#here.add(world)
     const begin = `Object.defineProperty(globalThis, "${mark}", { value: true }); globalThis.ferruneContent?.open()`
     const isOpen = await this.#call(world, `${begin}; return "ferruneContent" in globalThis`)
@@ -360,9 +374,8 @@ export class PageWorlds {
   }
 
   async #answer(world: World, [id, name, args]: Call): Promise<void> {
-    const asked = mayCall(world, name)
-      ? this.#options.answer(world, name, args)
-      : Promise.reject(new Error(`${name} can't be used in a web page`))
+    const refusal = refusalOf(world, name)
+    const asked = refusal ? Promise.reject(new Error(refusal)) : this.#options.answer(world, name, args)
     const answer = await asked.then(
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),

@@ -1,10 +1,11 @@
 import type { FrameWorld, NativePage, PageFrame } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
-export const worldOf = ({ nativeId }: LoadedExtension): string => `extension ${nativeId}`
+/** Each version has its own, and finds nothing in open pages that the one before it left there. */
+export const worldOf = ({ alias }: LoadedExtension): string => `extension ${alias}`
 
 /** Scripts of the user are kept apart from the extension's own. */
-export const userWorldOf = ({ nativeId }: LoadedExtension, name: string): string => `user script ${nativeId} ${name}`
+export const userWorldOf = ({ alias }: LoadedExtension, name: string): string => `user script ${alias} ${name}`
 
 /** An extension's part in one document. */
 export interface World {
@@ -22,6 +23,8 @@ export interface World {
   readonly listened: Set<string>
   /** When it last sent the extension something that the user led to, by its own word. */
   claimedAt: number
+  /** A later version of the extension has come into the document. */
+  isReplaced: boolean
   /** Whether its document is still there. */
   readonly isHere: () => boolean
 }
@@ -54,3 +57,11 @@ const FOR_CONTENT = [
 /** What a page could make its scripts say is not to be trusted with everything that the extension may do. */
 export const mayCall = ({ user, isOwnPage }: World, name: string): boolean =>
   isOwnPage || (user === undefined ? FOR_CONTENT : FOR_USER_SCRIPTS).includes(name)
+
+/** The page itself still speaks to the extension through the world that it began with. */
+const OF_PAGE = /FromPage$|^ports\./
+
+export const refusalOf = (world: World, name: string): string | undefined => {
+  if (!mayCall(world, name)) return `${name} can't be used in a web page`
+  return world.isReplaced && !OF_PAGE.test(name) ? "Extension context invalidated." : undefined
+}

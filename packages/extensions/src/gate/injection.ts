@@ -107,7 +107,7 @@ export const handTarget = (
         if (isOfUser && frame === page.frame?.tree.main)
           return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
         const world = await worlds.enter(extension, page, frame)
-        return world && worlds.run(world, `ferruneContent.style(${JSON.stringify(css)}, ${isShown})`)
+        return world && worlds.style(world, css, isShown)
       }),
     )
   }
