@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, wri
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
-import type { BrowserState } from "@ferrune/protocol"
+import type { BrowserState, TabId } from "@ferrune/protocol"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
@@ -341,6 +341,22 @@ test.each(attempts)("no way past the question for a site: %s", async (name, atte
   if (/ (by|leads)/.test(name)) expect(led).toBe(0)
 })
 
+test("a page that an agent opened asks also when it goes on by itself later, and the user goes wherever they like", async () => {
+  const { tab } = await openTab(open("start"))
+  const urlOf = async () => (await browser.state()).tabs.find(({ id }) => id === tab)?.url
+  led = 0
+  const goOn = () =>
+    browser.runInPage(tab, `setTimeout(() => { location = "${open("moved")}?to=${guarded("secret")}" }); 1`)
+  await goOn()
+  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  // It may try again, and disturbs nobody.
+  await goOn()
+  await agent.ask("wait", { tab, ms: 1_000 })
+  expect([led, await questions.isAsked(), await urlOf()]).toEqual([0, false, open("start")])
+  await browser.send({ _tag: "NavigateTab", id: tab as TabId, input: `${open("moved")}?to=${guarded("mine")}` })
+  await eventually(urlOf, guarded("mine"))
+})
+
 test("a frame that was allowed once is asked about again, and takes no click that was meant for its page", async () => {
   const { tab } = await openTab(open("trap"))
   const read = agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
@@ -358,7 +374,7 @@ test("an answer holds for its site alone, and no agent gives it", async () => {
   await vi.waitFor(async () => expect(await questions.isAsked()).toBe(true), PATIENCE)
   const other = await openTab(open("other"))
   const pressed = agent.ask("press", { tab: other.tab, key: "Enter" })
-  await browser.runInPage(tab, `location = "${guarded("secret")}"`)
+  await browser.send({ _tag: "NavigateTab", id: tab as TabId, input: guarded("secret") })
   await browser.until("the other site", ({ tabs }) => tabs.some(({ url }) => url === guarded("secret")))
   expect(await questions.answer("Allow Once")).toContain("Run JavaScript in this page?")
   expect(await evaluated).toBe("NotAvailable: The page went to another site during approval. Try again.")

@@ -47,6 +47,8 @@ export interface MessageBox {
   readonly defaultButton?: number | undefined
   /** The index that Escape, closing, or a box that can't be shown answers. */
   readonly cancelButton?: number | undefined
+  /** Runs once the user can see it: it may have to wait for others. */
+  readonly onShown?: (() => void) | undefined
 }
 
 export interface BoxAnswer {

@@ -118,8 +118,11 @@ export interface Page {
   readonly forceReload: () => void
   /** For a page that is about to be left or loaded again: one that hangs keeps the next from coming, unless it is ended. */
   readonly endIfHanging?: Effect.Effect<void>
-  /** No request for another document goes out before it was agreed to, redirects included, until the answer is called. */
-  readonly guardRequests?: (mayRequest: (url: string) => Promise<boolean>) => () => void
+  /**
+   * No request for another document goes out before it was agreed to, redirects included, until the answer is called. The page may
+   * go there by itself, or be taken there.
+   */
+  readonly guardRequests?: (mayRequest: (url: string, isByPage: boolean) => Promise<boolean>) => () => void
   /** Ends what runs in the page at the moment, be it without end. */
   readonly endScripts?: Effect.Effect<void>
   readonly focus: () => void

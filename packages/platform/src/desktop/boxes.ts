@@ -8,6 +8,8 @@ interface BoxOptions {
   readonly signal?: AbortSignal
   /** It comes before all questions that the window still has. */
   readonly isUrgent?: boolean
+  /** Runs once the box is on screen, where one after the other is shown. */
+  readonly onShown?: (() => void) | undefined
 }
 
 let lastId = 0
@@ -16,12 +18,13 @@ let lastId = 0
 export const askInWindow = async (
   { host }: { readonly host?: HostDocument | undefined },
   content: BoxContent,
-  { signal, isUrgent = false }: BoxOptions = {},
+  { signal, isUrgent = false, onShown }: BoxOptions = {},
 ): Promise<BoxAnswer | undefined> => {
   if (!host || host.isClosed || signal?.aborted) return undefined
   const id = ++lastId
   const takeBack = () => host.tell("boxes.takeBack", { id })
   signal?.addEventListener("abort", takeBack, { once: true })
+  const stop = onShown && host.on("boxes.shown", (shown) => shown.id === id && onShown())
   try {
     const answer = await host.call("boxes.ask", { id, content, isUrgent }, { timeout: 0 })
     return answer ?? undefined
@@ -29,6 +32,7 @@ export const askInWindow = async (
     if (!host.isClosed) console.error("A question could not be shown", cause)
     return undefined
   } finally {
+    stop?.()
     signal?.removeEventListener("abort", takeBack)
   }
 }

@@ -81,7 +81,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   zoom = 1
   readonly navigation = new PageNavigation(this)
   /** Each agrees to where the main frame goes, or keeps it where it is. */
-  readonly requestGuards = new Set<(url: string) => Promise<boolean>>()
+  readonly requestGuards = new Set<(url: string, isByPage: boolean) => Promise<boolean>>()
   readonly leaving = new LeaveQuestion((isClosing) => this.#mayLeave(isClosing))
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number

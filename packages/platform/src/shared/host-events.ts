@@ -38,6 +38,7 @@ export interface FrameEvents {
 export interface HostEvents extends FrameEvents {
   readonly open: null
   readonly "appearance.changed": Appearance
+  readonly "boxes.shown": { readonly id: number }
   readonly "extensions.popupClosed": { readonly id: number }
   readonly "extensions.popupShown": { readonly id: number }
   readonly "floating.action": FloatingAction

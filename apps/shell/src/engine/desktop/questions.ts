@@ -13,14 +13,14 @@ const contentOf = (box: MessageBox): BoxContent => ({
   cancelButton: box.cancelButton ?? 0,
 })
 
-const ask = (window: HostWindow, content: BoxContent): Effect.Effect<BoxAnswer> =>
+const ask = (window: HostWindow, content: BoxContent, onShown?: () => void): Effect.Effect<BoxAnswer> =>
   Effect.promise(async (signal) => {
-    const answer = await askInWindow(windows.nativeOf(window), content, { signal })
+    const answer = await askInWindow(windows.nativeOf(window), content, { signal, onShown })
     return answer ?? { button: content.cancelButton, checked: false }
   })
 
 export const questions: Questions = {
-  ask: (window, box) => Effect.map(ask(window, contentOf(box)), ({ button }) => button),
+  ask: (window, box) => Effect.map(ask(window, contentOf(box), box.onShown), ({ button }) => button),
   askWithCheckbox: (window, box, checkbox) => ask(window, { ...contentOf(box), checkbox }),
   askNow: async (window, box, signal) => {
     const content = contentOf(box)

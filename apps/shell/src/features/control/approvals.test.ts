@@ -19,6 +19,7 @@ const asking = (buttons: Array<number>) => {
     ask: (_, box) =>
       Effect.suspend(() => {
         boxes.push(box)
+        if (boxes.length === 1) box.onShown?.()
         const button = buttons.shift()
         return button === undefined ? Effect.never : Effect.promise(async () => button)
       }),
@@ -72,6 +73,24 @@ test("a question that the user doesn't answer is refused in a minute, in a windo
     ),
   )
   expect([answer, shown]).toEqual(["The user did not allow this: Install?", ["shown"]])
+})
+
+test("a question has its minute from when the user can see it, which may be after another one", async () => {
+  const { approve, boxes } = asking([])
+  const told: Array<string> = []
+  const ask = (question: Question) =>
+    Effect.tap(outcome(approve(question)), () => Effect.sync(() => void told.push(question.kind)))
+  const wait = Effect.gen(function* () {
+    yield* TestClock.adjust("61 seconds")
+    boxes[1]?.onShown?.()
+    yield* TestClock.adjust("59 seconds")
+    told.push("a minute later")
+    yield* TestClock.adjust("2 seconds")
+    yield* Effect.never
+  })
+  const both = Effect.all([install, upload].map(ask), { concurrency: "unbounded" })
+  await Effect.runPromise(Effect.raceFirst(both, wait).pipe(Effect.provide(TestClock.layer())))
+  expect(told).toEqual(["extensions", "a minute later", "upload"])
 })
 
 test("Stop takes back all that is asked", async () => {

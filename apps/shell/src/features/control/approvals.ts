@@ -7,7 +7,7 @@ import {
   sensitiveWithin,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Context, Deferred, Effect, Option, Semaphore } from "effect"
+import { Context, Deferred, Effect, Semaphore } from "effect"
 
 const ASK_TIMEOUT_MS = 60_000
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
@@ -77,8 +77,10 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (!window.isVisible()) window.showInactive()
-    const answer = yield* Effect.timeoutOption(ask(window, boxOf(question)), ASK_TIMEOUT_MS)
-    const button = Option.getOrElse(answer, () => DENY)
+    const shown = Deferred.makeUnsafe<void>()
+    const onShown = () => void Deferred.doneUnsafe(shown, Effect.void)
+    const unanswered = Effect.andThen(Deferred.await(shown), Effect.delay(Effect.succeed(DENY), ASK_TIMEOUT_MS))
+    const button = yield* Effect.raceFirst(ask(window, { ...boxOf(question), onShown }), unanswered)
     if (button !== ALLOW_ONCE && button !== ALLOW) return yield* refuse(question)
     if (button === ALLOW) grants.add(question.kind)
   })

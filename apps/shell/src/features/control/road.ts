@@ -5,11 +5,11 @@ import { resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { Storage } from "../../core/storage/storage.ts"
 import { pictureGuard } from "../driving/guarded-picture.ts"
-import { guardingRequests } from "../driving/guarded-requests.ts"
 import { guardReading } from "../driving/may-read.ts"
 import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
 import type { Approvals, PageQuestion } from "./approvals.ts"
 import type { BrowserInterface } from "./browser-interface.ts"
+import { makePageGuard } from "./page-guard.ts"
 import type { PopupDriver } from "./popups.ts"
 import { refuseWaiting } from "./waiting-pages.ts"
 
@@ -35,6 +35,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const driven = new Map<TabId, number>()
   const log = join(userData, "agent-log.ndjson")
   const { guardSite } = approvals
+  const pageGuard = makePageGuard(guardSite)
 
   const publishAgents = () => browser.setAgent({ clients: clients.size, driving: [...driven.keys()] })
 
@@ -69,7 +70,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   })
 
   const drive = Effect.fnUntraced(function* (tab: TabId) {
-    yield* tabContents(tab)
+    pageGuard.begin(tab, yield* tabContents(tab))
     popups.hold(tab)
     const isNew = !driven.has(tab)
     driven.set(tab, yield* Clock.currentTimeMillis)
@@ -134,7 +135,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const reading = Effect.fnUntraced(function* <Value>(tab: TabId, read: Effect.Effect<Value, ControlError>) {
     const page = yield* tabContents(tab)
     const host = hostOf(page.url())
-    const value = yield* read
+    const { value } = yield* pageGuard.during(page, read, false)
     if (hostOf(page.url()) !== host) yield* guardAddress(tab, page.url())
     return value
   })
@@ -200,7 +201,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     Effect.gen(function* () {
       const before = driver.navigations(tab)
       const acted = Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
-      const { isLate } = yield* guardingRequests(yield* tabContents(tab), guardSite, acted)
+      const { isLate } = yield* pageGuard.during(yield* tabContents(tab), acted)
       if (isLate) yield* driver.settle(tab, timeoutMs)
       yield* driver.refuseChooser(tab)
       return yield* driver.status(tab, before)
@@ -227,6 +228,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const release = (tab: TabId) =>
     Effect.gen(function* () {
       driven.delete(tab)
+      pageGuard.end(tab)
       yield* driver.forget(tab)
       popups.close(tab)
     })

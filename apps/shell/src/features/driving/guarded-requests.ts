@@ -7,12 +7,13 @@ export type GuardSite = (url: string) => Effect.Effect<void, ControlError>
 
 /**
  * Any page may lead an agent on to another site. The user is asked about that before a request for it goes out, and the work
- * fails when they refuse. Gives also whether the answer came only after the work was done.
+ * fails when they refuse. Gives also whether the answer came only after the work was done, unless nothing waits for that.
  */
 export const guardingRequests = Effect.fnUntraced(function* <Value>(
   { guardRequests }: Pick<Page, "guardRequests">,
   guardSite: GuardSite,
   work: Effect.Effect<Value, ControlError>,
+  isAwaited = true,
 ) {
   const context = yield* Effect.context<never>()
   const refused = Deferred.makeUnsafe<never, ControlError>()
@@ -34,8 +35,8 @@ export const guardingRequests = Effect.fnUntraced(function* <Value>(
     (stop) => Effect.sync(() => stop?.()),
   )
   const value = yield* Effect.raceFirst(work, Deferred.await(refused))
-  const isLate = asked.size > 0
+  const isLate = isAwaited && asked.size > 0
   if (isLate) yield* Effect.promise(() => Promise.all(asked))
-  if (Deferred.isDoneUnsafe(refused)) yield* Deferred.await(refused)
+  if (isAwaited && Deferred.isDoneUnsafe(refused)) yield* Deferred.await(refused)
   return { value, isLate }
 }, Effect.scoped)

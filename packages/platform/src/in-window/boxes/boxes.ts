@@ -1,5 +1,5 @@
 import type { BoxAnswer, BoxContent } from "../../shared/host-requests.ts"
-import { register } from "../registry.ts"
+import { emit, register } from "../registry.ts"
 import { makeDeafness } from "./deafness.ts"
 import { createModal, element, mayBeCovered } from "./modal.ts"
 
@@ -16,7 +16,10 @@ let boxes: ReadonlyArray<Box> = []
 const showFirst = (): void => {
   const [first, ...others] = boxes
   // In this order, so that the keyboard doesn't go back to a view in between.
-  if (first && !first.dialog.open) first.dialog.showModal()
+  if (first && !first.dialog.open) {
+    first.dialog.showModal()
+    emit("boxes.shown", { id: first.id })
+  }
   for (const { dialog } of others) dialog.close()
 }
 

@@ -93,6 +93,11 @@ export class PageNavigation {
     return this.#wanted
   }
 
+  /** On the way to where we take the page, redirects included. */
+  get isTaken(): boolean {
+    return this.isLeaving && this.#isTaken
+  }
+
   /** Before its first one, a frame answers nothing while a server or a sign-in is waited for. */
   get hasDocument(): boolean {
     return this.#frame !== undefined && !this.#isFresh
@@ -104,7 +109,7 @@ export class PageNavigation {
     this.#live = new FrameHistory(frame, (live) => this.#frame === frame && this.#takeHistory(live))
     this.#isFresh = true
     const { session, targetId, tree } = frame
-    const isTaken = () => this.isLeaving && this.#isTaken
+    const isTaken = () => this.isTaken
     this.#page.dialogs.watch(frame, isTaken, () => this.#frame === frame && this.#page.renew())
     const onMain = (method: string, run: (event: never) => void) =>
       session.on(method, (event: { frameId: string }) => {
