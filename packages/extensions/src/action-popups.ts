@@ -1,5 +1,6 @@
-import { Emitter, ExtensionPopup, type HostDocument, type PopupPlace } from "@ferrune/platform"
+import { Emitter, ExtensionPopup, type HostDocument, type NativeSession, type PopupPlace } from "@ferrune/platform"
 import type { ApiFunctions } from "./api/api.ts"
+import { featuresFor } from "./frame-features.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { Tabs } from "./tabs.ts"
 
@@ -18,9 +19,11 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   readonly api: ApiFunctions
 
   readonly #tabs: Tabs
+  readonly #session: NativeSession
 
-  constructor(tabs: Tabs) {
+  constructor(tabs: Tabs, session: NativeSession) {
     super()
+    this.#session = session
     this.#tabs = tabs
     tabs.on("pressed", () => this.#shown?.popup.leave())
     const named = (extension: LoadedExtension, id: string) =>
@@ -60,7 +63,8 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     if (isOpen) return
     this.#places.set(extension, { host, place })
     const url = new URL(path, `${extension.origin}/`).href
-    const opened = { extension, popup: new ExtensionPopup(host, url, extension.has("clipboardRead"), place) }
+    const features = featuresFor(extension, this.#session, this.#tabs.active?.page)
+    const opened = { extension, popup: new ExtensionPopup(host, url, features, place) }
     this.#shown = opened
     void opened.popup.closed.then(() => {
       if (this.#shown === opened) this.#shown = undefined

@@ -1,6 +1,7 @@
 import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
 import { NATIVE_SCRIPT } from "./context-scripts.ts"
 import { fileForPage } from "./file-for-page.ts"
+import { featuresFor } from "./frame-features.ts"
 import { type Answer, Hub, literal } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { NativeLoading } from "./native-loading.ts"
@@ -66,7 +67,10 @@ export class Extensions {
     pages.prepareTarget = (session, partition, isTop, isAtSite) =>
       this.#partitions.get(partition)?.worlds.prepare(session, isTop, isAtSite)
     pages.nameOwner = (url) => this.#of(url)?.name
-    pages.extensionPages.readsClipboard = (url) => this.#of(url)?.has("clipboardRead") === true
+    pages.extensionPages.featuresFor = (page, url) => {
+      const [partition, extension] = this.#search(extensionIn(url)) ?? []
+      return partition && extension ? featuresFor(extension, partition.options.session, page) : []
+    }
     pages.extensionPages.whenLoaded = async (url) => {
       await this.#of(url)?.whenLoaded
       return this.#of(url) !== undefined

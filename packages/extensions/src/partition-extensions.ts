@@ -115,7 +115,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
         this.tabs.on("gone", listener)
       },
     }
-    this.popups = new ActionPopups(this.tabs)
+    this.popups = new ActionPopups(this.tabs, session)
     this.apis = makeApis({
       context: this.#whole,
       loading,

@@ -1,10 +1,12 @@
 import type { Call } from "./calls.ts"
 import { frameWorkers } from "./framed-workers.ts"
+import { keepField } from "./keep-field.ts"
 
-const WEB = /^(https?|file|mailto):/
+/** What a plain link leads to elsewhere. A tab goes there itself, and no popup goes to the web. */
+const LEADS_OUT = { page: /^$/, popup: /^(file|mailto):/, inner: /^(https?|file|mailto):/ }
 
 /** An extension's page stands in a frame, from which no window opens and nothing else may be shown. */
-const leadLinksOut = (call: Call, isTab: boolean): void => {
+const leadLinksOut = (call: Call, kind: keyof typeof LEADS_OUT): void => {
   const open = (url: string | URL | undefined) => {
     const address = new URL(url ?? "about:blank", document.baseURI).href
     void call("tabs.create", [{ url: address }]).catch((cause: unknown) => console.error(cause))
@@ -17,7 +19,7 @@ const leadLinksOut = (call: Call, isTab: boolean): void => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return
     const isForHere = link.target !== "_blank" && !event.ctrlKey && !event.shiftKey
-    if (isForHere && (isTab || !WEB.test(link.href))) return
+    if (isForHere && !LEADS_OUT[kind].test(link.href)) return
     event.preventDefault()
     open(link.href)
   })
@@ -85,7 +87,10 @@ const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
   if (kind === "popup") {
     navigation.addEventListener("navigate", (event) => {
       const { destination, downloadRequest } = event as NavigateEvent
-      if (!destination.sameDocument && downloadRequest === null) tell(true)
+      if (destination.sameDocument || downloadRequest !== null) return
+      // As in Chromium: an extension that wants a link to open has a tab made for it.
+      if (/^https?:/.test(destination.url)) event.preventDefault()
+      else tell(true)
     })
     for (const name of ["navigateerror", "currententrychange"]) navigation.addEventListener(name, () => tell())
     tell()
@@ -105,9 +110,10 @@ const isShown = kind !== undefined && parent === top && parent !== window
 export const shownPage = isShown && kind === "page" ? Number(view) : undefined
 
 export const preparePage = (call: Call): void => {
-  leadLinksOut(call, isShown && kind === "page")
+  leadLinksOut(call, isShown ? (kind as "page" | "popup") : "inner")
   if (!isShown) return
   frameWorkers()
+  keepField()
   const close = () => void call(`${kind}.close`, [view]).catch(() => {})
   window.close = close
   if (kind === "page") leadTab(call, view, Number(entries))

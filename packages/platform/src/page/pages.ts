@@ -252,7 +252,7 @@ export class Pages extends Emitter<PagesEvents> {
       frame.tell("cover", {
         view: page.view.id,
         url,
-        readsClipboard: this.extensionPages.readsClipboard(url),
+        features: this.extensionPages.featuresFor(page, url),
         entries: page.navigation.history.all.entries.length,
       })
     else if (this.#covered.has(frame)) frame.tell("uncover")

@@ -11,7 +11,7 @@ interface Box {
 
 interface Shown {
   readonly url: string
-  readonly readsClipboard: boolean
+  readonly features: ReadonlyArray<string>
 }
 
 interface OpenPopup extends Shown {
@@ -37,9 +37,9 @@ look.replaceSync(`
 `)
 document.adoptedStyleSheets.push(look)
 
-const makeFrame = (name: string, { url, readsClipboard }: Shown, className: string): HTMLIFrameElement => {
+const makeFrame = (name: string, { url, features }: Shown, className: string): HTMLIFrameElement => {
   const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
-  frame.allow = `${readsClipboard ? "clipboard-read; " : ""}clipboard-write; autoplay`
+  frame.allow = [...features, "clipboard-write", "autoplay"].join("; ")
   return frame
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { EXTENSION_FILES } from "../../shared/extension-files.ts"
 import type { PausedRequest, RequestAnswer } from "../navigation/interception.ts"
+import type { NativePage } from "../page.ts"
 
 const SHOWN = /^chrome-extension:\/\/([a-p]{32})(\/.*)?$/is
 
@@ -13,8 +14,8 @@ export class ExtensionPages {
   /** Settles when Chromium has the extension: its page would stay dead above a stand-in that came sooner. False without one. */
   whenLoaded: (url: string) => Promise<boolean> = async () => false
 
-  /** Whether the extension whose page has this address may read the clipboard. */
-  readsClipboard: (url: string) => boolean = () => false
+  /** What the extension's page with this address may use in its frame. */
+  featuresFor: (page: NativePage, url: string) => ReadonlyArray<string> = () => []
 
   isStandIn(loaded: string): boolean {
     return loaded.startsWith(`${this.#origin}/`)

@@ -32,7 +32,7 @@ export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
   readonly #firstUrl: string
   #document: PopupDocument | undefined
 
-  constructor(host: HostDocument, url: string, readsClipboard: boolean, place: PopupPlace) {
+  constructor(host: HostDocument, url: string, features: ReadonlyArray<string>, place: PopupPlace) {
     super()
     this.#firstUrl = url
     this.host = host
@@ -48,7 +48,7 @@ export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
       this.isOpen = false
       for (const stop of stops) stop()
     })
-    host.tell("extensions.openPopup", { id: this.id, url, readsClipboard, ...place })
+    host.tell("extensions.openPopup", { id: this.id, url, features, ...place })
   }
 
   /** Until it stands in the window with all that it loads, and while it goes from one document to another. */

@@ -1,0 +1,91 @@
+import { once } from "node:events"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
+import { text } from "node:stream/consumers"
+import { expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
+import { eventually, PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
+import { userOf } from "./user.ts"
+
+const ID = "abcdefghijklmnopabcdefghijklmnop"
+
+const folder = freshFolder()
+const user = userOf(() => browser)
+let browser: DrivenBrowser
+let told: unknown
+
+const server = createServer(async (request, response) => {
+  if (request.url === "/told") told = JSON.parse(await text(request))
+  response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
+})
+const at = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`
+
+const telling = (found: string) =>
+  `setInterval(() => fetch("${at("told")}", { method: "POST", body: JSON.stringify(${found}) }), 100)`
+
+const FEATURES = ["geolocation", "camera", "microphone"]
+
+const setUp = async () => {
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  placeExtension(
+    folder.path,
+    ID,
+    {
+      name: "Pages",
+      permissions: ["geolocation"],
+      host_permissions: ["http://127.0.0.1/*"],
+      action: { default_popup: "plain.html" },
+      background: { service_worker: "worker.js" },
+    },
+    {
+      "worker.js": `chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "tab.html" }))`,
+      "tab.html": `<title>Own page</title><script src="tab.js"></script>`,
+      "tab.js": telling(`${JSON.stringify(FEATURES)}.filter((name) => document.featurePolicy.allowsFeature(name))`),
+      "plain.html": `<a href="${at("linked")}" style="display: block; height: 100px">Link</a><input autofocus><script src="plain.js"></script>`,
+      "plain.js": `document.querySelector("a").onclick = ({ target }) => void chrome.tabs.create({ url: target.href })
+        ${telling(`[document.activeElement.localName, document.hasFocus(), document.querySelector("input").value]`)}`,
+    },
+  )
+  browser = await DrivenBrowser.start(folder.path)
+}
+const tearDown = async () => {
+  await browser.quit()
+  server.closeAllConnections()
+  server.close()
+  folder.remove()
+}
+share(setUp, tearDown)
+
+test("an extension's page may use what came with the extension, and what the user grants it", async () => {
+  const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Own page"))
+  await eventually(() => told, ["geolocation"])
+  const id = tabs.find(({ title }) => title === "Own page")?.id ?? null
+  if (id !== null) await browser.send({ _tag: "SelectTab", id })
+  await browser.until("its page in front", ({ activeTabId }) => activeTabId === id)
+  await browser.send({ _tag: "SetSitePermission", permission: "Camera", setting: "Allow" })
+  await browser.send({ _tag: "RunAction", id: "Reload" })
+  await eventually(() => told, ["geolocation", "camera"])
+})
+
+test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("start") })
+  await browser.until("the page", ({ tabs }) => tabs[0]?.title === "Page /start")
+  const { activeProfileId: profile } = await browser.state()
+  const anchor = { x: 400, y: 30, width: 30, height: 30 }
+  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
+  await eventually(() => told, ["input", true, ""])
+  await user.type("abc")
+  await eventually(() => told, ["input", true, "abc"])
+  const expression = `(({ x, y }) => [x, y])(document.querySelector(".extension-popup").getBoundingClientRect())`
+  const parameters = { expression, returnByValue: true }
+  const found = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
+  const [x = 0, y = 0] = (found as { readonly result: { readonly value: ReadonlyArray<number> } }).result.value
+  await user.click(x + 20, y + 50)
+  const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
+  await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
+  expect(await titles()).toEqual(["Page /linked", "Page /start"])
+})
