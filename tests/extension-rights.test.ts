@@ -151,10 +151,10 @@ test("where the user calls an extension, its rules hold until the page shows ano
 
 test("a page that an extension blocks says so, and the user can go back", async () => {
   const tab = await open(site.url("before"), "Page before")
-  await browser.runInPage(tab, `location.href = "/shut"; 0`)
+  await browser.runInPage(tab, `location.href = "/shut#part"; 0`)
   await browser.untilShown("An extension keeps it from loading")
   const { tabs } = await browser.state()
-  expect(tabs.find(({ id }) => id === tab)).toMatchObject({ url: site.url("shut"), problem: { code: -20 } })
+  expect(tabs.find(({ id }) => id === tab)).toMatchObject({ url: site.url("shut#part"), problem: { code: -20 } })
   await browser.send({ _tag: "RunAction", id: "GoBack" })
   await browser.until("the page before", (state) =>
     state.tabs.some(({ id, title, problem }) => id === tab && title === "Page before" && problem === null),
