@@ -136,7 +136,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   /** Nobody sees its windows. */
   get isHeadless(): boolean {
-    return this.#options.headless ?? !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+    const { platform, env } = process
+    return this.#options.headless ?? (platform === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY)
   }
 
   get processId(): number | undefined {
