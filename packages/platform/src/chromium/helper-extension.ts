@@ -5,8 +5,8 @@ import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import { TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
+import { unlessGone } from "../unless-gone.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 
 /** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */

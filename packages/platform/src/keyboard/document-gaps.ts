@@ -1,6 +1,6 @@
-import { unlessGone } from "../page/answers.ts"
 import { type ControlledFrame, DENIED_URL } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { sendWarning } from "./given-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
 

@@ -1,6 +1,6 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "../shared/keyboard/signs.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
 
 /**

@@ -1,8 +1,8 @@
 import { HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import type { HeldKey, KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { RESERVED_LETTERS, TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { sendKey } from "./send-key.ts"
 import { keysOf } from "./shortcuts.ts"
 

@@ -1,6 +1,6 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import type { HeldKey } from "../shared/keyboard/pressed-key.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 /** Without a time it counts as pressed now. */
 export type SentKey = Omit<HeldKey, "time"> & Partial<Pick<HeldKey, "time">>

@@ -2,8 +2,8 @@ import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
+import { unlessGone } from "../unless-gone.ts"
 import type { Windows } from "../window/windows.ts"
-import { unlessGone } from "./answers.ts"
 import { BlankDocuments } from "./frames/blank-documents.ts"
 import {
   type ControlledFrame,

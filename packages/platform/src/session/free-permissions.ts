@@ -1,5 +1,5 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 /** What Chromium gives every site without a question, except to those in a controlled frame. */
 const FREE = [

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { unlessGone } from "../page/answers.ts"
 import type { FrameTree, PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { PageQuestion } from "../shared/page-questions.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { askerOf, originOf, type Permissions } from "./askers.ts"
 
 const CALLS_WITHIN_MS = 1_000

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { FOREIGN_SCRIPT } from "./document-scripts.ts"
 
 type Hear = (key: KeyPress) => void

@@ -1,5 +1,5 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 /**
  * V8 sizes its heaps for speed: what a few seconds of work leave behind stays for half a minute or for good, and with it the

@@ -2,7 +2,7 @@ import type { UiRequest, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 export type SchemeHandler = (request: UiRequest) => Promise<WebAnswer>
 

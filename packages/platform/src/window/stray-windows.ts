@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools } from "../devtools.ts"
-import { unlessGone } from "../page/answers.ts"
 import { HOST_DOCUMENT } from "../shared/manifest.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 /** What Chromium shows in windows of its own that the user asked for. */
 const WANTED = /^(devtools:|chrome:\/\/print\/)/

@@ -1,6 +1,6 @@
 import type { HostDocument } from "../host/host-document.ts"
-import { unlessGone } from "../page/answers.ts"
 import { TO_CHROMIUM } from "../shared/keyboard/signs.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { inFrontOf } from "./foreign-documents.ts"
 
 const CONTROL = process.platform === "darwin" ? 4 : 2

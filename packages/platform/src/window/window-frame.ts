@@ -5,8 +5,8 @@ import { FRAME, outerBounds } from "../chromium/window-target.ts"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { HostDocument, LostDocument } from "../host/host-document.ts"
-import { unlessGone } from "../page/answers.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
+import { unlessGone } from "../unless-gone.ts"
 
 interface FrameOptions {
   /** With a size alone, the window lies in the middle of the screen. */

@@ -1,5 +1,5 @@
 import type { AbortedLoad } from "../../shared/host-events.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import { driverWorld } from "./frame-worlds.ts"
 

@@ -1,6 +1,6 @@
 import { setTimeout } from "node:timers/promises"
 import { DevToolsError, type DevToolsSession } from "../../devtools.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { FrameDocument } from "./frame-document.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
 import { AS_VALUE, enterWorld, type FrameWorld, resultOf, runOn } from "./frame-worlds.ts"

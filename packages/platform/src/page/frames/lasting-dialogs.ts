@@ -1,4 +1,4 @@
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { Dialogs } from "../windows/dialogs.ts"
 import type { ControlledFrame } from "./controlled-frame.ts"
 import { driverWorld, runOn } from "./frame-worlds.ts"

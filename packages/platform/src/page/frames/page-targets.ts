@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import { DENIED_URL } from "./controlled-frame.ts"
 
 export interface PopupTarget {

@@ -1,5 +1,5 @@
 import { callOf } from "../../script-call.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { NativePage } from "../page.ts"
 import { SOCKETS_SCRIPT } from "../scripts/document-scripts.ts"
 

@@ -1,5 +1,5 @@
 import { setTimeout } from "node:timers/promises"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { LiveHistory } from "./session-history.ts"
 

@@ -1,7 +1,7 @@
 import type { DevTools } from "../../devtools.ts"
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import type { Departure } from "../../shared/page-channels.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
 import { mayMeetWorker } from "./service-workers.ts"
 import { WorkerDetour } from "./worker-detour.ts"

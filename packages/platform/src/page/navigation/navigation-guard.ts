@@ -1,5 +1,5 @@
 import type { PageHandlers } from "@ferrune/engine"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 import type { PausedRequest } from "./interception.ts"

@@ -1,5 +1,5 @@
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 
 /** Chromium adds up everything that the site has stored, which can take long the first time. */
 const LOOK_UP_MS = 300

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame, FrameSurroundings } from "../frames/controlled-frame.ts"
 import { emptyDocument, type Interception } from "./interception.ts"
 import { bypassWorkers, mayMeetWorker } from "./service-workers.ts"

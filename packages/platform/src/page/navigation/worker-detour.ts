@@ -1,5 +1,5 @@
 import type { DevTools } from "../../devtools.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import { type Bypass, bypassWorkers, mayMeetWorker } from "./service-workers.ts"
 

@@ -3,8 +3,8 @@ import { setTimeout as wait } from "node:timers/promises"
 import { ageOfProcess, type ProcessorTime, timeOfThread, workOfRenderers } from "../../chromium/processor-time.ts"
 import { signalProcess } from "../../chromium/signal-process.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { Windows } from "../../window/windows.ts"
-import { unlessGone } from "../answers.ts"
 import { readProcessId } from "./renderer-process.ts"
 
 const LOOK_MS = 100

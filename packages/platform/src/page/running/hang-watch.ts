@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 import { findSilentProcess } from "./renderer-process.ts"

@@ -1,6 +1,6 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { FrameDocument } from "../frames/frame-document.ts"
 import type { FrameTree } from "../frames/frame-tree.ts"
 

@@ -1,4 +1,4 @@
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { NativePage } from "../page.ts"
 
 const ANSWERS_WITHIN_MS = 1_000

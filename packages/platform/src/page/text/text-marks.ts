@@ -1,5 +1,5 @@
 import type { Stretch } from "../../shared/found-text.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import { driverWorld, runOn } from "../frames/frame-worlds.ts"
 

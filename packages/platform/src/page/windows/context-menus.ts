@@ -1,5 +1,5 @@
 import type { MenuTarget } from "../../shared/page-channels.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import { toMainFrame } from "../frames/frame-offset.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"

@@ -1,5 +1,5 @@
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { NativePage } from "../page.ts"
 
 const TRIES = 60

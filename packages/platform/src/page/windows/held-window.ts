@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-frame.ts"
 import { FrameTree } from "../frames/frame-tree.ts"
 import { letRun, type PopupTarget, reachWindow } from "../frames/page-targets.ts"

@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol"
-import { unlessGone } from "../answers.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { PopupTarget } from "../frames/page-targets.ts"
 import { parts, type Stance, stanceOf } from "./opener-policy.ts"

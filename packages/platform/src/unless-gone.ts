@@ -1,4 +1,4 @@
-import { DevToolsError } from "../devtools.ts"
+import { DevToolsError } from "./devtools.ts"
 
 const isOurMistake = (cause: unknown): boolean =>
   !(cause instanceof DevToolsError) || cause.failure === "Refused" || cause.failure === "TooLarge"
