@@ -14,7 +14,7 @@ export const closeStrays = (devtools: DevTools, origin: string, openLink: (url: 
   const { browser } = devtools
   const closed = new Set<string>()
   // Whoever else starts the app gets its host document without a number.
-  const isOurs = (url: string) => url.startsWith(`${origin}${HOST_DOCUMENT}?`)
+  const isOurs = (url: string) => url.startsWith(`${origin}/`) && url !== `${origin}${HOST_DOCUMENT}`
   const judge = ({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) => {
     const { type, url, targetId } = targetInfo
     // A new window may have no address yet.
