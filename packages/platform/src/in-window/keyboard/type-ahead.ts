@@ -226,7 +226,6 @@ export const watchTyping = (target: Window): void => {
     else comesUp(event)
   }
   for (const type of ["keydown", "keyup"] as const) target.addEventListener(type, hear, { capture: true })
-  target.addEventListener("keypress", keys.hearCharacter, { capture: true })
   for (const type of ["focus", "focusin", "blur", "focusout"])
     target.addEventListener(type, keys.hideAbsence, { capture: true })
   target.addEventListener("mousedown", keys.hideNothing, { capture: true })

@@ -54,19 +54,3 @@ test("a page gets what is typed only once its last question is answered, and unt
   expect(type("e")).toBe("Nobody")
   expect(told).toBe("abde")
 })
-
-test("a letter after a dead key is kept as the character that the two make", () => {
-  let told = ""
-  const keys = keepKeys(
-    "Page",
-    ({ key }) => {
-      told += key
-    },
-    () => {},
-  )
-  for (const key of ["Dead", "Shift", "E", "t"]) {
-    keys.ownerOf(letter({ key }))
-    if (key === "E") keys.hearCharacter(letter({ type: "keypress", key: "Ê", isTrusted: true }))
-  }
-  expect(told).toBe("Êt")
-})

@@ -60,9 +60,6 @@ export const keepKeys = (
   let typedAt = -1e9
   let isComposing = false
   let lastTime = 0
-  let isAfterDeadKey = false
-  /** Only what it types tells which character a dead key made of it. */
-  let untold: TypedKey | undefined
 
   /** Each document of the interface counts from its own start. */
   const timeOf = ({ timeStamp, view }: KeyboardEvent): number =>
@@ -133,27 +130,14 @@ export const keepKeys = (
   }
 
   const take = (event: KeyboardEvent): void => {
+    hide(event)
     hasTold = true
-    const key = { ...describe(event), isUp: event.type === "keyup", isStray: loan !== undefined }
-    if (isAfterDeadKey && !key.isUp && [...key.key].length === 1) {
-      event.stopImmediatePropagation()
-      untold = key
-    } else {
-      hide(event)
-      tell(key)
-    }
+    tell({ ...describe(event), isUp: event.type === "keyup", isStray: loan !== undefined })
   }
 
   return {
     describe,
     take,
-    /** For each character that is typed, before the document hears of it. */
-    hearCharacter: (event: KeyboardEvent): void => {
-      if (!untold || !event.isTrusted) return
-      hide(event)
-      tell({ ...untold, key: event.key })
-      untold = undefined
-    },
     /** What is typed from now on waits, until it is known whom it is meant for. */
     keep: (): void => {
       if (performance.now() > end) loan = undefined
@@ -232,9 +216,8 @@ export const keepKeys = (
       if (!isOwn) {
         if (given === undefined) take(event)
         else hide(event)
+        return "Nobody"
       }
-      if (event.type === "keydown" && event.key !== "Shift") isAfterDeadKey = event.key === "Dead"
-      if (!isOwn) return "Nobody"
       if (event.type === "keydown") seenDown.add(event.code)
       else seenDown.delete(event.code)
       if (given === TO_PROGRAM) return "Program"
