@@ -1,5 +1,5 @@
 import type { ProfileForExtensions } from "@ferrune/engine"
-import type { NativePage, NativeSession } from "@ferrune/platform"
+import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { UpdateCheck } from "./store/installer.ts"
 
@@ -20,7 +20,6 @@ export interface PartitionHandlers {
 
 /** What the functions for extensions stand on. The tabs and pages that they may touch come with each call. */
 export interface PartitionContext {
-  readonly session: NativeSession
   readonly isPrivate: boolean
   /** The profile beside its pages. */
   readonly profile: Omit<ProfileForExtensions, "tabs" | "groups" | "closedTabs"> & {

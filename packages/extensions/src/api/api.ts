@@ -1,6 +1,7 @@
 import type { ScriptSource } from "../content/page-script.ts"
 import type { CallerTabs } from "../gate/caller-tabs.ts"
 import type { Part } from "../gate/part.ts"
+import type { SiteData } from "../gate/site-data.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 
 /** What an extension runs in pages. */
@@ -14,7 +15,7 @@ interface CallerScripts {
   readonly changed: () => Promise<void>
 }
 
-/** Who calls, with all of the browser's pages that it reaches. */
+/** Who calls, with all that it reaches of the browser's pages and of what the profile keeps of sites. */
 export interface Caller {
   readonly extension: LoadedExtension
   /** The address of the calling document or worker. */
@@ -24,6 +25,7 @@ export interface Caller {
   /** Chromium says that the user's click or key led to the call. */
   readonly isByUser: boolean
   readonly tabs: CallerTabs
+  readonly data: SiteData
   readonly scripts: CallerScripts
 }
 

@@ -1,5 +1,4 @@
 import type { NativeCookie } from "@ferrune/platform"
-import type { PartitionContext } from "../partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Wanted {
@@ -50,25 +49,19 @@ export const describeCookie = (cookie: NativeCookie) => ({
   storeId: STORE,
 })
 
-export const cookiesApi = ({ session }: PartitionContext): ApiFunctions => {
+export const cookiesApi = (): ApiFunctions => {
   const checkStore = ({ storeId = STORE }: Wanted) => {
     if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
   }
-  const check = ({ extension }: Caller, url: string) => {
-    const address = URL.parse(url)?.href
-    if (address === undefined) throw new Error(`Invalid url: "${url}".`)
-    if (!extension.reaches(address)) throw new Error(`No host permissions for cookies at url: "${url}".`)
-  }
 
-  const find = async ({ extension }: Caller, wanted: Wanted) => {
+  const find = async ({ data }: Caller, wanted: Wanted) => {
     checkStore(wanted)
-    return (await session.cookies())
+    return (await data.cookies())
       .filter((cookie) => {
         const { url, name, domain, path, secure } = wanted
         const host = hostOf(cookie).replace(/^\./, "")
         const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
         return (
-          extension.reaches(cookie.url) &&
           (url === undefined || isFor(cookie, url)) &&
           (name === undefined || name === cookie.name) &&
           isWithin &&
@@ -81,12 +74,12 @@ export const cookiesApi = ({ session }: PartitionContext): ApiFunctions => {
   }
 
   const set = async (caller: Caller, cookie: NewCookie) => {
-    check(caller, cookie.url)
+    caller.data.check(cookie.url)
     const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
     const refusal = `Failed to parse or set cookie named "${name}".`
     if (domain !== undefined && !`.${new URL(url).hostname}`.endsWith(`.${domain.replace(/^\./, "")}`))
       throw new Error(refusal)
-    const setting = session.setCookie({
+    const setting = caller.data.setCookie({
       url,
       name,
       value,
@@ -106,16 +99,16 @@ export const cookiesApi = ({ session }: PartitionContext): ApiFunctions => {
 
   return {
     "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
-      check(caller, wanted.url)
+      caller.data.check(wanted.url)
       const [found] = await find(caller, wanted)
       return found ? describeCookie(found) : null
     },
     "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
     "cookies.set": set,
     "cookies.remove": async (caller, wanted: Wanted & { url: string; name: string }) => {
-      check(caller, wanted.url)
+      caller.data.check(wanted.url)
       const [found] = await find(caller, wanted)
-      if (found) await session.setCookie({ ...found, value: "", expirationDate: 1 })
+      if (found) await caller.data.setCookie({ ...found, value: "", expirationDate: 1 })
       return { url: wanted.url, name: wanted.name, storeId: STORE }
     },
     "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed().map(({ id }) => id) }],

@@ -1,20 +1,21 @@
-import { fetchAsUser } from "../fetch-as-user.ts"
-import type { PartitionContext } from "../partition-context.ts"
 import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { ApiFunctions } from "./api.ts"
 
 const MOST_BYTES = 40_000_000
 
 /** Chromium has all extensions in a session of its own, without the profile's logins. */
-export const sessionFetchApi = ({ session }: PartitionContext): ApiFunctions => ({
+export const sessionFetchApi = (): ApiFunctions => ({
   /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
-  "session.fetch": async ({ extension }, request: SentFetch): Promise<FetchedAnswer | LeftOpenSites | undefined> => {
+  "session.fetch": async (
+    { extension, data },
+    request: SentFetch,
+  ): Promise<FetchedAnswer | LeftOpenSites | undefined> => {
     const { url, method, headers, body, credentials, redirect } = request
     if (!extension.reaches(url)) return undefined
     const mayChange = credentials === "include" || !/^(GET|HEAD)$/.test(method)
     const isPlain = !mayChange && extension.reachesNatively(url)
-    if (isPlain && !(await session.hasCookies(url))) return undefined
-    const response = await fetchAsUser(session, extension, url, {
+    if (isPlain && !(await data.hasCookies(url))) return undefined
+    const response = await data.fetch(url, {
       method,
       headers: {
         ...headers,

@@ -2,6 +2,7 @@ import type { Caller } from "../api/api.ts"
 import type { Asker } from "../content/world.ts"
 import { handTabs } from "./caller-tabs.ts"
 import { partOf } from "./part.ts"
+import { handData } from "./site-data.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 /** Hands an extension's call what it may reach, and nothing else. */
@@ -14,6 +15,7 @@ export const callerOf = (partition: WholePartition, { extension, url, content, i
     content: content && partOf(partition, content),
     isByUser,
     tabs: handTabs(partition, extension, url),
+    data: handData(partition.session, extension),
     scripts: {
       read: (files) => scripts.read(files),
       readAll: (sources) => scripts.readAll(sources),
