@@ -105,8 +105,12 @@ journey("a pinned tab is renamed in its row, and a tab of a split in its part", 
 })
 
 journey("tabs are closed one after the other while the rows still move", "state=day", async () => {
+  /** The rows below have their new places then, and only slide there. */
+  const whenGone = (id: string) => page.until(`!frames[0].document.querySelector("[data-tab=${id}]")`)
   await page.click("[data-tab=musee]", "middle")
+  await whenGone("musee")
   await page.click("[data-tab=radio] .close")
+  await whenGone("radio")
   await page.click("[data-tab=garde] .close")
   await expectSent(...["musee", "radio", "garde"].map((id) => ({ _tag: "CloseTab", id })))
 })
